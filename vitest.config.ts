@@ -1,0 +1,50 @@
+import react from '@vitejs/plugin-react'
+import tailwindcss from '@tailwindcss/vite'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { findBrowser } from './tools/find-browser.mjs'
+
+const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
+const SKIPPED = ['**/node_modules/**', '**/dist/**']
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['{packages,apps,tools,bench}/**/*.test.{ts,tsx}'],
+          exclude: [...SKIPPED, BROWSER_TESTS],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        // In a page of a real browser, with its storage, locks and workers.
+        plugins: [react(), tailwindcss()],
+        test: {
+          name: 'browser',
+          include: [BROWSER_TESTS],
+          exclude: SKIPPED,
+          testTimeout: 30_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findBrowser() ?? '' } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        // The built application, used from outside.
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          exclude: SKIPPED,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
