@@ -1,0 +1,31 @@
+import type { Holdable, Listen } from './desktop-shell.ts'
+
+/** What goes out with an event: its own fields, without the way to hold it back. */
+type Fired<Event> = Event extends Holdable
+  ? keyof Event extends 'preventDefault'
+    ? void
+    : Omit<Event, 'preventDefault'>
+  : Event
+
+/** An `on…` method together with the way to fire it. */
+export type ShellEvent<Event> = Listen<Event> & {
+  /** Tells every listener; answers whether one of them held the event back. */
+  fire(event: Fired<Event>): boolean
+}
+
+export function createShellEvent<Event>(): ShellEvent<Event> {
+  const listeners = new Set<{ hear: (event: Event) => void }>()
+  const listen: Listen<Event> = hear => {
+    const entry = { hear }
+    listeners.add(entry)
+    return () => listeners.delete(entry)
+  }
+  return Object.assign(listen, {
+    fire(fields: Fired<Event>) {
+      let isHeld = false
+      const event = { ...fields, preventDefault: () => (isHeld = true) } as Event
+      for (const listener of Array.from(listeners)) listener.hear(event)
+      return isHeld
+    },
+  })
+}
