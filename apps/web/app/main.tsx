@@ -1,0 +1,14 @@
+import { StrictMode, Suspense } from 'react'
+import { createRoot } from 'react-dom/client'
+import './styles.css'
+import { Welcome } from './welcome.tsx'
+
+const appInfo = window.zenqoDesktop?.getAppInfo() ?? Promise.resolve(null)
+
+createRoot(document.getElementById('root')!).render(
+  <StrictMode>
+    <Suspense>
+      <Welcome appInfo={appInfo} />
+    </Suspense>
+  </StrictMode>,
+)

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { build } from 'vite'
+
+const WEB = join(import.meta.dirname, '../../apps/web')
+
+/** The page as files alone, since it runs without inline scripts: workers and assets too get files of their own. */
+export async function buildPage(/** @type {string} */ folder) {
+  await build({
+    root: WEB,
+    configFile: false,
+    logLevel: 'warn',
+    plugins: [react(), tailwindcss()],
+    worker: { format: 'es' },
+    build: {
+      outDir: folder,
+      emptyOutDir: true,
+      target: 'esnext',
+      assetsInlineLimit: 0,
+      sourcemap: true,
+      chunkSizeWarningLimit: 5000,
+    },
+  })
+}
