@@ -1,0 +1,33 @@
+import { z } from 'zod'
+import { utf8ByteLength } from './utf8-length.ts'
+
+// What the fields of records hold.
+
+/**
+ * Bounds of a text in UTF-16 code units, for `check`: `z.string().trim().check(units(1, 200))`. Zod's own `min` and
+ * `max` count an emoji as one; every limit of these records counts it as two.
+ */
+export const units = (min: number, max: number) =>
+  z.refine<string>(value => value.length >= min && value.length <= max, `Expected ${min} to ${max} UTF-16 code units`)
+
+export const boundedText = (min: number, max: number) => z.string().check(units(min, max))
+
+/** Of any version, in either letter case. */
+export const uuid = z.guid()
+export const lowerCaseUuid = uuid.toLowerCase()
+/** ISO 8601 in UTC, ending in "Z". */
+export const timestamp = z.iso.datetime()
+export const timestampWithOffset = z.iso.datetime({ offset: true })
+/** Any keys and any values. */
+export const freeObject = z.record(z.string(), z.unknown())
+/** A free object whose compact JSON takes at most `maxBytes`. */
+export const boundedObject = (maxBytes: number) =>
+  freeObject.refine(value => utf8ByteLength(JSON.stringify(value)) <= maxBytes)
+
+// What people type into forms, with the message that they get.
+
+export const emailAddress = z.string().trim().toLowerCase().pipe(z.email('Invalid email address'))
+export const requiredText = z.string().trim().min(1, 'Required')
+export const urlText = z.url('Invalid URL')
+export const isoDateTime = z.iso.datetime({ offset: true, error: 'Invalid ISO datetime' })
+export const dateOrIsoDateTime = z.union([z.date(), timestampWithOffset.transform(text => new Date(text))])
