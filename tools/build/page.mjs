@@ -20,6 +20,10 @@ export async function buildPage(/** @type {string} */ folder) {
       assetsInlineLimit: 0,
       sourcemap: true,
       chunkSizeWarningLimit: 5000,
+      rolldownOptions: {
+        // The style sheet has no source map; nobody misses it.
+        onLog: (level, log, report) => log.code !== 'SOURCEMAP_BROKEN' && report(level, log),
+      },
     },
   })
 }

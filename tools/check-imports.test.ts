@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { findImportFaults } from './check-imports.mjs'
+
+const DASHBOARD = 'apps/web/app/dashboard'
+
+test.each([
+  {
+    name: 'a room that may not import another',
+    sources: { 'packages/contracts/src/a.ts': "import type { B } from '../../local-db/src/b.ts'" },
+    fault: 'packages/contracts may not import packages/local-db',
+  },
+  {
+    name: 'the same by the name of the package, over several lines',
+    sources: { 'apps/desktop/main/a.ts': "import {\n  b,\n  c as d,\n} from '@zenqo/ui/b.tsx'" },
+    fault: 'apps/desktop/main may not import packages/ui',
+  },
+  {
+    name: 'the same by an import on demand',
+    sources: { 'apps/desktop/bridge/a.ts': "const b = await import('../main/b.ts')" },
+    fault: 'apps/desktop/bridge may not import apps/desktop/main',
+  },
+  {
+    name: "a worker's script in another room",
+    sources: { 'packages/ui/src/a.ts': "new Worker(new URL('../../hooks/src/b.ts', import.meta.url))" },
+    fault: 'packages/ui may not import packages/hooks',
+  },
+  {
+    name: 'a subfolder of another area',
+    sources: { [`${DASHBOARD}/inbox/a.ts`]: "export * from '../people/rows/b.ts'" },
+    fault: `that subfolder is for ${DASHBOARD}/people alone`,
+  },
+  {
+    name: 'a cycle',
+    sources: {
+      'packages/ui/src/a.ts': "import './b.ts'",
+      'packages/ui/src/b.ts': "export { c } from './c.ts'",
+      'packages/ui/src/c.ts': "import { b } from './b.ts'",
+    },
+    fault: 'cycle: packages/ui/src/b.ts -> packages/ui/src/c.ts -> packages/ui/src/b.ts',
+  },
+])('finds $name', ({ sources, fault }) => {
+  expect(findImportFaults(sources)).toEqual([expect.stringContaining(fault)])
+})
+
+test('lets the rest pass', () => {
+  const sources = {
+    [`${DASHBOARD}/inbox/a.ts`]:
+      "import { row } from '../people/row.ts'\nimport { x } from './rows/x.ts'\nimport 'react'",
+    [`${DASHBOARD}/people/row.ts`]: "import { live } from '@zenqo/hooks/live.ts'",
+    'packages/local-db/src/client.ts': "new URL('./worker.ts', import.meta.url)",
+    'packages/local-db/src/worker.ts': "import type { Client } from './client.ts'",
+  }
+  expect(findImportFaults(sources)).toEqual([])
+})
