@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import './styles.css'
 import { Welcome } from './welcome.tsx'
 
-const appInfo = window.zenqoDesktop?.getAppInfo() ?? Promise.resolve(null)
+const appInfo = globalThis.zenqoDesktop?.getAppInfo() ?? Promise.resolve(null)
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

@@ -1,5 +1,5 @@
+import type { AppInfo } from '@zenqo/contracts/desktop/app-info.ts'
 import { use } from 'react'
-import type { AppInfo } from './host.ts'
 
 const COPY = {
   title: 'Zenqo',
