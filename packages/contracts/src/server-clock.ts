@@ -1,0 +1,70 @@
+import { systemTime, type Stop } from './time.ts'
+
+/** An estimate of the product server's time, made from the `Date` headers of its answers. */
+export interface ServerClock {
+  /** Milliseconds since the Unix epoch. Before the first sample, the time of `wallNow`. */
+  now(): number
+  /** Offers an answer. `requestedAt` is the monotonic time at which its request started. */
+  observe(dateHeader: string | null | undefined, responseUrl: string, requestedAt: number): void
+  /** Forgets the estimate. Answers to requests that began before now give no sample any more. */
+  reset(): void
+  subscribe(listener: () => void): Stop
+  /** A number that changes with the estimate. */
+  snapshot(): number
+}
+
+interface Sample {
+  /** The server's time at `receivedAt`. */
+  serverMs: number
+  /** Monotonic. */
+  receivedAt: number
+  latencyMs: number
+}
+
+export function createServerClock({
+  serverOrigin,
+  wallNow = systemTime.now,
+  tick = systemTime.monotonic,
+}: {
+  /** The only origin whose answers are believed. */
+  serverOrigin: string
+  wallNow?: () => number
+  /** Monotonic time, in milliseconds. */
+  tick?: () => number
+}): ServerClock {
+  let sample: Sample | null = null
+  let notBefore = -Infinity
+  let version = 0
+  const listeners = new Set<() => void>()
+
+  const change = (next: Sample | null) => {
+    sample = next
+    version++
+    for (const listener of listeners) listener()
+  }
+
+  return {
+    now: () => (sample ? sample.serverMs + (tick() - sample.receivedAt) : wallNow()),
+    observe(dateHeader, responseUrl, requestedAt) {
+      if (requestedAt < notBefore || !dateHeader || !isFrom(serverOrigin, responseUrl)) return
+      const receivedAt = tick()
+      const latencyMs = receivedAt - requestedAt
+      // The header is taken as written halfway between request and answer.
+      const serverMs = Date.parse(dateHeader) + latencyMs / 2
+      if (!Number.isFinite(serverMs) || latencyMs < 0) return
+      if (sample && latencyMs >= sample.latencyMs) return
+      change({ serverMs, receivedAt, latencyMs })
+    },
+    reset() {
+      notBefore = tick()
+      change(null)
+    },
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    snapshot: () => version,
+  }
+}
+
+const isFrom = (origin: string, url: string) => URL.canParse(url) && new URL(url).origin === origin
