@@ -181,6 +181,10 @@ export interface BridgeMessages {
   /** Gives the page a global object of functions. */
   expose(name: string, methods: Record<string, unknown>): void
 }
+declare global {
+  /** Only bridge scripts have it. */
+  var shellMessages: BridgeMessages
+}
 
 // --- sessions --------------------------------------------------------------------------------------------------------
 

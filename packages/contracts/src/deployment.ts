@@ -2,5 +2,21 @@
 
 /** The product server. */
 export const API_ORIGIN = 'https://zenqo.example'
+export const API_WWW_ORIGIN = 'https://www.zenqo.example'
 /** The hosted authentication service. */
 export const AUTH_ORIGIN = 'https://auth.zenqo.example'
+
+/** The other hosts that the app page may reach. A star stands for every subdomain. */
+export const OUTSIDE_HOSTS = {
+  /** Projects of the hosted authentication service. */
+  auth: '*.zenqo.example',
+  analytics: 'analytics.zenqo.example',
+  monitoring: '*.monitoring.example',
+  mapScripts: 'cdn.apple-mapkit.com',
+  maps: '*.apple-mapkit.com',
+  fontStyles: 'styles.fonts.example',
+  fontFiles: 'files.fonts.example',
+}
+
+export const LINKEDIN_DOMAIN = 'linkedin.com'
+export const LINKEDIN_MEDIA_DOMAIN = 'licdn.com'

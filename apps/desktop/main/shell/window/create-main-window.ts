@@ -1,0 +1,63 @@
+import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { DesktopShell, ShellWindow, WebContent } from '../../../platform/desktop-shell.ts'
+import { APP_ORIGIN, RENDERER_PARTITION } from '../constants.ts'
+import type { Devlog } from '../development-log.ts'
+import type { CreateGuardedWindow } from './guarded-windows.ts'
+
+const SIZE = { width: 1280, height: 832 }
+const MINIMUM_SIZE = { width: 960, height: 600 }
+/** In the middle of the title row that the page draws, left of its sidebar toggle. */
+const CONTROLS = { x: 13, y: 19 }
+
+/** The window that shows the app page, hidden until its first paint is ready. */
+export function createMainWindow({
+  shell: { process, system },
+  createGuardedWindow,
+  devlog,
+}: {
+  shell: Pick<DesktopShell, 'process' | 'system'>
+  createGuardedWindow: CreateGuardedWindow
+  devlog: Devlog
+}): ShellWindow {
+  const window = createGuardedWindow('app-shell', {
+    ...centred(system.workArea()),
+    minimumSize: MINIMUM_SIZE,
+    insetControls: CONTROLS,
+    backgroundColor: system.isDark ? '#000000' : '#fafafa',
+    show: false,
+    page: { partition: RENDERER_PARTITION, bridge: 'app-page', developerTools: !process.isPackaged },
+  })
+  window.onReadyToShow(() => {
+    window.maximize()
+    window.show()
+  })
+
+  const tellFullScreen = () => window.content.send(CH.WINDOW_FULL_SCREEN, window.isFullScreen)
+  window.onEnterFullScreen(tellFullScreen)
+  window.onLeaveFullScreen(tellFullScreen)
+  window.content.onLoadFinished(tellFullScreen)
+
+  if (!process.isPackaged) logPage(window.content, devlog)
+  // A load that fails is in the log; the window stays, and can be loaded again.
+  window.load(`${APP_ORIGIN}/index.html`).catch(() => {})
+  return window
+}
+
+function centred(area: { x: number; y: number; width: number; height: number }) {
+  const width = Math.min(SIZE.width, area.width)
+  const height = Math.min(SIZE.height, area.height)
+  const x = area.x + Math.round((area.width - width) / 2)
+  const y = area.y + Math.round((area.height - height) / 2)
+  return { width, height, position: { x, y } }
+}
+
+function logPage(content: WebContent, devlog: Devlog) {
+  content.onConsoleLine(({ level, message, source, line }) =>
+    devlog(`[renderer:${level}] ${message} (${source}:${line})`),
+  )
+  content.onLoadFailed(({ code, description, url }) => devlog(`[renderer] did-fail-load ${code} ${description} ${url}`))
+  content.onProcessGone(({ reason, exitCode }) => devlog(`[renderer] render-process-gone ${reason} (${exitCode})`))
+  content.onDomReady(() => devlog('[renderer] dom-ready'))
+  content.onLoadFinished(() => devlog('[renderer] did-finish-load'))
+  content.onBridgeFailed(({ script, error }) => devlog(`[renderer] ${script} ${error.message}`))
+}

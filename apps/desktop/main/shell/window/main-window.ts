@@ -1,0 +1,59 @@
+import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
+import type { ShellWindow } from '../../../platform/desktop-shell.ts'
+
+/** The one main window. It is created when first needed, and again after the user has closed it. */
+export interface MainWindow {
+  /** Brings the window forward; `route` is a path of the app page to open in it. */
+  show(route?: string): ShellWindow
+  /** Brings the window forward and has the page act. */
+  openAction(action: WindowAction): void
+  /** Why the window was brought forward; each reason is answered once. */
+  takeAction(): WindowAction | null
+  /** Null while there is none, or the user has closed it. */
+  readonly current: ShellWindow | null
+  /** Tells the window's page something. It is dropped while there is no window. */
+  send(channel: string, value?: unknown): void
+}
+
+export function createMainWindowKeeper({
+  create,
+  onShow,
+}: {
+  create: () => ShellWindow
+  onShow: () => void
+}): MainWindow {
+  let window: ShellWindow | null = null
+  /** Held until the page pulls it: a page that still loads asks for it when it starts. */
+  let pendingAction: WindowAction | null = null
+
+  const keeper: MainWindow = {
+    show(route) {
+      onShow()
+      if (route !== undefined) pendingAction = { kind: 'route', route }
+      if (keeper.current) {
+        if (keeper.current.isMinimized) keeper.current.restore()
+        keeper.current.show()
+        keeper.current.focus()
+      } else {
+        window = create()
+      }
+      if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE)
+      return window!
+    },
+    openAction(action) {
+      pendingAction = action
+      keeper.show()
+    },
+    takeAction() {
+      const action = pendingAction
+      pendingAction = null
+      return action
+    },
+    get current() {
+      return window?.isDestroyed ? null : window
+    },
+    send: (channel, value) => keeper.current?.content.send(channel, value),
+  }
+  return keeper
+}
