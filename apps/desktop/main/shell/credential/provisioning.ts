@@ -1,0 +1,118 @@
+import type { DeviceCredentialState, ProvisionResult } from '@zenqo/contracts/desktop/device-credential.ts'
+import { uuid } from '@zenqo/contracts/fields.ts'
+import { parseJsonAs } from '@zenqo/contracts/json.ts'
+import { z } from 'zod'
+import type { SecretsVault } from '../storage/secrets-vault.ts'
+import { DEVICE_CREDENTIAL_KEY, inspectStoredDeviceCredential, ProvisionBundleSchema } from './stored-credential.ts'
+
+/** Outlives the credential, so that the next sign-in on this computer can present the same device. */
+const DEVICE_IDENTITY_KEY = 'device-identity-v1'
+const SavedIdentitySchema = z.strictObject({ userId: uuid, deviceId: uuid })
+
+/** Written by older releases; never read. */
+const LEGACY_KEYS = ['device-token', 'provision-meta']
+
+export type CredentialTransition = 'provisioned' | 'revoked'
+
+export interface Provisioning {
+  provision(bundle: unknown): Promise<ProvisionResult>
+  /**
+   * Removes the credential. False, and nothing happens, while it is another user's or cannot be read. Raises when a
+   * step failed, after all of them.
+   */
+  revoke(expectedUserId: string): Promise<boolean>
+  credentialState(): DeviceCredentialState
+  /** The device id to sign in with; null on a computer that never had one. Raises when it cannot tell. */
+  savedDeviceId(): string | null
+}
+
+export function createProvisioning(
+  vault: SecretsVault,
+  lifecycle: {
+    onCredentialTransition(kind: CredentialTransition): void
+    /** Called before the credential of another user than the last one's is kept. */
+    forgetFormerUser(): Promise<void>
+  },
+): Provisioning {
+  // One at a time: a revocation must not slip into a provisioning that waits.
+  let lastTurn: Promise<unknown> = Promise.resolve()
+  const inTurn = <Answer>(work: () => Answer | Promise<Answer>): Promise<Answer> => {
+    const turn = lastTurn.then(work)
+    lastTurn = turn.catch(() => {})
+    return turn
+  }
+
+  const keep = async (bundle: z.infer<typeof ProvisionBundleSchema>) => {
+    if (isAnotherUser(vault, bundle.userId)) await lifecycle.forgetFormerUser()
+    vault.put(DEVICE_CREDENTIAL_KEY, JSON.stringify({ version: 1, ...bundle }))
+    lifecycle.onCredentialTransition('provisioned')
+    for (const key of LEGACY_KEYS) vault.clear(key)
+  }
+
+  return {
+    provision: untrusted =>
+      inTurn(async () => {
+        const bundle = ProvisionBundleSchema.safeParse(untrusted)
+        if (!bundle.success) return { ok: false, error: bundle.error.issues.map(({ message }) => message).join('; ') }
+        try {
+          await keep(bundle.data)
+          return { ok: true }
+        } catch (error) {
+          return { ok: false, error: (error instanceof Error && error.message) || 'vault-write-failed' }
+        }
+      }),
+    revoke: expectedUserId =>
+      inTurn(() => {
+        const state = inspectStoredDeviceCredential(vault)
+        if (state.kind === 'unavailable') return false
+        if (state.kind === 'present') {
+          if (state.userId !== expectedUserId) return false
+          saveIdentity(vault, state)
+        }
+        runAll([
+          ...[DEVICE_CREDENTIAL_KEY, ...LEGACY_KEYS].map(key => () => vault.clear(key)),
+          () => lifecycle.onCredentialTransition('revoked'),
+        ])
+        return true
+      }),
+    credentialState: () => inspectStoredDeviceCredential(vault),
+    savedDeviceId() {
+      const state = inspectStoredDeviceCredential(vault)
+      if (state.kind === 'present') return state.deviceId
+      const text = state.kind === 'absent' ? vault.get(DEVICE_IDENTITY_KEY) : ''
+      if (text === null) return null
+      const identity = parseJsonAs(SavedIdentitySchema, text)
+      if (!identity) throw new Error('device identity unavailable')
+      return identity.deviceId
+    },
+  }
+}
+
+/** Whether what this computer keeps without a name is, or may be, another person's. */
+function isAnotherUser(vault: SecretsVault, userId: string) {
+  const state = inspectStoredDeviceCredential(vault)
+  if (state.kind === 'present') return state.userId !== userId
+  const last = parseJsonAs(SavedIdentitySchema, vault.get(DEVICE_IDENTITY_KEY))
+  return last ? last.userId !== userId : state.kind === 'unavailable'
+}
+
+function saveIdentity(vault: SecretsVault, { userId, deviceId }: { userId: string; deviceId: string }) {
+  try {
+    vault.put(DEVICE_IDENTITY_KEY, JSON.stringify({ userId, deviceId }))
+  } catch {
+    // The next sign-in then gets a new device id.
+  }
+}
+
+/** Runs every step, also after one has failed, and then raises the first failure. */
+function runAll(steps: (() => void)[]) {
+  const failures: unknown[] = []
+  for (const step of steps) {
+    try {
+      step()
+    } catch (error) {
+      failures.push(error)
+    }
+  }
+  if (failures.length > 0) throw failures[0]
+}
