@@ -1,15 +1,24 @@
 /** The server's tables as data. The mirror, the delivery contracts and the stand-in server derive theirs from it. */
-export interface TableDeclaration<Columns extends ColumnDeclarations = ColumnDeclarations> {
+export interface TableDeclaration<Columns extends ColumnDeclarations = ColumnDeclarations> extends TableConstraints {
   name: string
-  /** In the order of the table's columns. A column's SQL name is its key in snake case. */
+  /** In the table's order, by their SQL names. */
   columns: Columns
-  primaryKey?: readonly string[]
-  uniques?: readonly { columns: readonly string[]; name?: string }[]
-  foreignKeys?: readonly ForeignKey[]
-  checks?: readonly { name: string; condition: string }[]
-  indexes?: readonly IndexDeclaration[]
 }
+
+/** Only the server has these; the mirror's tables have their key and the indexes of the replication policy. */
+export interface TableConstraints<Name extends string = string> {
+  /** For a key of several columns; a key of one column stands at the column. */
+  primaryKey?: readonly Name[]
+  uniques?: readonly UniqueDeclaration<Name>[]
+  foreignKeys?: readonly ForeignKey<Name>[]
+  checks?: readonly { name?: string; condition: string }[]
+  indexes?: readonly IndexDeclaration<Name>[]
+  /** SQL of functions that the indexes call. */
+  functions?: readonly string[]
+}
+
 export type ColumnDeclarations = Readonly<Record<string, ColumnDeclaration>>
+export type ColumnName<Columns> = Extract<keyof Columns, string>
 
 export interface ColumnDeclaration extends ColumnOptions {
   type: ColumnType
@@ -18,7 +27,7 @@ export interface ColumnDeclaration extends ColumnOptions {
 export interface ColumnOptions {
   primaryKey?: true
   notNull?: true
-  unique?: true | { name: string }
+  unique?: true
   default?: ColumnDefault
   references?: { table: string; column: string; onDelete: OnDelete }
   /** SQL of a stored column that the server computes. */
@@ -49,103 +58,114 @@ export type PlainKind =
   | 'time'
   | 'json'
   | 'jsonb'
-  // Types that the mirror's engine lacks: such columns stay on the server.
+  // The mirror refuses these: such columns stay on the server.
   | 'bytea'
   | 'interval'
   | 'vector1536'
 
-export interface EnumType {
+export interface EnumType<Value extends string = string> {
   name: string
-  values: readonly string[]
+  values: readonly Value[]
 }
 
 /** Text, numbers and booleans stand for themselves. */
-export type ColumnDefault = string | number | bigint | boolean | { sql: string } | { json: unknown }
+export type ColumnDefault = string | number | boolean | { sql: string } | { json: unknown }
 
-export interface ForeignKey {
-  columns: readonly string[]
+export interface ForeignKey<Name extends string = string> {
+  columns: readonly Name[]
   references: { table: string; columns: readonly string[] }
   name?: string
-  onDelete?: OnDelete
+  /** `setNull` clears the named columns alone. */
+  onDelete: OnDelete | { setNull: readonly Name[] }
 }
 
-export interface IndexDeclaration {
-  /** SQL names of columns, or expressions. */
-  on: readonly (string | { column: string; order: 'desc' } | { expression: string; order?: 'desc' })[]
-  name?: string
-  unique?: true
-  where?: string
-}
+/** The columns alone, or with a name. */
+export type UniqueDeclaration<Name extends string = string> = readonly Name[] | { name: string; on: readonly Name[] }
 
-export const NOW = { sql: 'now()' }
+/** The columns alone, or with more to say. */
+export type IndexDeclaration<Name extends string = string> =
+  | readonly Name[]
+  | {
+      name?: string
+      on: readonly (Name | { column: Name; order: 'desc' } | { expression: string })[]
+      unique?: true
+      where?: string
+    }
+
+export const NOW = { sql: 'now()' } as const
 /** The moment of the write itself, so that several rows of one transaction keep their order. */
-export const CLOCK = { sql: 'clock_timestamp()' }
-export const RANDOM_UUID = { sql: 'gen_random_uuid()' }
+export const CLOCK = { sql: 'clock_timestamp()' } as const
+export const RANDOM_UUID = { sql: 'gen_random_uuid()' } as const
+export const EMPTY_OBJECT = { json: {} } as const
+export const EMPTY_LIST = { json: [] } as const
+export const NO_TEXTS = { sql: "'{}'::text[]" } as const
+export const NO_UUIDS = { sql: "'{}'::uuid[]" } as const
+
+const column = <const Type extends ColumnType, const Options extends ColumnOptions>(type: Type, options?: Options) =>
+  ({ type, ...options }) as { type: Type } & Options
 
 const plain =
-  <Kind extends PlainKind>(kind: Kind) =>
+  <const Kind extends PlainKind>(kind: Kind) =>
   <const Options extends ColumnOptions>(options?: Options) =>
-    ({ type: { kind }, ...options }) as { type: { kind: Kind } } & Options
+    column({ kind }, options)
 
 export const uuid = plain('uuid')
 export const boolean = plain('boolean')
 export const integer = plain('integer')
 export const smallint = plain('smallint')
+/** Every one of this schema fits a number exactly. */
 export const bigint = plain('bigint')
-export const serial = plain('serial')
 export const bigserial = plain('bigserial')
 export const real = plain('real')
 export const doublePrecision = plain('double precision')
 export const date = plain('date')
-export const time = plain('time')
-export const json = plain('json')
 export const jsonb = plain('jsonb')
 export const bytea = plain('bytea')
 export const interval = plain('interval')
 export const vector1536 = plain('vector1536')
 
 export const varchar = <const Options extends ColumnOptions>(length: number, options?: Options) =>
-  ({ type: { kind: 'varchar' as const, length }, ...options }) as {
-    type: { kind: 'varchar'; length: number }
-  } & Options
+  column({ kind: 'varchar', length }, options)
 
 export const char = <const Options extends ColumnOptions>(length: number, options?: Options) =>
-  ({ type: { kind: 'char' as const, length }, ...options }) as { type: { kind: 'char'; length: number } } & Options
+  column({ kind: 'char', length }, options)
 
-export const text = <const Options extends ColumnOptions & { values?: readonly string[] }>(options?: Options) => {
-  const { values, ...rest } = options ?? ({} as Options)
-  return { type: { kind: 'text' as const, ...(values && { values }) }, ...rest } as {
-    type: { kind: 'text'; values?: Options['values'] }
-  } & Omit<Options, 'values'>
-}
+export const text = <const Options extends ColumnOptions>(options?: Options) => column({ kind: 'text' }, options)
+
+export const textOf = <const Value extends string, const Options extends ColumnOptions>(
+  values: readonly Value[],
+  options?: Options,
+) => column({ kind: 'text', values }, options)
 
 export const numeric = <const Options extends ColumnOptions>(precision: number, scale: number, options?: Options) =>
-  ({ type: { kind: 'numeric' as const, precision, scale }, ...options }) as {
-    type: { kind: 'numeric'; precision: number; scale: number }
-  } & Options
+  column({ kind: 'numeric', precision, scale }, options)
 
 /** With time zone, as every time of this schema. */
 export const timestamp = <const Options extends ColumnOptions>(options?: Options) =>
-  ({ type: { kind: 'timestamp' as const, withTimeZone: true }, ...options }) as {
-    type: { kind: 'timestamp'; withTimeZone: true }
-  } & Options
+  column({ kind: 'timestamp', withTimeZone: true }, options)
 
-export const enumOf = <const Options extends ColumnOptions>(type: EnumType, options?: Options) =>
-  ({ type: { kind: 'enum' as const, enum: type }, ...options }) as { type: { kind: 'enum'; enum: EnumType } } & Options
+export const enumOf = <const Value extends string, const Options extends ColumnOptions>(
+  type: EnumType<Value>,
+  options?: Options,
+) => column({ kind: 'enum', enum: type }, options)
 
-export const arrayOf = <const Options extends ColumnOptions>(element: { type: ColumnType }, options?: Options) =>
-  ({ type: { kind: 'array' as const, element: element.type }, ...options }) as {
-    type: { kind: 'array'; element: ColumnType }
-  } & Options
+export const arrayOf = <const Element extends ColumnType, const Options extends ColumnOptions>(
+  element: { type: Element },
+  options?: Options,
+) => column({ kind: 'array', element: element.type }, options)
 
 export const toTable = (table: string, onDelete: OnDelete, column = 'id') => ({ table, column, onDelete })
+
+/** Whose row it is, and in which workspace. */
+export const ownerColumns = {
+  user_id: uuid({ notNull: true, references: toTable('profiles', 'cascade') }),
+  workspace_id: uuid({ notNull: true, references: toTable('workspaces', 'cascade') }),
+} as const
 
 export function defineTable<const Columns extends ColumnDeclarations>(
   name: string,
   columns: Columns,
-  constraints: Omit<TableDeclaration, 'name' | 'columns'> = {},
+  constraints: TableConstraints<ColumnName<Columns>> = {},
 ): TableDeclaration<Columns> {
   return { name, columns, ...constraints }
 }
-
-export const sqlName = (key: string) => key.replace(/[A-Z]/g, letter => `_${letter.toLowerCase()}`)

@@ -1,0 +1,54 @@
+import {
+  arrayOf,
+  bigserial,
+  boolean,
+  defineTable,
+  EMPTY_LIST,
+  jsonb,
+  NOW,
+  text,
+  timestamp,
+  uuid,
+  varchar,
+} from '../../table-declaration.ts'
+
+/** A user's way through a provider's consent screens. */
+export const oauthSessions = defineTable(
+  'oauth_sessions',
+  {
+    id: bigserial({ primaryKey: true }),
+    state: varchar(200, { notNull: true, unique: true }),
+    user_id: uuid(),
+    provider: varchar(50, { notNull: true }),
+    next: text(),
+    code_verifier: text(),
+    scopes: jsonb(),
+    expires_at: timestamp({ notNull: true }),
+    consumed_at: timestamp(),
+    created_at: timestamp({ notNull: true, default: NOW }),
+    /** desktop, ios, or null for a browser. It decides the way back, never the request. */
+    native_client: text(),
+    native_device_id: uuid(),
+    mcp_connection_id: uuid(),
+  },
+  {
+    checks: [
+      { condition: "native_client IN ('desktop', 'ios')" },
+      { condition: '(native_client IS NULL) = (native_device_id IS NULL)' },
+    ],
+  },
+)
+
+/** How a provider is asked for consent. */
+export const providerConfigs = defineTable('provider_configs', {
+  id: bigserial({ primaryKey: true }),
+  provider: varchar(50, { notNull: true, unique: true }),
+  authorize_url: text({ notNull: true }),
+  token_url: text({ notNull: true }),
+  default_scopes: arrayOf(text(), { notNull: true, default: EMPTY_LIST }),
+  use_pkce: boolean({ notNull: true, default: false }),
+  prompt_mode: text(),
+  config: jsonb(),
+  created_at: timestamp({ notNull: true, default: NOW }),
+  updated_at: timestamp({ notNull: true, default: NOW }),
+})
