@@ -1,0 +1,195 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { types } from '@electric-sql/pglite'
+import type {
+  AdmissionScope,
+  Engine,
+  EngineTransaction,
+  NotificationCallback,
+  QueryOptions,
+  ResultSet,
+  Row,
+  StatementRunner,
+  Unlisten,
+} from './engine.ts'
+import { createNotificationListeners } from './notification-listeners.ts'
+import { openTransaction } from './open-transaction.ts'
+import { PersistenceFailure } from './persistence-failure.ts'
+import { readArrayTypes } from './statements/array-types.ts'
+import {
+  type Backend,
+  type BackendMessage,
+  describeParameters,
+  type ExchangeOptions,
+  runScript,
+  runStatement,
+} from './statements/run-statements.ts'
+
+type TransactionWork<T> = (transaction: EngineTransaction) => Promise<T>
+
+/**
+ * The rules that hold wherever the backend runs: what was written is stored before its caller hears of it, there is
+ * one transaction at a time, and after a failed save nothing runs until the data is opened again.
+ */
+export abstract class EngineBase implements Engine, Backend {
+  abstract readonly ready: boolean
+  abstract readonly closed: boolean
+  abstract readonly waitReady: Promise<void>
+  readonly parsers: Backend['parsers'] = { ...types.parsers }
+  readonly serializers: Backend['serializers'] = { ...types.serializers }
+  protected readonly listeners = createNotificationListeners()
+  #persistenceFailure: PersistenceFailure | null = null
+
+  /** Waits until the engine has started; fails when it is closing or closed. */
+  abstract _checkReady(): Promise<unknown>
+  abstract _runExclusiveTransaction<T>(work: () => Promise<T>): Promise<T>
+  abstract _runExclusiveQuery<T>(work: () => Promise<T>): Promise<T>
+  abstract syncToFs(force?: boolean): Promise<void>
+  abstract execProtocolStream(message: Uint8Array, options?: ExchangeOptions): Promise<BackendMessage[]>
+  abstract _handleBlob(blob?: Blob): Promise<void>
+  abstract _getWrittenBlob(): Promise<Blob | undefined>
+  abstract _cleanupBlob(): Promise<void>
+  abstract close(): Promise<void>
+
+  /** Statements as they are, without saving. */
+  readonly #statements: StatementRunner = {
+    query: (sql, params, options) => this._runExclusiveQuery(() => runStatement(this, sql, params, options)),
+    sql: (strings, ...values) => this.#statements.query(withNumberedParameters(strings), values),
+    exec: (sql, options) => this._runExclusiveQuery(() => runScript(this, sql, options)),
+  }
+
+  async query<R = Row>(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<ResultSet<R>> {
+    await this._checkReady()
+    return this._runExclusiveTransaction(async () => {
+      this._checkDurability()
+      if (options?.zenqoAdmission) await this.#checkAdmission(options.zenqoAdmission)
+      const result = await this.#statements.query<R>(sql, params, options)
+      await (result.affectedRows > 0 ? this.#save() : this.syncToFs())
+      return result
+    })
+  }
+
+  sql<R = Row>(strings: TemplateStringsArray, ...values: unknown[]): Promise<ResultSet<R>> {
+    return this.query(withNumberedParameters(strings), values)
+  }
+
+  async exec(sql: string, options?: QueryOptions): Promise<ResultSet[]> {
+    await this._checkReady()
+    return this._runExclusiveTransaction(async () => {
+      this._checkDurability()
+      const results = await this.#statements.exec(sql, options)
+      await this.#save()
+      return results
+    })
+  }
+
+  transaction<T>(work: TransactionWork<T>): Promise<T> {
+    return this._zenqoTransaction(work, true)
+  }
+
+  _zenqoLiveSubscriptionTransaction<T>(work: TransactionWork<T>): Promise<T> {
+    return this._zenqoTransaction(work, false)
+  }
+
+  _zenqoReplayableRequestTransaction<T>(work: TransactionWork<T>): Promise<T> {
+    return this._zenqoTransaction(work, false)
+  }
+
+  async _zenqoTransaction<T>(work: TransactionWork<T>, forceCommit: boolean): Promise<T> {
+    await this._checkReady()
+    return this._runExclusiveTransaction(async () => {
+      this._checkDurability()
+      await this.#statements.exec('BEGIN')
+      const { handle, durable, end } = openTransaction(this.#statements, this.listen.bind(this))
+      let result: T
+      try {
+        result = await work(handle)
+        if (handle.closed) return result
+        end()
+        await this.#commit()
+      } catch (error) {
+        if (!handle.closed) {
+          end()
+          await this.#statements.exec('ROLLBACK').catch(() => {})
+        }
+        throw error
+      }
+      if (forceCommit || durable()) await this.#save()
+      else this._checkDurability()
+      return result
+    })
+  }
+
+  runExclusive<T>(work: () => Promise<T>): Promise<T> {
+    return this._runExclusiveQuery(work)
+  }
+
+  describeParameters(sql: string): Promise<number[]> {
+    return describeParameters(this, sql)
+  }
+
+  /** Reads the array types again, for those that were made since. */
+  _initArrayTypes(): Promise<void> {
+    return readArrayTypes(this, this.#statements)
+  }
+
+  /**
+   * The backend goes on notifying of a channel for good: all windows share its connection, and there are no more
+   * channels than tables.
+   */
+  async listen(channel: string, callback: NotificationCallback, transaction?: EngineTransaction): Promise<Unlisten> {
+    this.listeners.add(channel, callback)
+    try {
+      await (transaction ?? this).exec(`LISTEN ${channel}`)
+    } catch (error) {
+      this.listeners.remove(channel, callback)
+      throw error
+    }
+    return () => this.unlisten(channel, callback)
+  }
+
+  async unlisten(channel: string, callback?: NotificationCallback): Promise<void> {
+    this.listeners.remove(channel, callback)
+  }
+
+  onNotification(callback: (channel: string, payload: string) => void): Stop {
+    return this.listeners.addForAll(callback)
+  }
+
+  _checkDurability(): void {
+    if (this.#persistenceFailure) throw this.#persistenceFailure
+  }
+
+  _recordDurabilityFailure(error: unknown): void {
+    this.#persistenceFailure ??= new PersistenceFailure(error)
+  }
+
+  async #save(): Promise<void> {
+    try {
+      await this.syncToFs(true)
+      this._checkDurability()
+    } catch (error) {
+      this._recordDurabilityFailure(error)
+      throw error
+    }
+  }
+
+  /** A transaction in which a statement failed unnoticed can't be committed: the database rolls it back and says so only here. */
+  async #commit(): Promise<void> {
+    const [result] = await this.#statements.exec('COMMIT')
+    if (result?.command === 'ROLLBACK') throw new Error('A statement of the transaction failed, so nothing was saved')
+  }
+
+  async #checkAdmission({ userId, workspaceId }: AdmissionScope): Promise<void> {
+    const { rows } = await this.#statements.query(
+      'SELECT 1 FROM _sync_revocations WHERE user_id = $1::uuid AND workspace_id = $2::uuid LIMIT 1',
+      [userId, workspaceId],
+    )
+    if (rows.length > 0) {
+      throw Object.assign(new Error('Workspace access has been revoked'), { code: 'LOCAL_DB_SCOPE_REVOKED' })
+    }
+  }
+}
+
+function withNumberedParameters(strings: TemplateStringsArray): string {
+  return strings.reduce((sql, text, i) => `${sql}$${i}${text}`)
+}

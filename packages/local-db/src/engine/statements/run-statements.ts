@@ -1,0 +1,142 @@
+import { type messages, parse, protocol } from '@electric-sql/pglite'
+import type { QueryOptions, ResultSet, Row } from '../engine.ts'
+
+const { serialize } = protocol
+
+export type BackendMessage = messages.BackendMessage
+
+export interface ExchangeOptions {
+  /** Whether to request a flush afterwards. */
+  syncToFs?: boolean
+  /** Whether a database error is raised instead of answered. */
+  throwOnError?: boolean
+  onNotice?: NonNullable<QueryOptions['onNotice']>
+}
+
+/** What it takes to run statements: a backend that speaks the database's protocol. */
+export interface Backend {
+  parsers: Record<number | string, (text: string, typeId?: number) => unknown>
+  serializers: Record<number | string, (value: unknown) => string>
+  execProtocolStream(message: Uint8Array, options: ExchangeOptions): Promise<BackendMessage[]>
+  _handleBlob(blob?: Blob): Promise<void>
+  _getWrittenBlob(): Promise<Blob | undefined>
+  _cleanupBlob(): Promise<void>
+}
+
+/** Runs one statement with its parameters. */
+export async function runStatement<R = Row>(
+  backend: Backend,
+  sql: string,
+  params: readonly unknown[] | null | undefined,
+  options: QueryOptions = {},
+): Promise<ResultSet<R>> {
+  return withBlob(backend, options, async () => {
+    const prepare = serialize.parse({ text: sql, types: options.paramTypes ?? [] })
+    const values = params ?? []
+    const run = (values: (string | null)[]) => [
+      serialize.bind({ values }),
+      serialize.describe({ type: 'P' }),
+      serialize.execute({}),
+      serialize.sync(),
+    ]
+    try {
+      if (values.length === 0) return await exchange(backend, [prepare, ...run([])], options)
+      const texts = await describe(backend, prepare, options, typeIds =>
+        values.map((value, i) => asText(backend, typeIds[i], value, options)),
+      )
+      return await exchange(backend, run(texts), options)
+    } catch (error) {
+      throw withStatement(error, sql, params, options)
+    }
+  }).then(results => results[0] as ResultSet<R>)
+}
+
+/** Runs a script of any number of statements. */
+export async function runScript(backend: Backend, sql: string, options: QueryOptions = {}): Promise<ResultSet[]> {
+  return withBlob(backend, options, async () => {
+    try {
+      return await exchange(backend, [serialize.query(sql)], options)
+    } catch (error) {
+      throw withStatement(error, sql, undefined, options)
+    }
+  })
+}
+
+/** The type ids of a statement's parameters. */
+export async function describeParameters(backend: Backend, sql: string): Promise<number[]> {
+  const typeIds = await describe(backend, serialize.parse({ text: sql }), {}, typeIds => typeIds)
+  await send(backend, [serialize.sync()], {})
+  return typeIds
+}
+
+/** Leaves the exchange open for the statement's run, except after a failure. */
+async function describe<T>(
+  backend: Backend,
+  prepare: Uint8Array,
+  options: QueryOptions,
+  convert: (typeIds: number[]) => T,
+) {
+  try {
+    const described = await send(backend, [prepare, serialize.describe({ type: 'S' })], options)
+    return convert(parse.parseDescribeStatementResults(described))
+  } catch (error) {
+    await send(backend, [serialize.sync()], {})
+    throw error
+  }
+}
+
+async function exchange(backend: Backend, parts: Uint8Array[], options: QueryOptions): Promise<ResultSet[]> {
+  const replies = await send(backend, parts, options)
+  const results = parse.parseResults(replies, backend.parsers, {
+    ...(options.rowMode && { rowMode: options.rowMode }),
+    ...(options.parsers && { parsers: options.parsers }),
+  })
+  const last = results.at(-1)
+  const blob = results.some(({ command }) => command === 'COPY') ? await backend._getWrittenBlob() : undefined
+  if (last && blob) last.blob = blob
+  return results.map(result => ({ ...result, affectedRows: result.affectedRows ?? 0 }))
+}
+
+function send(backend: Backend, parts: Uint8Array[], { onNotice }: QueryOptions) {
+  return backend.execProtocolStream(joined(parts), {
+    syncToFs: false,
+    throwOnError: true,
+    ...(onNotice && { onNotice }),
+  })
+}
+
+function joined(parts: Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
+  let at = 0
+  for (const part of parts) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
+}
+
+function asText(backend: Backend, typeId: number | undefined, value: unknown, options: QueryOptions): string | null {
+  if (value === null || value === undefined) return null
+  const serializer = typeId === undefined ? undefined : (options.serializers?.[typeId] ?? backend.serializers[typeId])
+  return serializer ? serializer(value) : String(value)
+}
+
+async function withBlob<T>(backend: Backend, options: QueryOptions, run: () => Promise<T>): Promise<T> {
+  if (!options.blob) return run()
+  await backend._handleBlob(options.blob)
+  try {
+    return await run()
+  } finally {
+    await backend._cleanupBlob()
+  }
+}
+
+/** For whoever looks into a failure in a debugger. What can be enumerated reaches logs, and parameters are people's data. */
+function withStatement(error: unknown, sql: string, params: unknown, options: QueryOptions): unknown {
+  if (!(error instanceof Error)) return error
+  return Object.defineProperties(error, {
+    query: { value: sql, configurable: true },
+    params: { value: params, configurable: true },
+    queryOptions: { value: options, configurable: true },
+  })
+}
