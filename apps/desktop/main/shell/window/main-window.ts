@@ -1,3 +1,4 @@
+import type { AppPagePushes } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
 import type { ShellWindow } from '../../../platform/desktop-shell.ts'
@@ -13,7 +14,7 @@ export interface MainWindow {
   /** Null while there is none, or the user has closed it. */
   readonly current: ShellWindow | null
   /** Tells the window's page something. It is dropped while there is no window. */
-  send(channel: string, value?: unknown): void
+  send<Channel extends keyof AppPagePushes>(channel: Channel, value: AppPagePushes[Channel]): void
 }
 
 export function createMainWindowKeeper({
@@ -38,7 +39,7 @@ export function createMainWindowKeeper({
       } else {
         window = create()
       }
-      if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE)
+      if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE, undefined)
       return window!
     },
     openAction(action) {

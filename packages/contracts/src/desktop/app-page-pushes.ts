@@ -1,0 +1,22 @@
+import type { DesktopWhatsAppState } from '../whatsapp/session-state.ts'
+import type { ApiStreamEvent } from './api-proxy.ts'
+import type { CH } from './channels.ts'
+import type { DaemonStatusSnapshot } from './daemon-status.ts'
+import type { OauthCallbackDelivery } from './provider-oauth.ts'
+import type { AuthRejectionDelivery, SessionNonceDelivery } from './sign-in.ts'
+import type { DesktopUpdateState } from './update-state.ts'
+
+/** What the host tells the app page by itself, by the channel. */
+export interface AppPagePushes {
+  [CH.AUTH_SET_SESSION]: SessionNonceDelivery
+  [CH.AUTH_REJECTED]: AuthRejectionDelivery
+  [CH.REPROVISION_NEEDED]: undefined
+  [CH.API_STREAM_EVENT]: ApiStreamEvent
+  [CH.MAILBOX_CONNECTED]: OauthCallbackDelivery
+  [CH.STATUS_CHANGED]: DaemonStatusSnapshot
+  [CH.UPDATE_CHANGED]: DesktopUpdateState
+  /** Whether the window is in full screen. */
+  [CH.WINDOW_FULL_SCREEN]: boolean
+  [CH.WINDOW_ACTION_AVAILABLE]: undefined
+  [CH.WHATSAPP_STATE_CHANGED]: DesktopWhatsAppState
+}
