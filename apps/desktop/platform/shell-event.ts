@@ -23,7 +23,8 @@ export function createShellEvent<Event>(): ShellEvent<Event> {
   return Object.assign(listen, {
     fire(fields: Fired<Event>) {
       let isHeld = false
-      const event = { ...fields, preventDefault: () => (isHeld = true) } as Event
+      // The very object goes out: the page that is announced is the one that its window has.
+      const event = Object.assign(fields ?? {}, { preventDefault: () => (isHeld = true) }) as Event
       for (const listener of Array.from(listeners)) listener.hear(event)
       return isHeld
     },
