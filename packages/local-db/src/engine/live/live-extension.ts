@@ -1,0 +1,28 @@
+import type { Engine, EngineExtension, Row } from '../engine.ts'
+import { type LiveQuery, type LiveQueryOptions, openLiveQuery } from './live-query.ts'
+import type { LiveState } from './live-view.ts'
+import { prepare } from './notification-triggers.ts'
+
+export interface LiveNamespace {
+  /** Has every table tell of its changes. From then on a live query of a table that doesn't fails. */
+  prepare(): Promise<void>
+  query<R = Row>(options: LiveQueryOptions<R>): Promise<LiveQuery<R>>
+}
+
+/** Queries whose callbacks run again when the data behind them changes, in whatever window. */
+export const live: EngineExtension<LiveNamespace> = {
+  name: 'Live Queries',
+  setup: async engine => ({ namespaceObj: createLiveNamespace(engine) }),
+}
+
+function createLiveNamespace(engine: Engine): LiveNamespace {
+  const state: LiveState = { engine, seen: new Set(), prepared: false }
+  return {
+    async prepare() {
+      const keys = await engine._zenqoLiveSubscriptionTransaction(tx => prepare(tx, state.seen))
+      for (const key of keys) state.seen.add(key)
+      state.prepared = true
+    },
+    query: options => openLiveQuery(state, options),
+  }
+}

@@ -1,0 +1,138 @@
+import type { ResultSet, Row, StatementRunner } from '../engine.ts'
+import { createCoalescedRun } from './coalesced-run.ts'
+import { createLiveView, type LiveState } from './live-view.ts'
+
+export interface LiveQueryOptions<R = Row> {
+  query: string
+  params?: readonly unknown[] | null
+  /** Gets every result, the first one included. */
+  callback?: (result: LiveResult<R>) => void
+  /** Hears why a change could not be read. The callbacks' last result is out of date from then on. */
+  onError?: (error: unknown) => void
+  /** Its abort ends the live query. */
+  signal?: AbortSignal
+  /** With a limit: the results are a window on the query's rows. */
+  offset?: number | null
+  limit?: number | null
+}
+
+export type LiveResult<R = Row> = ResultSet<R> & Partial<RowWindow & { totalCount: number }>
+
+export interface LiveQuery<R = Row> {
+  initialResults: LiveResult<R>
+  subscribe(callback: (result: LiveResult<R>) => void): void
+  /** Without a callback it removes all. The live query ends with its last one. */
+  unsubscribe(callback?: (result: LiveResult<R>) => void): Promise<void>
+  /** Reads again and tells the callbacks, even when nothing changed. A window can move on the way. */
+  refresh(window?: WindowChange): Promise<void>
+}
+
+interface RowWindow {
+  offset: number
+  limit: number
+}
+/** What is null or absent stays as it is. */
+type WindowChange = { [Key in keyof RowWindow]?: number | null | undefined }
+
+/** Runs a query, and again after every commit that changed a table that it reads. */
+export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQueryOptions<R>): Promise<LiveQuery<R>> {
+  const { callback, onError, signal } = options
+  let window = firstWindow(options)
+  let totalCount = 0
+  let callbacks = callback ? [callback] : []
+  let active = true
+  const refreshes = createCoalescedRun(refreshNow)
+  const refreshAfterChange = () => void refreshes.run().catch(error => onError?.(error))
+  const view = createLiveView(state, options, refreshAfterChange)
+  const get = `${view.prefix}_get`
+  const getTotalCount = `${view.prefix}_get_total_count`
+
+  const setUp = () =>
+    view.open(async tx => {
+      if (!window) await tx.exec(`PREPARE ${get} AS SELECT * FROM ${view.name}`)
+      else {
+        await tx.exec(`
+          PREPARE ${get} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
+          PREPARE ${getTotalCount} AS SELECT count(*)::int AS count FROM ${view.name};`)
+        totalCount = await count(tx)
+      }
+      return read(tx)
+    })
+
+  async function read(runner: Pick<StatementRunner, 'query'>): Promise<LiveResult<R>> {
+    if (!window) return runner.query<R>(`EXECUTE ${get}`)
+    const { offset, limit } = window
+    return { ...(await runner.query<R>(`EXECUTE ${get} (${limit}, ${offset})`)), offset, limit, totalCount }
+  }
+
+  async function count(runner: Pick<StatementRunner, 'query'>): Promise<number> {
+    const { rows } = await runner.query<{ count: number }>(`EXECUTE ${getTotalCount}`)
+    return rows[0]!.count
+  }
+
+  async function refreshNow() {
+    if (callbacks.length === 0) return
+    const result = await read(state.engine).catch(error => {
+      if (active && view.isGone(error)) return setUp()
+      throw error
+    })
+    for (const callback of callbacks) callback(result)
+    if (!window || !active) return
+    const newCount = await count(state.engine)
+    if (newCount === totalCount) return
+    totalCount = newCount
+    refreshAfterChange()
+  }
+
+  async function unsubscribe(callback?: (result: LiveResult<R>) => void) {
+    callbacks = callback ? callbacks.filter(other => other !== callback) : []
+    if (callbacks.length > 0 || !active) return
+    active = false
+    await refreshes.idle()
+    await view.close(`DEALLOCATE ${get}; ${window ? `DEALLOCATE ${getTotalCount}` : ''}`)
+  }
+
+  const initialResults = await setUp().catch(error => {
+    // Others may listen to the same tables, and word of a change must not set this up after all.
+    callbacks = []
+    throw error
+  })
+  if (signal?.aborted) await unsubscribe()
+  signal?.addEventListener('abort', () => void unsubscribe().catch(error => onError?.(error)), { once: true })
+  for (const callback of callbacks) callback(initialResults)
+  return {
+    initialResults,
+    subscribe(callback) {
+      if (!active) throw new Error('Live query is no longer active and cannot be subscribed to')
+      callbacks = [...callbacks, callback]
+    },
+    unsubscribe,
+    async refresh(changes = {}) {
+      window = movedWindow(window, changes)
+      await refreshes.run()
+    },
+  }
+}
+
+function firstWindow({ offset, limit }: WindowChange): RowWindow | null {
+  const given = [offset, limit].filter(isGiven)
+  if (given.length === 0) return null
+  if (given.length === 1) throw new Error('offset and limit must be provided together')
+  return movedWindow({ offset: 0, limit: 0 }, { offset, limit })
+}
+
+function movedWindow(window: RowWindow | null, { offset, limit }: WindowChange): RowWindow | null {
+  const given = [offset, limit].filter(isGiven)
+  if (given.length === 0) return window
+  if (!window) throw new Error('offset and limit cannot be provided for non-windowed queries')
+  if (given.some(value => typeof value !== 'number' || Number.isNaN(value))) {
+    throw new Error('offset and limit must be numbers')
+  }
+  // They become part of the statement's text.
+  if (!given.every(value => Number.isSafeInteger(value) && value >= 0)) {
+    throw new Error('offset and limit must be whole numbers from 0')
+  }
+  return { offset: offset ?? window.offset, limit: limit ?? window.limit }
+}
+
+const isGiven = <T>(value: T | null | undefined): value is T => value !== null && value !== undefined
