@@ -21,8 +21,8 @@ export const timestampWithOffset = z.iso.datetime({ offset: true })
 /** Any keys and any values. */
 export const freeObject = z.record(z.string(), z.unknown())
 /** A free object whose compact JSON takes at most `maxBytes`. */
-export const boundedObject = (maxBytes: number) =>
-  freeObject.refine(value => utf8ByteLength(JSON.stringify(value)) <= maxBytes)
+export const boundedObject = (maxBytes: number, message?: string) =>
+  freeObject.refine(value => utf8ByteLength(JSON.stringify(value)) <= maxBytes, message)
 
 // What people type into forms, with the message that they get.
 

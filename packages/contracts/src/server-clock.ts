@@ -1,3 +1,4 @@
+import { API_ORIGIN } from './deployment.ts'
 import { systemTime, type Stop } from './time.ts'
 
 /** An estimate of the product server's time, made from the `Date` headers of its answers. */
@@ -22,16 +23,13 @@ interface Sample {
 }
 
 export function createServerClock({
-  serverOrigin,
   wallNow = systemTime.now,
   tick = systemTime.monotonic,
 }: {
-  /** The only origin whose answers are believed. */
-  serverOrigin: string
   wallNow?: () => number
   /** Monotonic time, in milliseconds. */
   tick?: () => number
-}): ServerClock {
+} = {}): ServerClock {
   let sample: Sample | null = null
   let notBefore = -Infinity
   let version = 0
@@ -46,7 +44,7 @@ export function createServerClock({
   return {
     now: () => (sample ? sample.serverMs + (tick() - sample.receivedAt) : wallNow()),
     observe(dateHeader, responseUrl, requestedAt) {
-      if (requestedAt < notBefore || !dateHeader || !isFrom(serverOrigin, responseUrl)) return
+      if (requestedAt < notBefore || !dateHeader || !isFromServer(responseUrl)) return
       const receivedAt = tick()
       const latencyMs = receivedAt - requestedAt
       // The header is taken as written halfway between request and answer.
@@ -67,4 +65,5 @@ export function createServerClock({
   }
 }
 
-const isFrom = (origin: string, url: string) => URL.canParse(url) && new URL(url).origin === origin
+/** No other server is believed. */
+const isFromServer = (url: string) => URL.canParse(url) && new URL(url).origin === API_ORIGIN

@@ -1,0 +1,54 @@
+import { z } from 'zod'
+import { freeObject, timestamp } from '../fields.ts'
+
+// The server names the next company to refresh; the device says what it read.
+// `POST /api/extension/v1/linkedin/enrich-company/next`
+
+const linkedinId = z.number().int().positive()
+
+export const CompanyQueueItem = z.object({
+  linkedinId,
+  name: z.string().min(1),
+  /** The user's contacts at this company. */
+  contactCount: z.number().int().min(0),
+  isNew: z.boolean().optional(),
+  lastEnrichedAt: timestamp.nullish(),
+  priority: z.number().optional(),
+  /** Of the company's stored facts; "v3:" in front tells its version. */
+  payloadHash: z.string().nullish(),
+  /** The stored facts, from which the device computes the hash of a partial read. */
+  hashBaseline: z
+    .object({
+      name: z.string(),
+      industry: z.string(),
+      hqCountry: z.string(),
+      fundingLastDate: z.string(),
+      staffCount: z.number().nullable(),
+    })
+    .optional(),
+  /** LinkedIn's signed addresses expire, so another one is worth telling. */
+  currentLogoUrl: z.string().nullish(),
+})
+export type CompanyQueueItem = z.infer<typeof CompanyQueueItem>
+
+/** What became of the company that was handed out last. */
+export const CompanyEnrichmentResult = z.discriminatedUnion('type', [
+  z.object({ type: z.literal('unchanged'), linkedinId }),
+  z.object({ type: z.literal('logoOnly'), linkedinId, logoUrl: z.string().min(1) }),
+  z.object({ type: z.literal('enriched'), linkedinId, rawData: freeObject }),
+  z.object({ type: z.literal('failed'), linkedinId, error: z.enum(['company_not_found', 'provider_forbidden']) }),
+])
+export type CompanyEnrichmentResult = z.infer<typeof CompanyEnrichmentResult>
+
+export const CompanyEnrichmentNextRequest = z.object({
+  result: CompanyEnrichmentResult.optional(),
+  /** Version of the company hash that the device computes, such as "v3:". */
+  hashValue: z.string().optional(),
+})
+export type CompanyEnrichmentNextRequest = z.infer<typeof CompanyEnrichmentNextRequest>
+
+export const CompanyEnrichmentNextResponse = z.object({ next: CompanyQueueItem.nullable() })
+export type CompanyEnrichmentNextResponse = z.infer<typeof CompanyEnrichmentNextResponse>
+
+/** The server's code, with status 409, when the device no longer holds the company. */
+export const COMPANY_ENRICHMENT_CLAIM_LOST_CODE = 'COMPANY_ENRICHMENT_CLAIM_LOST'
