@@ -1,0 +1,72 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { Row } from '../engine.ts'
+import { type LiveSource, type LiveSubscription, subscribeLiveQuery } from './live-subscription.ts'
+
+export interface LiveQuerySession {
+  /**
+   * Calls back with the rows before it resolves, and again after every change of a table that the query reads.
+   * `onError` hears what goes wrong later.
+   */
+  query<R = Row>(
+    sql: string,
+    params: readonly unknown[] | null | undefined,
+    callback: (rows: R[]) => void,
+    onError?: (error: Error) => void,
+  ): Promise<LiveSubscription>
+  /** Ends all subscriptions. */
+  close(): Promise<void>
+}
+
+/** The live queries of one database handle. `reportError` hears of every error after a subscription's opening. */
+export function createLiveQuerySession(
+  source: LiveSource,
+  reportError: (error: Error) => void,
+  time?: Time,
+): LiveQuerySession {
+  const closing = new AbortController()
+  const subscriptions = new Set<Promise<LiveSubscription>>()
+  let closed: Promise<void> | null = null
+
+  async function closeAll() {
+    closing.abort()
+    const ends = [...subscriptions].map(async opening => {
+      const subscription = await opening.catch(() => null)
+      await subscription?.unsubscribe()
+    })
+    const failed = (await Promise.allSettled(ends)).find(end => end.status === 'rejected')
+    if (failed) throw asError(failed.reason)
+  }
+
+  return {
+    async query(sql, params, callback, onError) {
+      if (closed) throw new Error('local database live session is closed')
+      const opening = subscribeLiveQuery({
+        source,
+        sql,
+        params: [...(params ?? [])],
+        onRows: callback,
+        onError(error) {
+          reportError(asError(error))
+          onError?.(asError(error))
+        },
+        signal: closing.signal,
+        ...(time && { time }),
+      })
+      subscriptions.add(opening)
+      const { refresh, unsubscribe } = await opening.catch(error => {
+        subscriptions.delete(opening)
+        throw asError(error)
+      })
+      const end = () => {
+        const ended = unsubscribe()
+        ended.then(() => subscriptions.delete(opening)).catch(() => {})
+        return ended
+      }
+      if (closed) await end()
+      return { refresh, unsubscribe: end }
+    },
+    close: () => (closed ??= closeAll()),
+  }
+}
+
+const asError = (failure: unknown) => (failure instanceof Error ? failure : new Error(String(failure)))
