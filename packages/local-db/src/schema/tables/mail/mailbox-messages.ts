@@ -16,7 +16,6 @@ import {
   uuid,
   varchar,
 } from '../../table-declaration.ts'
-
 import { MAILBOX_HEADER_FUNCTION_STATEMENTS, referenceKeysFunction } from './mailbox-headers.ts'
 
 export const folderKind = {
@@ -128,8 +127,8 @@ export const mailboxMessages = defineTable('mailbox_messages', mailboxMessageCol
   ],
 })
 
-/** A mail as it is delivered: with the time that orders the sent and the drafts folder. */
-export const deliveryMailboxMessages = defineTable('mailbox_messages', {
+/** The same as the mirror gets it: with the time that orders the sent and the drafts folder. */
+export const deliveredMailboxMessages = defineTable('mailbox_messages', {
   ...mailboxMessageColumns,
   delivery_sort_at: timestamp(),
 })
@@ -164,7 +163,7 @@ const MAILBOX_HEADER_INDEXES = [
   },
 ] as const
 
-const policy = {
+export const mailboxMessagesReplication = replicate(deliveredMailboxMessages, {
   conflict: { kind: 'commutative', perField: { has_attachments: 'set' } },
   undelivered: ['intelligence_revision', 'body_text', 'body_html', 'content_split'],
   localExcludedColumns: [
@@ -190,16 +189,6 @@ const policy = {
       where: 'body_html IS NULL AND body_text IS NULL AND is_deleted = false',
     },
     ...MAILBOX_HEADER_INDEXES,
-  ],
-  localFunctions: MAILBOX_HEADER_FUNCTION_STATEMENTS,
-} as const
-
-export const mailboxMessagesReplication = replicate(mailboxMessages, policy)
-
-export const mailboxMessagesDeliveryReplication = replicate(deliveryMailboxMessages, {
-  ...policy,
-  localIndexes: [
-    ...policy.localIndexes,
     // A folder, in its order.
     {
       columns: [
@@ -228,4 +217,5 @@ export const mailboxMessagesDeliveryReplication = replicate(deliveryMailboxMessa
       where: 'is_deleted = false',
     },
   ],
+  localFunctions: MAILBOX_HEADER_FUNCTION_STATEMENTS,
 })

@@ -50,7 +50,7 @@ export const mailAddressBounces = defineTable(
     email: text({ notNull: true }),
     status_code: text({ notNull: true }),
     diagnostic: text(),
-    source_message_id: uuid(),
+    source_message_id: uuid({ references: toTable('mailbox_messages', 'set null') }),
     bounced_at: timestamp({ notNull: true, default: CLOCK }),
     cleared_at: timestamp(),
   },
@@ -77,7 +77,7 @@ export const messageRecipients = defineTable(
   {
     id: bigserial({ primaryKey: true }),
     message_id: uuid({ notNull: true, references: toTable('mailbox_messages', 'cascade') }),
-    contact_id: uuid(),
+    contact_id: uuid({ references: toTable('contacts', 'set null') }),
     /** from, to, cc, bcc or reply_to */
     role: varchar(8, { notNull: true }),
     email: varchar(255, { notNull: true }),
