@@ -1,0 +1,37 @@
+import type { Engine } from '../engine.ts'
+import { createLogger, type StructuredLogger } from '../logging/logger.ts'
+
+/** By the rules of the database's own autovacuum, which does not run here. */
+const STALE_TABLES_SQL = `
+  SELECT format('%I.%I', schemaname, stats.relname) AS name
+  FROM pg_stat_user_tables AS stats
+  JOIN pg_class ON pg_class.oid = relid
+  WHERE schemaname = 'public' AND relkind IN ('r', 'm') AND ($1::text[] IS NULL OR stats.relname = ANY ($1))
+    AND (
+      (reltuples < 0 AND pg_relation_size(relid) > 0)
+      OR (reltuples = 0 AND n_live_tup > 0)
+      OR (greatest(reltuples, n_live_tup) > 0 AND NOT EXISTS (SELECT FROM pg_statistic WHERE starelid = relid))
+      OR n_mod_since_analyze > current_setting('autovacuum_analyze_threshold')::float8
+        + current_setting('autovacuum_analyze_scale_factor')::float8 * greatest(reltuples, 0)
+    )
+  ORDER BY relid`
+
+/**
+ * Analyses the tables whose statistics are missing or stale, so that queries get sound plans. Without a list it looks
+ * at all tables. It never fails: plans are merely worse then.
+ */
+export async function refreshPlannerStatistics(
+  engine: Pick<Engine, 'query'>,
+  tables?: readonly string[],
+  logger: StructuredLogger = createLogger(),
+) {
+  if (tables?.length === 0) return
+  try {
+    await engine.query('SELECT pg_stat_force_next_flush()')
+    await engine.query('SELECT pg_stat_clear_snapshot()')
+    const { rows } = await engine.query<{ name: string }>(STALE_TABLES_SQL, [tables ?? null])
+    if (rows.length > 0) await engine.query(`ANALYZE ${rows.map(row => row.name).join(', ')}`)
+  } catch (error) {
+    logger.warn('local-db.planner-statistics.failed', { error: error instanceof Error ? error.message : String(error) })
+  }
+}
