@@ -1,0 +1,228 @@
+import { join } from 'node:path'
+import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { DesktopShell } from '../../../platform/desktop-shell.ts'
+import { createHostClock } from '../../server/host-clock.ts'
+import { createProductServer } from '../../server/product-server.ts'
+import { createNetServerTransport } from '../../server/transport.ts'
+import { registerAppInfoIpc } from '../channels/app-info.ts'
+import { answerAppPage, hearAppPage } from '../channels/app-page.ts'
+import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
+import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
+import { forgetFormerUser } from '../credential/former-user.ts'
+import { createProvisioning } from '../credential/provisioning.ts'
+import { readStoredDeviceCredential } from '../credential/stored-credential.ts'
+import type { Devlog } from '../development-log.ts'
+import { handleAppScheme } from '../pages/app-scheme.ts'
+import { createMacStorage } from '../storage/mac-storage.ts'
+import { createSecretsVault } from '../storage/secrets-vault.ts'
+import { createMainWindow } from '../window/create-main-window.ts'
+import { guardWebContents } from '../window/guarded-windows.ts'
+import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
+import { createMainWindowKeeper } from '../window/main-window.ts'
+import { createLate } from './late.ts'
+import { createDesktopAttentionStore } from './slots/attention.ts'
+import { createDaemon, type Daemon } from './slots/daemon.ts'
+import type { DeepLinks } from './slots/deep-links.ts'
+import { composeEngine, createConnectHost } from './slots/linkedin.ts'
+import {
+  createMacLocalToolHost,
+  MacLocalToolCredentialLifecycle,
+  registerMacLocalToolIpc,
+} from './slots/local-tools.ts'
+import { startMcpLocalSocketServer, type McpLocalSocketServer } from './slots/mcp.ts'
+import { registerProviderConnectIpc, registerSignInIpc } from './slots/sign-in.ts'
+import {
+  createUpdateInstallCoordinator,
+  createUpdater,
+  takeRelaunchRoute,
+  type UpdateInstallCoordinator,
+} from './slots/updates.ts'
+import { createMacWhatsAppHost, registerWhatsAppIpc } from './slots/whatsapp.ts'
+
+export interface BootOptions {
+  shell: DesktopShell
+  time: Time
+  devlog: Devlog
+  /** Has listened since before the shell was ready, since a link can start the application. */
+  deepLinks: DeepLinks
+  /** Folder of the app page's files. */
+  pageFiles: string
+}
+
+/**
+ * Creates every long-lived component of the host, each from those before it, and last decides whether a window opens.
+ * It waits only for the local relay, so the daemon is there before any page can ask for it.
+ */
+export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOptions): Promise<void> {
+  const { process, system, messages } = shell
+  const userData = process.userDataDirectory
+
+  // Others speak of these before they exist.
+  const lateDaemon = createLate<Daemon>()
+  const lateMcpServer = createLate<McpLocalSocketServer>()
+  const lateQuitting = createLate<UpdateInstallCoordinator>()
+  const installUpdate = async () => (await lateQuitting.current?.requestUpdateInstall()) ?? false
+
+  // The app page and its window.
+  const createGuardedWindow = guardWebContents({ shell, time })
+  registerAppInfoIpc(shell, devlog)
+  handleAppScheme(shell.session(RENDERER_PARTITION), { directory: pageFiles, devlog })
+
+  const updates = createUpdater()
+  const mainWindow = createMainWindowKeeper({
+    create: () => createMainWindow({ shell, createGuardedWindow, devlog }),
+    onShow: () => updates.checkNow(),
+  })
+  let launchDecisionMade = false
+  process.onActivate(() => {
+    if (launchDecisionMade) mainWindow.show()
+  })
+  answerAppPage(messages, CH.WINDOW_ACTION_PULL, () => mainWindow.takeAction())
+
+  const updateState = () => {
+    const { phase, version } = updates.snapshot()
+    return { phase, currentVersion: process.version, availableVersion: version }
+  }
+  answerAppPage(messages, CH.UPDATE_STATUS, updateState)
+  answerAppPage(messages, CH.UPDATE_CHECK, () => updates.checkNow(true))
+  updates.subscribe(() => mainWindow.send(CH.UPDATE_CHANGED, updateState()))
+  devlog(`boot: ready, userData=${userData}, name=${process.name}`)
+
+  // The hidden LinkedIn window. Its page may take its time, or fail to load.
+  const connectHost = createConnectHost({ createGuardedWindow, osVersion: process.osVersion })
+  connectHost.ensureFeedLoaded().catch(() => {})
+  devlog('boot: connect host created (persist:linkedin), loading /feed')
+
+  // What lasts: text, and secrets under the system's keychain.
+  const storage = createMacStorage(join(userData, 'store'))
+  const vault = createSecretsVault(shell.keychain, join(userData, 'vault'))
+
+  // The device credential, and whom its change concerns.
+  const attention = createDesktopAttentionStore()
+  const localToolCredentials = new MacLocalToolCredentialLifecycle()
+  const serverSession = shell.session(SERVER_PARTITION)
+  const provisioning = createProvisioning(vault, {
+    forgetFormerUser: () => forgetFormerUser(storage.durable, serverSession),
+    onCredentialTransition(kind) {
+      attention.clear()
+      localToolCredentials.transition()
+      lateMcpServer.current?.notifyToolsChanged()
+      if (kind === 'revoked') return void whatsapp.stop()
+      void whatsapp.credentialChanged()
+      lateDaemon.tell(daemon => void daemon.credentialProvisioned())
+    },
+  })
+  registerAuthIpc(messages, provisioning)
+  answerAppPage(messages, CH.CONNECTIONS_ATTENTION, value => {
+    const credential = provisioning.credentialState()
+    return attention.publish(value, credential.kind === 'present' ? credential.userId : null)
+  })
+
+  // Calls to the product server, and sign-in through the system's browser.
+  const serverClock = createHostClock({ system, time })
+  const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
+  registerSignInIpc(messages)
+
+  // LinkedIn, which nobody may read while no daemon watches over the pace.
+  const engine = composeEngine({
+    connectHost,
+    storage,
+    onReauth: reason => lateDaemon.current?.onCheckpoint(`reauth:${reason}`),
+    onCheckpoint: url => lateDaemon.current?.onCheckpoint(`linkedin:${url}`),
+    onPacingAnomaly: () => lateDaemon.current?.recordPacingAnomaly(),
+    recordChallenge: async () => lateDaemon.current?.recordChallenge(),
+    challengeBlocked: async () => lateDaemon.current?.challengeBlocked() ?? true,
+  })
+  devlog('boot: engine composed (createVoyagerClient + createSessionManager)')
+
+  // WhatsApp, and the agent's tools on this computer.
+  const transport = createNetServerTransport({ server, serverClock, system, time })
+  const whatsapp = createMacWhatsAppHost({ userData, vault, transport })
+  registerWhatsAppIpc(messages, whatsapp, () => mainWindow.current?.content ?? null)
+  system.onResume(() => whatsapp.onSystemResume())
+
+  const localToolHost = createMacLocalToolHost({
+    storage,
+    vault,
+    serverTransport: transport,
+    linkedinHttp: engine.localToolHttp,
+    linkedinSession: engine.session,
+    credentialLifecycle: localToolCredentials,
+    runWithProviderLease: engine.runWithForegroundProviderLease,
+  })
+  registerMacLocalToolIpc(messages, localToolHost)
+  devlog('boot: initiating-host local-tool executor ready')
+
+  // Links of other programs. One that started the application has waited until here.
+  deepLinks.onDeepLink(() => {
+    mainWindow.show()
+    process.takeFocus()
+  })
+
+  // The background work.
+  const daemon = createDaemon({
+    engine,
+    connectHost,
+    storage,
+    vault,
+    updates,
+    connectionsAttention: attention,
+    requestReprovision: () => notifyReprovisionNeeded(mainWindow.show().content),
+    openWindowAction: mainWindow.openAction,
+    installUpdate: () => void installUpdate(),
+    openMainWindow: mainWindow.show,
+  })
+
+  // The relay for assistants on this computer, which all others can do without.
+  await startMcpLocalSocketServer({
+    socketPath: mcpLocalSocketPath(userData),
+    tokenPath: mcpLocalTokenPath(userData),
+    transport,
+    readCredential: () => readStoredDeviceCredential(vault),
+    userAgent: `zenqo-desktop/${process.version}`,
+  }).then(lateMcpServer.arrive, error => devlog(`boot: local relay did not start: ${error}`))
+  let readiness = daemon.status.get().linkedinSessionReady
+  daemon.status.subscribe(({ linkedinSessionReady }) => {
+    if (linkedinSessionReady === readiness) return
+    readiness = linkedinSessionReady
+    lateMcpServer.current?.notifyToolsChanged()
+  })
+
+  daemon.start()
+  lateDaemon.arrive(daemon)
+  void whatsapp.resume()
+
+  // Quitting waits for the services, also when it is for an update.
+  const quitting = createUpdateInstallCoordinator({
+    shutdown: () => Promise.all([daemon.shutdown(), lateMcpServer.current?.close(), whatsapp.drain()]),
+  })
+  lateQuitting.arrive(quitting)
+  answerAppPage(messages, CH.UPDATE_INSTALL, installUpdate)
+  process.onBeforeQuit(event => quitting.handleBeforeQuit(event))
+
+  // What the page asks of the daemon.
+  answerAppPage(messages, CH.LINKEDIN_CONNECT, () => daemon.connectLinkedIn())
+  answerAppPage(messages, CH.LINKEDIN_DISCONNECT, async () => {
+    await daemon.disconnectLinkedIn()
+    return true
+  })
+  registerProviderConnectIpc(messages)
+  answerAppPage(messages, CH.STATUS, () => daemon.status.get())
+  daemon.status.subscribe(status => mainWindow.send(CH.STATUS_CHANGED, status))
+  hearAppPage(messages, CH.FLEET_WAKE, () => void daemon.kickFleet())
+
+  // A signed-in start shows in the menu bar alone, unless it follows an update.
+  const { wasOpenedAtLogin } = process.loginItem
+  const opensWindow = shouldOpenLaunchWindow({
+    signedIn: provisioning.credentialState().kind === 'present',
+    credentialRejected: daemon.status.get().accountConnection === 'rejected',
+    wasOpenedAtLogin,
+    loginDetectionVerified: false,
+  })
+  devlog(`[launch] rule=cold-signed-in-hidden wasOpenedAtLogin=${wasOpenedAtLogin} window=${opensWindow}`)
+  const route = takeRelaunchRoute()
+  if (route !== null) mainWindow.show(route)
+  else if (opensWindow) mainWindow.show()
+  launchDecisionMade = true
+}

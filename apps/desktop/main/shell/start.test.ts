@@ -1,0 +1,122 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createShellEvent } from '../../platform/shell-event.ts'
+import { createFakeShell } from '../../platform/testing/fake-shell.ts'
+import { createSecretsVault } from './storage/secrets-vault.ts'
+import { start } from './start.ts'
+
+type FakeShell = ReturnType<typeof createFakeShell>
+const CREDENTIAL = {
+  version: 1,
+  deviceToken: 'token',
+  userId: '7d1f0d6e-0000-4000-8000-000000000001',
+  deviceId: '7d1f0d6e-0000-4000-8000-00000000000a',
+  apiBaseUrl: 'https://zenqo.example',
+  expiresAt: 1_800_000_000,
+}
+
+const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
+const complained = vi.spyOn(console, 'error').mockImplementation(() => {})
+afterEach(() => vi.clearAllMocks())
+
+async function run(shell: FakeShell, environment: NodeJS.ProcessEnv = {}) {
+  const time = createFakeTime()
+  const pageFiles = join(shell.process.userDataDirectory, 'renderer')
+  mkdirSync(pageFiles)
+  writeFileSync(join(pageFiles, 'index.html'), 'page')
+  start({ shell, time, environment, pageFiles })
+  await time.advance(0)
+  return time
+}
+
+function signIn(shell: FakeShell) {
+  const vault = createSecretsVault(shell.keychain, join(shell.process.userDataDirectory, 'vault'))
+  vault.put('device-credential-v1', JSON.stringify(CREDENTIAL))
+}
+
+test.each([
+  ['a signed-out start', false, [], 1],
+  ['a signed-in start', true, [], 0],
+  ['a signed-in start by a link', true, ['zenqo://open'], 1],
+])('%s opens its windows', async (_, isSignedIn, args, windows) => {
+  const shell = createFakeShell({ process: { arguments: args } })
+  if (isSignedIn) signIn(shell)
+  await run(shell)
+  expect(shell.windows.all()).toHaveLength(windows)
+
+  shell.process.onSecondInstance.fire({ arguments: ['zenqo', '--flag'] })
+  expect(shell.windows.all()).toHaveLength(windows)
+  shell.process.onSecondInstance.fire({ arguments: ['zenqo', 'zenqo://open'] })
+  expect(shell.windows.all()).toHaveLength(1)
+})
+
+test('the Dock opens no window before the start has decided about it', async () => {
+  const shell = createFakeShell()
+  signIn(shell)
+  const ready = createShellEvent<void>()
+  shell.process.whenReady = () => new Promise(resolve => ready(resolve))
+  const time = await run(shell)
+  shell.process.onActivate.fire()
+  ready.fire()
+  await time.advance(0)
+  expect(shell.windows.all()).toHaveLength(0)
+  shell.process.onActivate.fire()
+  expect(shell.windows.all()).toHaveLength(1)
+})
+
+test('the page is answered, and another page is refused', async () => {
+  const shell = createFakeShell()
+  await run(shell)
+  const { content } = shell.windows.created[0]!
+  expect(await content.invoke('app:info')).toMatchObject({ appName: 'zenqo', origin: 'app://zenqo' })
+  expect(await content.invoke('desktop:update-status')).toMatchObject({ phase: 'idle', currentVersion: '0.1.0' })
+  content.url = 'https://www.linkedin.com/feed/'
+  expect(await content.invoke('app:info')).toBeNull()
+  expect(await content.invoke('desktop:linkedin-connect')).toEqual({ ok: false, error: { kind: 'forbidden-origin' } })
+})
+
+test('a second instance quits at once', async () => {
+  const shell = createFakeShell({ process: { requestSingleInstanceLock: () => false } })
+  await run(shell)
+  expect(shell.process.ended).toMatchObject({ code: 0 })
+  expect(shell.process.urlSchemes).toEqual([])
+  expect(shell.windows.created).toEqual([])
+})
+
+test('a start that fails quits', async () => {
+  const shell = createFakeShell()
+  shell.session = () => {
+    throw new Error('no session')
+  }
+  await run(shell)
+  expect(complained).toHaveBeenCalledWith('[zenqo-desktop] boot failed', new Error('no session'))
+  expect(shell.process.ended).toMatchObject({ code: 0 })
+})
+
+test('another name than its own would lose the local store, so nothing starts', async () => {
+  const shell = createFakeShell({ process: { setName: () => {} } })
+  await expect(run(shell)).rejects.toThrow('Risk R1')
+})
+
+const SELF_CHECK = { ZENQO_PACKAGED_MAIN_SMOKE: '1', ZENQO_PACKAGED_MAIN_SMOKE_USER_DATA: '/tmp' }
+
+test.each([
+  ['a development build', false, SELF_CHECK],
+  ['a relative folder', true, { ...SELF_CHECK, ZENQO_PACKAGED_MAIN_SMOKE_USER_DATA: 'tmp' }],
+  ['no folder', true, { ZENQO_PACKAGED_MAIN_SMOKE: '1' }],
+])('the self-check refuses %s', async (_, isPackaged, environment) => {
+  const shell = createFakeShell({ process: { isPackaged } })
+  await run(shell, environment)
+  expect(complained).toHaveBeenCalledWith('[zenqo-desktop] invalid packaged-main smoke environment')
+  expect(shell.process.ended).toMatchObject({ code: 1 })
+})
+
+test('the self-check starts no service', async () => {
+  const shell = createFakeShell({ process: { isPackaged: true } })
+  await run(shell, SELF_CHECK)
+  expect(printed.mock.calls).toEqual([['whatsapp runtime skipped'], ['ZENQO_PACKAGED_MAIN_READY']])
+  expect(shell.process.ended).toMatchObject({ code: 0 })
+  expect(shell.windows.created).toEqual([])
+})
