@@ -3,7 +3,10 @@ import type { SessionRequest, SessionResponse, ShellSession } from '../../platfo
 
 /** The way of every call from this host to the product server. */
 export interface ProductServer {
-  request(request: SessionRequest): Promise<SessionResponse & { redirected: boolean }>
+  request(request: SessionRequest): Promise<ProductServerResponse>
+}
+export interface ProductServerResponse extends SessionResponse {
+  redirected: boolean
 }
 
 const MOST_REDIRECTS = 20

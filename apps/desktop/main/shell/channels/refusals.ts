@@ -1,19 +1,11 @@
 import { ACCOUNT_EXPORT_CANCEL, ACCOUNT_EXPORT_START, CH } from '@zenqo/contracts/desktop/channels.ts'
-import type { ApiProxyResponse } from '@zenqo/contracts/desktop/api-proxy.ts'
 import type { AppPageAnswers } from '@zenqo/contracts/desktop/app-page-answers.ts'
 import type { LocalToolExecuteResult } from '@zenqo/contracts/local-tools/host-answers.ts'
 import type { DesktopWhatsAppState } from '@zenqo/contracts/whatsapp/session-state.ts'
 import { err } from '@zenqo/contracts/result.ts'
+import { refuse } from '../api-proxy/responses.ts'
 
-const FORBIDDEN_RESPONSE: ApiProxyResponse = {
-  url: '',
-  redirected: false,
-  status: 403,
-  ok: false,
-  contentType: 'text/plain',
-  headers: {},
-  body: new TextEncoder().encode('forbidden'),
-}
+const FORBIDDEN_RESPONSE = refuse(403, 'forbidden')
 const FORBIDDEN_STATE: DesktopWhatsAppState = {
   state: 'unpaired',
   qrDataUrl: null,

@@ -1,0 +1,39 @@
+import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import type { ServerClock } from '@zenqo/contracts/server-clock.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { HostMessages } from '../../../platform/desktop-shell.ts'
+import type { ProductServer } from '../../server/product-server.ts'
+import { answerAppPage } from '../channels/app-page.ts'
+import { admit, type AdmittedRequest } from './admission.ts'
+import { NETWORK_ERROR, readWhole } from './responses.ts'
+import { registerApiStreams } from './streams.ts'
+
+/** Carries the app page's calls to the product server, which its own web view would refuse to make. */
+export function registerApiProxy({
+  messages,
+  server,
+  serverClock,
+  time,
+}: {
+  messages: HostMessages
+  server: ProductServer
+  serverClock: ServerClock
+  time: Pick<Time, 'monotonic'>
+}): void {
+  const open = async (request: AdmittedRequest, signal?: AbortSignal) => {
+    const requestedAt = time.monotonic()
+    const response = await server.request({ ...request, ...(signal && { signal }) })
+    if (!response.redirected) serverClock.observe(response.headers['date'], API_ORIGIN, requestedAt)
+    return response
+  }
+
+  answerAppPage(messages, CH.API_REQUEST, async untrusted => {
+    const request = admit(untrusted)
+    if (!request.ok) return request.error
+    return open(request.data)
+      .then(readWhole)
+      .catch(() => NETWORK_ERROR)
+  })
+  registerApiStreams(messages, open)
+}
