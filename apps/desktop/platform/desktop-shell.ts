@@ -307,8 +307,9 @@ export interface ShellSystem {
   askForMicrophone(): Promise<boolean>
   /** Hands an address to whatever opens it: the system's browser, the mail program, the settings. */
   openExternal(url: string): Promise<void>
-  /** The chosen path, or null when the user cancelled. */
+  /** The chosen path, or null when the user cancelled. The dialog asks before it names a file that exists. */
   showSaveDialog(options: {
+    title?: string
     defaultPath: string
     filters?: { name: string; extensions: string[] }[]
     parent?: ShellWindow
