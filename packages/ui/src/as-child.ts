@@ -1,5 +1,5 @@
 import { useRender } from '@base-ui/react/use-render'
-import { Children, cloneElement, isValidElement, type ReactElement, type ReactNode } from 'react'
+import { Children, cloneElement, isValidElement, type ComponentProps, type ReactElement, type ReactNode } from 'react'
 import { cn } from './styles/class-names.ts'
 
 export interface AsChild {
@@ -34,8 +34,11 @@ export function useElementOrChild(
   })
 }
 
-/** The child that a view with `asChild` lends itself to. */
-export function singleChild(children: ReactNode): ReactElement<{ className?: string; children?: ReactNode }> {
+/** A primitive's own button, or with `asChild` the single child in its place, told in the primitive's terms. */
+export const buttonOrChild = ({ asChild = false, children, ...attributes }: ComponentProps<'button'> & AsChild) =>
+  asChild ? { ...attributes, render: singleChild(children) } : { ...attributes, children }
+
+function singleChild(children: ReactNode): ReactElement<{ className?: string; children?: ReactNode }> {
   const child = Children.toArray(children).find(isValidElement)
   if (!child) throw new Error('asChild needs an element as the only child.')
   return child as ReactElement<{ className?: string; children?: ReactNode }>

@@ -23,7 +23,7 @@ export const Inks = () => (
   </ul>
 )
 
-export const InAShadedPanel = () => (
+export const ShadedPanel = () => (
   <div className="panel-shaded rounded-lg p-4">
     <FillSwatches />
   </div>

@@ -1,0 +1,113 @@
+import { Menu as Primitive } from '@base-ui/react/menu'
+import type { ComponentProps, MouseEvent } from 'react'
+import { buttonOrChild, type AsChild } from '../as-child.ts'
+import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
+import { cn } from '../styles/class-names.ts'
+import { layerStyle, useFloatingLayer } from './floating-layer.ts'
+import { useRetainedLayer } from './retained-layer.ts'
+
+const CheckGlyph = SEMANTIC_ICONS['status.selection']
+const SubmenuGlyph = SEMANTIC_ICONS['navigation.disclosure']
+
+const SURFACE =
+  'zenqo-motion-fade max-h-(--available-height) min-w-32 origin-(--transform-origin) overflow-x-hidden overflow-y-auto rounded-md border border-hairline bg-surface-3 p-1 text-ink-1 shadow-popover outline-hidden data-closed:animate-menu-exit data-open:animate-menu-enter'
+const ITEM =
+  'flex cursor-default items-center rounded-sm px-2 py-1.5 text-sm text-ink-1 outline-hidden select-none data-disabled:pointer-events-none data-disabled:opacity-(--state-disabled-opacity) data-highlighted:bg-surface-2 [&_svg]:pointer-events-none [&_svg]:shrink-0'
+const INSET = 'pl-8'
+
+type Styled<P> = Omit<P, 'className'> & { className?: string | undefined }
+interface Inset {
+  /** Whether the text lines up with that of checkbox items. Default: false. */
+  inset?: boolean | undefined
+}
+
+export const DropdownMenu = Primitive.Root
+
+export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) => (
+  <Primitive.Trigger {...buttonOrChild(props)} />
+)
+
+export type DropdownMenuContentProps = Styled<ComponentProps<typeof Primitive.Popup>> &
+  Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'>
+
+export function DropdownMenuContent({
+  side,
+  align = 'center',
+  sideOffset = 4,
+  alignOffset,
+  className,
+  ...attributes
+}: DropdownMenuContentProps) {
+  return (
+    <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(useFloatingLayer('toast'))}>
+      <Primitive.Positioner {...{ side, align, sideOffset, alignOffset }} className="z-(--zenqo-floating-layer)">
+        <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />
+      </Primitive.Positioner>
+    </Primitive.Portal>
+  )
+}
+
+export interface DropdownMenuItemProps
+  extends Omit<Styled<ComponentProps<typeof Primitive.Item>>, 'onSelect' | 'onClick'>, Inset {
+  /** Runs when the item is chosen, by pointer or by key. */
+  onSelect?: ((event: MouseEvent<HTMLElement>) => void) | undefined
+}
+
+export const DropdownMenuItem = ({ inset = false, onSelect, className, ...attributes }: DropdownMenuItemProps) => (
+  <Primitive.Item
+    onClick={onSelect}
+    className={cn(ITEM, 'gap-2 transition-colors', inset && INSET, className)}
+    {...attributes}
+  />
+)
+
+export const DropdownMenuCheckboxItem = ({
+  className,
+  children,
+  ...attributes
+}: Styled<ComponentProps<typeof Primitive.CheckboxItem>>) => (
+  <Primitive.CheckboxItem className={cn(ITEM, 'relative transition-colors', INSET, className)} {...attributes}>
+    <span className="absolute left-2 flex size-3.5 items-center justify-center">
+      <Primitive.CheckboxItemIndicator>
+        <CheckGlyph size={16} />
+      </Primitive.CheckboxItemIndicator>
+    </span>
+    {children}
+  </Primitive.CheckboxItem>
+)
+
+/** A menu inside a menu: its trigger is an item, its content opens beside it. */
+export const DropdownMenuSub = Primitive.SubmenuRoot
+
+export const DropdownMenuSubTrigger = ({
+  className,
+  children,
+  ...attributes
+}: Styled<ComponentProps<typeof Primitive.SubmenuTrigger>>) => (
+  <Primitive.SubmenuTrigger className={cn(ITEM, 'gap-2 data-popup-open:bg-surface-2', className)} {...attributes}>
+    {children}
+    <SubmenuGlyph size={16} className="ml-auto" />
+  </Primitive.SubmenuTrigger>
+)
+
+export const DropdownMenuSubContent = ({
+  className,
+  ...attributes
+}: Styled<ComponentProps<typeof Primitive.Popup>>) => (
+  <Primitive.Portal>
+    <Primitive.Positioner className="z-(--zenqo-floating-layer)">
+      <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />
+    </Primitive.Positioner>
+  </Primitive.Portal>
+)
+
+export const DropdownMenuLabel = ({ inset = false, className, ...attributes }: ComponentProps<'div'> & Inset) => (
+  <div className={cn('type-eyebrow px-2 py-1.5 text-ink-3', inset && INSET, className)} {...attributes} />
+)
+
+export const DropdownMenuSeparator = ({
+  className,
+  ...attributes
+}: Styled<ComponentProps<typeof Primitive.Separator>>) => (
+  <Primitive.Separator className={cn('-mx-1 my-1 h-px bg-hairline', className)} {...attributes} />
+)

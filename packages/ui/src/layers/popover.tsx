@@ -1,0 +1,73 @@
+import { Popover as Primitive } from '@base-ui/react/popover'
+import { createContext, use, useMemo, useState, type ComponentProps, type CSSProperties } from 'react'
+import { buttonOrChild, useElementOrChild, type AsChild } from '../as-child.ts'
+import { cn } from '../styles/class-names.ts'
+import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
+import { useRetainedLayer } from './retained-layer.ts'
+
+interface Anchor {
+  readonly element: Element | null
+  readonly setElement: (element: Element | null) => void
+}
+
+const AnchorContext = createContext<Anchor | null>(null)
+
+export function Popover(props: Primitive.Root.Props) {
+  const [element, setElement] = useState<Element | null>(null)
+  const anchor = useMemo(() => ({ element, setElement }), [element])
+  return (
+    <AnchorContext value={anchor}>
+      <Primitive.Root {...props} />
+    </AnchorContext>
+  )
+}
+
+export const PopoverTrigger = (props: ComponentProps<'button'> & AsChild) => (
+  <Primitive.Trigger {...buttonOrChild(props)} />
+)
+
+/** Where the popover stands, when that isn't its trigger. */
+export function PopoverAnchor(props: ComponentProps<'div'> & AsChild) {
+  return useElementOrChild('div', { ...props, ref: use(AnchorContext)?.setElement })
+}
+
+export interface PopoverContentProps
+  extends
+    Omit<ComponentProps<typeof Primitive.Popup>, 'className' | 'style'>,
+    Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'> {
+  className?: string | undefined
+  style?: CSSProperties | undefined
+}
+
+export function PopoverContent({
+  side,
+  align = 'center',
+  sideOffset = 4,
+  alignOffset,
+  className,
+  style,
+  ...attributes
+}: PopoverContentProps) {
+  const layer = useFloatingLayer('popover', style?.zIndex)
+  const anchor = use(AnchorContext)?.element
+  return (
+    <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(layer)}>
+      <FloatingLayerContext value={layer}>
+        <Primitive.Positioner
+          {...{ side, align, sideOffset, alignOffset }}
+          anchor={anchor ?? undefined}
+          className="z-(--zenqo-floating-layer)"
+        >
+          <Primitive.Popup
+            {...attributes}
+            className={cn(
+              'zenqo-motion-fade max-h-(--available-height) w-72 max-w-[calc(100vw-2*var(--inset-page))] origin-(--transform-origin) overflow-y-auto rounded-(--popover-radius) border border-hairline bg-surface-3 p-(--popover-pad) text-ink-1 shadow-popover outline-hidden data-closed:animate-menu-exit data-open:animate-menu-enter',
+              className,
+            )}
+            style={style}
+          />
+        </Primitive.Positioner>
+      </FloatingLayerContext>
+    </Primitive.Portal>
+  )
+}

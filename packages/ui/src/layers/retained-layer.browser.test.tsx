@@ -1,0 +1,69 @@
+import { Activity, useState, type ReactNode } from 'react'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from '../testing/render.ts'
+import { Dialog, DialogContent, DialogTitle } from './dialog.tsx'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from './dropdown-menu.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
+
+const LAYERS: Record<string, (open: boolean) => ReactNode> = {
+  popover: open => (
+    <Popover open={open}>
+      <PopoverTrigger>Open</PopoverTrigger>
+      <PopoverContent aria-label="Layer">
+        <Counter />
+      </PopoverContent>
+    </Popover>
+  ),
+  dialog: open => (
+    <Dialog open={open}>
+      <DialogContent>
+        <DialogTitle>Layer</DialogTitle>
+        <Counter />
+      </DialogContent>
+    </Dialog>
+  ),
+  menu: open => (
+    <DropdownMenu open={open}>
+      <DropdownMenuTrigger>Open</DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <Counter />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  ),
+}
+
+test.each(Object.keys(LAYERS))('A %s hides with its view, and comes back as it was or not at all', async kind => {
+  const view = (mode: 'visible' | 'hidden', open: boolean) => <Activity mode={mode}>{LAYERS[kind]?.(open)}</Activity>
+  const show = render(view('visible', true))
+  const counter = page.getByText(/^Pressed/)
+  await userEvent.click(counter)
+  await expect.element(counter).toHaveTextContent('Pressed 1')
+
+  show(view('hidden', true))
+  await expect.element(counter).not.toBeVisible()
+  await userEvent.click(document.body)
+
+  show(view('visible', true))
+  await nextFrame()
+  expect(counter.element().checkVisibility({ opacityProperty: true })).toBe(true)
+  await expect.element(counter).toHaveTextContent('Pressed 1')
+
+  show(view('hidden', true))
+  show(view('hidden', false))
+  show(view('visible', false))
+  await nextFrame()
+  expect(document.querySelector('.zenqo-motion-fade')?.checkVisibility() ?? false).toBe(false)
+  await expect.poll(() => document.querySelector('.zenqo-motion-fade')).toBe(null)
+})
+
+function Counter() {
+  const [count, setCount] = useState(0)
+  return (
+    <button type="button" onClick={() => setCount(count + 1)}>
+      Pressed {count}
+    </button>
+  )
+}
+
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
