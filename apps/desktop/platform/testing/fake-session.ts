@@ -9,7 +9,7 @@ import type {
   ShellSession,
 } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
-import type { Faked } from './faked.ts'
+import type { Simulated } from '../simulated/simulated.ts'
 
 export interface FakeAnswer {
   /** 200 by default. */
@@ -21,7 +21,7 @@ export interface FakeAnswer {
   url?: string
 }
 
-export interface FakeSession extends Faked<ShellSession> {
+export interface FakeSession extends Simulated<ShellSession> {
   /** Every request that the host made, oldest first. */
   requests: SessionRequest[]
   /** Answers the host's requests; raise to say that no answer came. */

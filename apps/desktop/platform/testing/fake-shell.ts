@@ -2,22 +2,16 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import type {
-  DesktopShell,
-  HostMessages,
-  MessageSender,
-  SchemePrivileges,
-  ShellKeychain,
-  ShellProcess,
-  ShellSystem,
-  ShellUpdater,
-  ShellWindows,
-} from '../desktop-shell.ts'
+import type { DesktopShell, SchemePrivileges, ShellKeychain, ShellProcess, ShellWindows } from '../desktop-shell.ts'
+import { createMessageRegistry, type MessageRegistry } from '../message-registry.ts'
 import { createShellEvent } from '../shell-event.ts'
+import { createSimulatedImages } from '../simulated/images.ts'
+import type { Simulated } from '../simulated/simulated.ts'
+import { createSimulatedSystem, type SimulatedSystem } from '../simulated/system.ts'
+import { createSimulatedTrays, type SimulatedTrays } from '../simulated/trays.ts'
+import { createSimulatedUpdater, type SimulatedUpdater } from '../simulated/updater.ts'
 import { createFakeSession, type FakeSession } from './fake-session.ts'
-import { createFakeTray, type FakeTray } from './fake-tray.ts'
 import { createFakeWindow, type FakeWindow } from './fake-window.ts'
-import type { Faked } from './faked.ts'
 
 /**
  * A desktop shell in memory, for tests of the host's components.
@@ -29,45 +23,30 @@ import type { Faked } from './faked.ts'
  */
 export interface FakeShell extends DesktopShell {
   process: FakeProcess
-  system: FakeSystem
-  keychain: Faked<ShellKeychain>
+  system: SimulatedSystem
+  keychain: Simulated<ShellKeychain>
   windows: FakeWindows
-  messages: FakeMessages
-  trays: DesktopShell['trays'] & { created: FakeTray[] }
-  updater: FakeUpdater
+  messages: MessageRegistry
+  trays: SimulatedTrays
+  updater: SimulatedUpdater
   session(partition: string): FakeSession
 }
-export interface FakeProcess extends Faked<ShellProcess> {
+export interface FakeProcess extends Simulated<ShellProcess> {
   /** How the process ended; null while it runs. */
   ended: { code: number; relaunches: boolean } | null
   urlSchemes: string[]
 }
-export interface FakeSystem extends Faked<ShellSystem> {
-  /** Addresses that the host handed to the system. */
-  opened: string[]
-  isDockVisible: boolean
-}
-export interface FakeWindows extends Faked<ShellWindows> {
+export interface FakeWindows extends Simulated<ShellWindows> {
   /** Every window, closed ones too, oldest first. */
   created: FakeWindow[]
   schemes: Map<string, SchemePrivileges>
-}
-export interface FakeMessages extends HostMessages {
-  /** Asks the host as a page's frame does; rejects when no handler is there or when it raises. */
-  invoke(sender: MessageSender, channel: string, ...values: unknown[]): Promise<unknown>
-  /** Tells the host something as a page's frame does. */
-  send(sender: MessageSender, channel: string, ...values: unknown[]): void
-}
-export interface FakeUpdater extends Faked<ShellUpdater> {
-  timesChecked: number
-  timesInstalled: number
 }
 
 /** The options are the state that it starts with; a test can change it later in the same places. */
 export function createFakeShell(
   start: {
     process?: Partial<FakeProcess>
-    system?: Partial<FakeSystem>
+    system?: Partial<SimulatedSystem>
     keychain?: Partial<ShellKeychain>
   } = {},
 ): FakeShell {
@@ -77,31 +56,11 @@ export function createFakeShell(
     sessions.set(partition, known)
     return known
   }
-  const messages = createFakeMessages()
+  const messages = createMessageRegistry()
   const process = createFakeProcess()
   const windows = createFakeWindows()
-  const system = createFakeSystem()
-  const trays: FakeShell['trays'] = {
-    created: [],
-    create(options) {
-      const tray = createFakeTray(options)
-      trays.created.push(tray)
-      return tray
-    },
-  }
-  const updater: FakeUpdater = {
-    timesChecked: 0,
-    timesInstalled: 0,
-    check: async () => void updater.timesChecked++,
-    quitAndInstall() {
-      updater.timesInstalled++
-      updater.onBeforeQuitForUpdate.fire()
-      process.quit()
-    },
-    onEvent: createShellEvent(),
-    onBeforeQuitForUpdate: createShellEvent(),
-  }
-  const keychain: Faked<ShellKeychain> = {
+  const system = createSimulatedSystem()
+  const keychain: Simulated<ShellKeychain> = {
     isAvailable: true,
     encrypt: text => Buffer.from(text).map(byte => byte ^ 0xff),
     decrypt: bytes => Buffer.from(bytes.map(byte => byte ^ 0xff)).toString(),
@@ -112,12 +71,9 @@ export function createFakeShell(
     keychain: overlay(keychain, start.keychain),
     windows,
     messages,
-    trays,
-    images: {
-      fromFile: () => ({ width: 18, height: 18, isEmpty: false }),
-      fromPixels: ({ width, height }) => ({ width, height, isEmpty: width * height === 0 }),
-    },
-    updater,
+    trays: createSimulatedTrays(),
+    images: createSimulatedImages(),
+    updater: createSimulatedUpdater(process),
     session,
   }
 
@@ -188,51 +144,6 @@ export function createFakeShell(
       onContentCreated: createShellEvent(),
     }
     return windows
-  }
-}
-
-function createFakeSystem(): FakeSystem {
-  const system: FakeSystem = {
-    isDark: false,
-    opened: [],
-    isDockVisible: true,
-    idleSeconds: () => 0,
-    workArea: () => ({ x: 0, y: 25, width: 1440, height: 875 }),
-    showDock: async () => void (system.isDockVisible = true),
-    hideDock: () => void (system.isDockVisible = false),
-    microphoneStatus: () => 'not-determined',
-    askForMicrophone: async () => true,
-    openExternal: async url => void system.opened.push(url),
-    showSaveDialog: async ({ defaultPath }) => defaultPath,
-    onSuspend: createShellEvent(),
-    onResume: createShellEvent(),
-    onUnlockScreen: createShellEvent(),
-  }
-  return system
-}
-
-function createFakeMessages(): FakeMessages {
-  const handlers = new Map<string, Parameters<HostMessages['handle']>[1]>()
-  const listeners = new Map<string, Set<Parameters<HostMessages['on']>[1]>>()
-  return {
-    handle(channel, handler) {
-      if (handlers.has(channel)) throw new Error(`Channel "${channel}" already has a handler`)
-      handlers.set(channel, handler)
-      return () => handlers.delete(channel)
-    },
-    on(channel, listener) {
-      const known = listeners.get(channel) ?? new Set()
-      listeners.set(channel, known.add(listener))
-      return () => known.delete(listener)
-    },
-    async invoke(sender, channel, ...values) {
-      const handler = handlers.get(channel)
-      if (!handler) throw new Error(`No handler for channel "${channel}"`)
-      return handler(sender, ...values)
-    },
-    send(sender, channel, ...values) {
-      for (const listener of listeners.get(channel) ?? []) listener(sender, ...values)
-    },
   }
 }
 

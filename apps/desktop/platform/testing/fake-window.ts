@@ -1,9 +1,9 @@
 import type { MessageSender, ShellWindow, WebContent, WindowOptions } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
+import type { Simulated } from '../simulated/simulated.ts'
 import type { FakeSession } from './fake-session.ts'
-import type { Faked } from './faked.ts'
 
-export interface FakeContent extends Faked<WebContent> {
+export interface FakeContent extends Simulated<WebContent> {
   session: FakeSession
   /** What the host sent to the page, oldest first. */
   sent: { channel: string; value: unknown }[]
@@ -13,7 +13,7 @@ export interface FakeContent extends Faked<WebContent> {
   openWindow(url: string): void
 }
 
-export interface FakeWindow extends Faked<ShellWindow> {
+export interface FakeWindow extends Simulated<ShellWindow> {
   content: FakeContent
   options: WindowOptions
 }

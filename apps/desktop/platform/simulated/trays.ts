@@ -1,8 +1,12 @@
-import type { MenuItem, ShellImage, ShellTray } from '../desktop-shell.ts'
+import type { MenuItem, ShellImage, ShellTray, ShellTrays } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
-import type { Faked } from './faked.ts'
+import type { Simulated } from './simulated.ts'
 
-export interface FakeTray extends Faked<ShellTray> {
+export interface SimulatedTrays extends ShellTrays {
+  /** Every tray, destroyed ones too, oldest first. */
+  created: SimulatedTray[]
+}
+export interface SimulatedTray extends Simulated<ShellTray> {
   identity: string
   image: ShellImage
   tooltip: string
@@ -12,8 +16,20 @@ export interface FakeTray extends Faked<ShellTray> {
   press(label: string): void
 }
 
-export function createFakeTray(options: { identity: string; image: ShellImage; tooltip: string }): FakeTray {
-  const tray: FakeTray = {
+export function createSimulatedTrays(): SimulatedTrays {
+  const created: SimulatedTray[] = []
+  return {
+    created,
+    create(options) {
+      const tray = createTray(options)
+      created.push(tray)
+      return tray
+    },
+  }
+}
+
+function createTray(options: Parameters<ShellTrays['create']>[0]): SimulatedTray {
+  const tray: SimulatedTray = {
     ...options,
     menu: [],
     isDestroyed: false,
@@ -23,7 +39,7 @@ export function createFakeTray(options: { identity: string; image: ShellImage; t
     openMenu: () => void tray.onMenuOpens.fire(),
     destroy: () => void (tray.isDestroyed = true),
     press(label) {
-      tray.onMenuOpens.fire()
+      tray.openMenu()
       const item = tray.menu.find(item => item.kind === 'action' && item.label === label)
       if (item?.kind !== 'action') throw new Error(`The menu has no item "${label}"`)
       if (item.enabled === false) throw new Error(`The item "${label}" is disabled`)
