@@ -1,6 +1,7 @@
 import type { Time } from '@zenqo/contracts/time.ts'
+import { asError } from '../as-error.ts'
 import type { Row } from '../engine.ts'
-import { type LiveSource, type LiveSubscription, subscribeLiveQuery } from './live-subscription.ts'
+import { type LiveSource, type LiveQueryHandle, subscribeLiveQuery } from './live-subscription.ts'
 
 export interface LiveQuerySession {
   /**
@@ -12,7 +13,7 @@ export interface LiveQuerySession {
     params: readonly unknown[] | null | undefined,
     callback: (rows: R[]) => void,
     onError?: (error: Error) => void,
-  ): Promise<LiveSubscription>
+  ): Promise<LiveQueryHandle>
   /** Ends all subscriptions. */
   close(): Promise<void>
 }
@@ -24,7 +25,7 @@ export function createLiveQuerySession(
   time?: Time,
 ): LiveQuerySession {
   const closing = new AbortController()
-  const subscriptions = new Set<Promise<LiveSubscription>>()
+  const subscriptions = new Set<Promise<LiveQueryHandle>>()
   let closed: Promise<void> | null = null
 
   async function closeAll() {
@@ -68,5 +69,3 @@ export function createLiveQuerySession(
     close: () => (closed ??= closeAll()),
   }
 }
-
-const asError = (failure: unknown) => (failure instanceof Error ? failure : new Error(String(failure)))

@@ -10,7 +10,7 @@ const OWNER_RETRY_BACKOFF_MS = 25
 /** The engine as live queries need it. */
 export type LiveSource = Pick<Engine, 'waitReady' | 'onLeaderChange'> & { live: Pick<LiveNamespace, 'query'> }
 
-export interface LiveSubscription {
+export interface LiveQueryHandle {
   /** Delivers the rows as they are now, changed or not. */
   refresh(): Promise<void>
   unsubscribe(): Promise<void>
@@ -29,7 +29,7 @@ export interface LiveSubscriptionOptions<R> {
 }
 
 /** A live query that outlives a change of the database's owner, with which its view and its listeners go. */
-export async function subscribeLiveQuery<R = Row>(options: LiveSubscriptionOptions<R>): Promise<LiveSubscription> {
+export async function subscribeLiveQuery<R = Row>(options: LiveSubscriptionOptions<R>): Promise<LiveQueryHandle> {
   const { source, sql, params, onRows, onError, signal, time = systemTime } = options
   let active = true
   const observing = () => active && !signal.aborted

@@ -1,0 +1,30 @@
+import type { AdmissionFence } from './admission/admission-fence.ts'
+import type { Row } from './engine.ts'
+import type { LiveQuerySession } from './live/live-query-session.ts'
+
+/** The local database as the rest of the application sees it. */
+export interface LocalDb {
+  query<R = Row>(sql: string, params?: readonly unknown[]): Promise<LocalRows<R>>
+  /** One statement with its parameters, or without any a script. */
+  exec(sql: string, params?: readonly unknown[]): Promise<void>
+  /** Resolves once what `work` did is stored; when `work` fails, nothing of it stays. Use only the handle it gets. */
+  transaction<T>(work: (transaction: LocalDbTransaction) => Promise<T>): Promise<T>
+  /** As `transaction`, but doesn't wait for storage: for what can be fetched again. Needs an admission. */
+  replayableTransaction<T>(work: (transaction: LocalDbTransaction) => Promise<T>): Promise<T>
+  live: Pick<LiveQuerySession, 'query'>
+  close(): Promise<void>
+  /** Guards the handle, when it was opened for a workspace. */
+  admission?: AdmissionFence
+}
+
+export interface LocalRows<R = Row> {
+  rows: R[]
+  /** How many rows came back, not how many a statement changed. */
+  rowCount: number
+}
+
+/**
+ * The database inside one transaction, for code that can work with either. It takes no further transaction, its live
+ * queries never call back, and closing it does nothing.
+ */
+export type LocalDbTransaction = LocalDb
