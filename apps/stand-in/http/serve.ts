@@ -1,0 +1,56 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
+
+export interface RunningServer {
+  origin: string
+  stop(): Promise<void>
+}
+
+/** Answers on this computer alone. Port 0 takes a free one. */
+export async function serve(
+  port: number,
+  answer: (request: Request) => Response | Promise<Response>,
+): Promise<RunningServer> {
+  const server = createServer(async (incoming, outgoing) => {
+    try {
+      await write(await answer(read(incoming)), outgoing)
+    } catch (error) {
+      if (outgoing.destroyed) return
+      console.error(`[stand-in] ${incoming.method} ${incoming.url}`, error)
+      if (outgoing.headersSent) outgoing.destroy()
+      else outgoing.writeHead(500, { 'content-type': 'application/json' }).end('{"error":"internal"}')
+    }
+  })
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve))
+  const address = server.address()
+  if (address === null || typeof address === 'string') throw new Error('The server has no port')
+  return {
+    origin: `http://127.0.0.1:${address.port}`,
+    stop: () =>
+      new Promise(resolve => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function read(incoming: IncomingMessage): Request {
+  const headers = Object.entries(incoming.headersDistinct).flatMap(([name, values = []]) =>
+    values.map((value): [string, string] => [name, value]),
+  )
+  const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
+  return new Request(`http://${incoming.headers.host ?? 'localhost'}${incoming.url}`, {
+    method: incoming.method ?? 'GET',
+    headers,
+    ...(hasBody && { body: Readable.toWeb(incoming) as globalThis.ReadableStream, duplex: 'half' }),
+  })
+}
+
+/** Node adds the `Date` header, by which callers tell the server's time. */
+async function write(response: Response, outgoing: ServerResponse) {
+  outgoing.writeHead(response.status, Object.fromEntries(response.headers))
+  if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
+  else outgoing.end()
+}
