@@ -6,6 +6,8 @@ import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
 import { createNetServerTransport } from '../../server/transport.ts'
 import { registerAppInfoIpc } from '../channels/app-info.ts'
+import { registerAccountExport } from '../account-export/account-export.ts'
+import { registerApiProxy } from '../api-proxy/api-proxy.ts'
 import { answerAppPage, hearAppPage } from '../channels/app-page.ts'
 import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
 import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
@@ -16,6 +18,10 @@ import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
 import { createMacStorage } from '../storage/mac-storage.ts'
 import { createSecretsVault } from '../storage/secrets-vault.ts'
+import { createQuitting, type Quitting } from '../updates/quitting.ts'
+import { toDesktopUpdateStatus } from '../updates/update-snapshot.ts'
+import { withManualUpdateWindow } from '../updates/update-window.ts'
+import { createUpdater } from '../updates/updater.ts'
 import { createMainWindow } from '../window/create-main-window.ts'
 import { guardWebContents } from '../window/guarded-windows.ts'
 import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
@@ -32,12 +38,6 @@ import {
 } from './slots/local-tools.ts'
 import { startMcpLocalSocketServer, type McpLocalSocketServer } from './slots/mcp.ts'
 import { registerProviderConnectIpc, registerSignInIpc } from './slots/sign-in.ts'
-import {
-  createUpdateInstallCoordinator,
-  createUpdater,
-  takeRelaunchRoute,
-  type UpdateInstallCoordinator,
-} from './slots/updates.ts'
 import { createMacWhatsAppHost, registerWhatsAppIpc } from './slots/whatsapp.ts'
 
 export interface BootOptions {
@@ -61,7 +61,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   // Others speak of these before they exist.
   const lateDaemon = createLate<Daemon>()
   const lateMcpServer = createLate<McpLocalSocketServer>()
-  const lateQuitting = createLate<UpdateInstallCoordinator>()
+  const lateQuitting = createLate<Quitting>()
   const installUpdate = async () => (await lateQuitting.current?.requestUpdateInstall()) ?? false
 
   // The app page and its window.
@@ -69,7 +69,11 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   registerAppInfoIpc(shell, devlog)
   handleAppScheme(shell.session(RENDERER_PARTITION), { directory: pageFiles, devlog })
 
-  const updates = createUpdater()
+  const updates = withManualUpdateWindow(createUpdater({ shell, time }), {
+    requestInstall: installUpdate,
+    createGuardedWindow,
+    currentVersion: process.version,
+  })
   const mainWindow = createMainWindowKeeper({
     create: () => createMainWindow({ shell, createGuardedWindow, devlog }),
     onShow: () => updates.checkNow(),
@@ -80,10 +84,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   })
   answerAppPage(messages, CH.WINDOW_ACTION_PULL, () => mainWindow.takeAction())
 
-  const updateState = () => {
-    const { phase, version } = updates.snapshot()
-    return { phase, currentVersion: process.version, availableVersion: version }
-  }
+  const updateState = () => toDesktopUpdateStatus(process.version, updates.snapshot())
   answerAppPage(messages, CH.UPDATE_STATUS, updateState)
   answerAppPage(messages, CH.UPDATE_CHECK, () => updates.checkNow(true))
   updates.subscribe(() => mainWindow.send(CH.UPDATE_CHANGED, updateState()))
@@ -122,6 +123,8 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   // Calls to the product server, and sign-in through the system's browser.
   const serverClock = createHostClock({ system, time })
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
+  registerApiProxy({ messages, server, serverClock, time })
+  registerAccountExport({ shell, serverSession, time })
   registerSignInIpc(messages)
 
   // LinkedIn, which nobody may read while no daemon watches over the pace.
@@ -194,12 +197,18 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   void whatsapp.resume()
 
   // Quitting waits for the services, also when it is for an update.
-  const quitting = createUpdateInstallCoordinator({
-    shutdown: () => Promise.all([daemon.shutdown(), lateMcpServer.current?.close(), whatsapp.drain()]),
+  const quitting = createQuitting({
+    shell,
+    updates,
+    mainWindow,
+    shutDownServices: () => Promise.all([daemon.shutdown(), lateMcpServer.current?.close(), whatsapp.drain()]),
+    time,
+    devlog,
   })
   lateQuitting.arrive(quitting)
   answerAppPage(messages, CH.UPDATE_INSTALL, installUpdate)
-  process.onBeforeQuit(event => quitting.handleBeforeQuit(event))
+  process.onBeforeQuit(quitting.handleBeforeQuit)
+  quitting.installWhileIdle()
 
   // What the page asks of the daemon.
   answerAppPage(messages, CH.LINKEDIN_CONNECT, () => daemon.connectLinkedIn())
@@ -221,7 +230,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
     loginDetectionVerified: false,
   })
   devlog(`[launch] rule=cold-signed-in-hidden wasOpenedAtLogin=${wasOpenedAtLogin} window=${opensWindow}`)
-  const route = takeRelaunchRoute()
+  const route = quitting.takeRelaunchRoute()
   if (route !== null) mainWindow.show(route)
   else if (opensWindow) mainWindow.show()
   launchDecisionMade = true

@@ -8,7 +8,7 @@ import type { MacStorage } from '../../storage/mac-storage.ts'
 import type { SecretsVault } from '../../storage/secrets-vault.ts'
 import type { DesktopAttentionStore } from './attention.ts'
 import type { ConnectHost, LinkedInEngine } from './linkedin.ts'
-import type { Updates } from './updates.ts'
+import type { Updates } from '../../updates/updater.ts'
 
 // Where the background work goes. Without it nothing is captured, and LinkedIn stays unconnected.
 
