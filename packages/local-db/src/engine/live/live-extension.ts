@@ -1,4 +1,7 @@
 import type { Engine, EngineExtension, Row } from '../engine.ts'
+import { type ChangeFeed, type ChangeFeedOptions, openChangeFeed } from './changes/change-feed.ts'
+import type { ChangeRow } from './changes/change-statement.ts'
+import { type IncrementalQuery, openIncrementalQuery, type OrderedRows } from './changes/incremental-query.ts'
 import { type LiveQuery, type LiveQueryOptions, openLiveQuery } from './live-query.ts'
 import type { LiveState } from './live-view.ts'
 import { prepare } from './notification-triggers.ts'
@@ -7,6 +10,10 @@ export interface LiveNamespace {
   /** Has every table tell of its changes. From then on a live query of a table that doesn't fails. */
   prepare(): Promise<void>
   query<R = Row>(options: LiveQueryOptions<R>): Promise<LiveQuery<R>>
+  /** Calls back with what changed in the query's rows, instead of all of them. */
+  changes(options: ChangeFeedOptions<ChangeRow[]>): Promise<ChangeFeed>
+  /** Calls back with all rows, while only what changed is read. */
+  incrementalQuery(options: ChangeFeedOptions<OrderedRows>): Promise<IncrementalQuery>
 }
 
 /** Queries whose callbacks run again when the data behind them changes, in whatever window. */
@@ -24,5 +31,7 @@ function createLiveNamespace(engine: Engine): LiveNamespace {
       state.prepared = true
     },
     query: options => openLiveQuery(state, options),
+    changes: options => openChangeFeed(state, options),
+    incrementalQuery: options => openIncrementalQuery(state, options),
   }
 }

@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { live, type LiveNamespace } from './live-extension.ts'
 import type { LiveResult } from './live-query.ts'
 
-let engine: EmbeddedEngine & { live: LiveNamespace }
+let engine: Engine & { live: LiveNamespace }
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create({ extensions: { live } })
+  engine = await openTestEngine({ extensions: { live } })
 })
 afterAll(() => engine.close())
 beforeEach(async () => {

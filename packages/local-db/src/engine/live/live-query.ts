@@ -1,6 +1,7 @@
 import type { ResultSet, Row, StatementRunner } from '../engine.ts'
 import { createCoalescedRun } from './coalesced-run.ts'
 import { createLiveView, type LiveState } from './live-view.ts'
+import { createSubscribers } from './subscribers.ts'
 
 export interface LiveQueryOptions<R = Row> {
   query: string
@@ -39,8 +40,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const { callback, onError, signal } = options
   let window = firstWindow(options)
   let totalCount = 0
-  let callbacks = callback ? [callback] : []
-  let active = true
+  const subscribers = createSubscribers(callback, end)
   const refreshes = createCoalescedRun(refreshNow)
   const refreshAfterChange = () => void refreshes.run().catch(error => onError?.(error))
   const view = createLiveView(state, options, refreshAfterChange)
@@ -71,42 +71,34 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   }
 
   async function refreshNow() {
-    if (callbacks.length === 0) return
+    if (subscribers.empty) return
     const result = await read(state.engine).catch(error => {
-      if (active && view.isGone(error)) return setUp()
+      if (subscribers.active && view.isGone(error)) return setUp()
       throw error
     })
-    for (const callback of callbacks) callback(result)
-    if (!window || !active) return
+    subscribers.tell(result)
+    if (!window || !subscribers.active) return
     const newCount = await count(state.engine)
     if (newCount === totalCount) return
     totalCount = newCount
     refreshAfterChange()
   }
 
-  async function unsubscribe(callback?: (result: LiveResult<R>) => void) {
-    callbacks = callback ? callbacks.filter(other => other !== callback) : []
-    if (callbacks.length > 0 || !active) return
-    active = false
+  async function end() {
     await refreshes.idle()
     await view.close(`DEALLOCATE ${get}; ${window ? `DEALLOCATE ${getTotalCount}` : ''}`)
   }
 
-  const initialResults = await setUp().catch(error => {
-    // Others may listen to the same tables, and word of a change must not set this up after all.
-    callbacks = []
+  const initialResults = await setUp().catch(async error => {
+    await subscribers.unsubscribe().catch(() => {})
     throw error
   })
-  if (signal?.aborted) await unsubscribe()
-  signal?.addEventListener('abort', () => void unsubscribe().catch(error => onError?.(error)), { once: true })
-  for (const callback of callbacks) callback(initialResults)
+  await subscribers.leaveWith(signal, onError)
+  subscribers.tell(initialResults)
   return {
     initialResults,
-    subscribe(callback) {
-      if (!active) throw new Error('Live query is no longer active and cannot be subscribed to')
-      callbacks = [...callbacks, callback]
-    },
-    unsubscribe,
+    subscribe: subscribers.subscribe,
+    unsubscribe: subscribers.unsubscribe,
     async refresh(changes = {}) {
       window = movedWindow(window, changes)
       await refreshes.run()

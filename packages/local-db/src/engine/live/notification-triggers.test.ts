@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
-import type { EngineTransaction } from '../engine.ts'
+import type { Engine, EngineTransaction } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { ensure, prepare, type TableRecord } from './notification-triggers.ts'
 
-let engine: EmbeddedEngine
+let engine: Engine
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create()
+  engine = await openTestEngine()
 })
 afterAll(() => engine.close())
 beforeEach(async () => {
