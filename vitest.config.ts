@@ -2,7 +2,10 @@ import react from '@vitejs/plugin-react'
 import tailwindcss from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { makeNewDatabase } from './packages/local-db/build/new-database.mjs'
 import { findBrowser } from './tools/find-browser.mjs'
+
+await makeNewDatabase()
 
 const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
@@ -21,6 +24,8 @@ export default defineConfig({
       {
         // In a page of a real browser, with its storage, locks and workers.
         plugins: [react(), tailwindcss()],
+        // It finds its files beside itself, and a worker must not wait for it to be bundled.
+        optimizeDeps: { exclude: ['@electric-sql/pglite'] },
         test: {
           name: 'browser',
           include: [BROWSER_TESTS],

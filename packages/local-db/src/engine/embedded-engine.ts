@@ -3,7 +3,8 @@ import { EngineBase } from './engine-base.ts'
 import type { EngineOptions, Extensions, Namespaces } from './engine.ts'
 import { createExclusiveSection } from './exclusive-section.ts'
 import type { BackendMessage, ExchangeOptions } from './statements/run-statements.ts'
-import { createMemoryStorage, type EngineStorage } from './storage/engine-storage.ts'
+import type { EngineStorage } from './storage/engine-storage.ts'
+import { createMemoryStorage } from './storage/memory-storage.ts'
 
 /** What a window demands of the engine that it works on. The values change with what they promise. */
 export const STORAGE_CAPABILITIES = Object.freeze({

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { formatQuery } from './format-query.ts'
 import { zenqoFormatQueryTemplate } from './format-query-template.ts'
 
@@ -31,9 +32,9 @@ describe('the template of a statement', () => {
 })
 
 describe('writing parameters into a statement', () => {
-  let engine: EmbeddedEngine
+  let engine: Engine
   beforeAll(async () => {
-    engine = await EmbeddedEngine.create()
+    engine = await openTestEngine()
   })
   afterAll(() => engine.close())
 

@@ -1,4 +1,3 @@
-import { MemoryFS } from '@electric-sql/pglite'
 import type { Filesystem } from '@electric-sql/pglite/basefs'
 
 /** Where an engine keeps its files. */
@@ -8,9 +7,4 @@ export interface EngineStorage {
   /** Stores what changed, all of it or nothing. */
   flush(): Promise<void>
   close(): Promise<void>
-}
-
-/** Files that end with the engine. */
-export function createMemoryStorage(): EngineStorage {
-  return { filesystem: new MemoryFS(), flush: async () => {}, close: async () => {} }
 }

@@ -1,0 +1,127 @@
+export const PIECE_BYTES = 32_768
+/** Reading one piece from the store takes about as long as reading this many. */
+const PIECES_READ_AT_ONCE = 32
+
+/** A file's bytes, in pieces of equal length. What is neither in a piece nor in the store is zeros. */
+export interface FileContents {
+  size: number
+  pieces: (Uint8Array<ArrayBuffer> | undefined)[]
+  /** Where pieces come from that nobody has touched yet. */
+  stored: Blob | null
+  /** Pieces written since they were last saved. */
+  changed: Set<number>
+  /** Whether the file is new or was cut, so that what the store has of it no longer counts. */
+  remade: boolean
+}
+
+/** Only workers can read from the store at the moment that bytes are needed. */
+declare const FileReaderSync: (new () => { readAsArrayBuffer(blob: Blob): ArrayBuffer }) | undefined
+const storeReader = typeof FileReaderSync === 'undefined' ? null : new FileReaderSync()
+export const canReadWhenNeeded = storeReader !== null
+
+export const newFile = (): FileContents => ({ size: 0, pieces: [], stored: null, changed: new Set(), remade: true })
+
+/** A file that the store has. Give a blob only where it can be read when needed. */
+export function storedFile(contents: Uint8Array | Blob): FileContents {
+  const file = newFile()
+  if (contents instanceof Blob) Object.assign(file, { size: contents.size, stored: contents })
+  else writeBytes(file, contents, 0)
+  file.changed.clear()
+  file.remade = false
+  return file
+}
+
+/** Puts a piece that was saved later over what the file has there. */
+export function overlayPiece(file: FileContents, index: number, contents: Uint8Array): void {
+  const piece = new Uint8Array(PIECE_BYTES)
+  piece.set(contents)
+  file.pieces[index] = piece
+  file.size = Math.max(file.size, index * PIECE_BYTES + contents.length)
+}
+
+export const pieceCount = (file: FileContents) => Math.ceil(file.size / PIECE_BYTES)
+
+/** Reads into `target` from its start; answers how many bytes there were. */
+export function readBytes(file: FileContents, target: Uint8Array, position: number): number {
+  const length = Math.max(0, Math.min(target.length, file.size - position))
+  forEachPiece(position, length, (index, from, to, at) => {
+    const piece = loadPiece(file, index)
+    if (piece) target.set(piece.subarray(from, to), at)
+    else target.fill(0, at, at + to - from)
+  })
+  return length
+}
+
+export function writeBytes(file: FileContents, bytes: Uint8Array, position: number): void {
+  forEachPiece(position, bytes.length, (index, from, to, at) => {
+    const isWhole = to - from === PIECE_BYTES
+    const piece = (isWhole ? file.pieces[index] : loadPiece(file, index)) ?? new Uint8Array(PIECE_BYTES)
+    piece.set(bytes.subarray(at, at + to - from), from)
+    file.pieces[index] = piece
+    file.changed.add(index)
+  })
+  file.size = Math.max(file.size, position + bytes.length)
+}
+
+export function resize(file: FileContents, size: number): void {
+  if (size > file.size) {
+    // The last piece says how long the file is.
+    writeBytes(file, new Uint8Array(1), size - 1)
+  } else if (size < file.size) {
+    file.pieces.length = Math.min(file.pieces.length, Math.ceil(size / PIECE_BYTES))
+    file.pieces[Math.floor(size / PIECE_BYTES)]?.fill(0, size % PIECE_BYTES)
+    file.stored = file.stored?.slice(0, size) ?? null
+    file.size = size
+    file.remade = true
+  }
+}
+
+/** A piece, as far as the file reaches into it. */
+export function pieceBytes(file: FileContents, index: number): Uint8Array<ArrayBuffer> {
+  const length = Math.min(PIECE_BYTES, file.size - index * PIECE_BYTES)
+  const piece = loadPiece(file, index) ?? new Uint8Array(length)
+  return piece.length === length ? piece : piece.slice(0, length)
+}
+
+/** The whole file, without reading into memory what lies in the store. */
+export function wholeFile(file: FileContents): Blob {
+  const parts: BlobPart[] = []
+  for (let index = 0; index < pieceCount(file); index++) {
+    const start = index * PIECE_BYTES
+    const end = Math.min(start + PIECE_BYTES, file.size)
+    const stored = file.pieces[index] ? undefined : file.stored?.slice(start, end)
+    if (stored) parts.push(stored, new Uint8Array(end - start - stored.size))
+    else parts.push(pieceBytes(file, index))
+  }
+  return new Blob(parts)
+}
+
+function loadPiece(file: FileContents, index: number): Uint8Array<ArrayBuffer> | undefined {
+  const start = index * PIECE_BYTES
+  if (storeReader && !file.pieces[index] && file.stored && start < file.stored.size) {
+    let end = index + 1
+    while (end < index + PIECES_READ_AT_ONCE && !file.pieces[end]) end++
+    const bytes = new Uint8Array(storeReader.readAsArrayBuffer(file.stored.slice(start, end * PIECE_BYTES)))
+    for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+      const piece = new Uint8Array(PIECE_BYTES)
+      piece.set(bytes.subarray(at, at + PIECE_BYTES))
+      file.pieces[index + at / PIECE_BYTES] = piece
+    }
+  }
+  return file.pieces[index]
+}
+
+/** Cuts a range of the file where its pieces meet: `from` and `to` lie in the piece, `at` in the range. */
+function forEachPiece(
+  position: number,
+  length: number,
+  visit: (index: number, from: number, to: number, at: number) => void,
+) {
+  for (let at = 0; at < length;) {
+    const index = Math.floor((position + at) / PIECE_BYTES)
+    const from = (position + at) % PIECE_BYTES
+    const to = Math.min(PIECE_BYTES, from + length - at)
+    visit(index, from, to, at)
+    at += to - from
+  }
+}
