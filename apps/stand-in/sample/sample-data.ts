@@ -18,6 +18,8 @@ export interface SampleOptions {
   now: number
   /** How many people the owner knows; 200 by default, in 60 companies. */
   people?: number
+  /** How many conversations there are by mail, of two mails on average; 150 by default. */
+  threads?: number
   /** The product server's origin, from which the portraits and logos come. */
   origin?: string
   seed?: string
@@ -30,15 +32,16 @@ const PEOPLE_A_COMPANY = 3.4
 /** One workspace, in an order in which every reference finds its row. The same options give the same rows. */
 export function* createSampleData({
   now,
-  people: count = 200,
+  people: peopleCount = 200,
+  threads: threadCount = 150,
   origin = 'https://zenqo.example',
   seed = 'zenqo',
 }: SampleOptions): Generator<TableRows> {
   const owner = createOwner(seed)
-  const companies = createCompanies(seed, Math.max(60, Math.ceil(count / PEOPLE_A_COMPANY)))
-  const people = createPeople(seed, count, companies)
+  const companies = createCompanies(seed, Math.max(60, Math.ceil(peopleCount / PEOPLE_A_COMPANY)))
+  const people = createPeople(seed, peopleCount, companies)
   const close = people.slice(0, CLOSE_PEOPLE)
-  const threads = createThreads(seed, now, owner, close)
+  const threads = createThreads(seed, now, owner, close, threadCount)
   const meetings = createMeetings(seed, now, close)
   const touches = createTouches(seed, now, people, threads, meetings)
 

@@ -17,7 +17,16 @@ interface Address {
   name: string
 }
 
+/** Many mails come in pieces, so that their texts need not be in memory at once. */
+const BATCH = 500
+
 export function* mailRows(owner: Owner, threads: readonly Thread[]): Generator<TableRows> {
+  for (let start = 0; start < threads.length; start += BATCH) {
+    yield* batchRows(owner, threads.slice(start, start + BATCH))
+  }
+}
+
+function* batchRows(owner: Owner, threads: readonly Thread[]): Generator<TableRows> {
   const ownership = { user_id: owner.userId, workspace_id: owner.workspaceId }
   const mails = threads.flatMap(thread => thread.messages.map((message, index) => ({ thread, message, index })))
 

@@ -43,28 +43,32 @@ export function createThreads(
   now: number,
   owner: Owner,
   people: readonly Person[],
-  rounds = 4,
+  count: number,
 ): Thread[] {
   const random = createRandom(`${seed} mail`)
   const all = [...conversations, ...circulars]
-  const scripts = Array.from({ length: rounds }, () => random.some(all, all.length)).flat()
-  return scripts.map((script, index) => {
-    const age = (index + random.next()) / scripts.length
-    const lastAt = workingMomentBefore(now, MAX_AGE_MS * age ** 1.6)
-    const isRecent = index < scripts.length / rounds
-    const thread =
-      'messages' in script
-        ? converse(random, owner, people, script, lastAt, isRecent)
-        : announce(random, owner, script, lastAt)
-    return {
-      ...thread,
-      id: random.uuidAt(thread.messages[0]!.sentAt),
-      providerId: random.hex(16),
-      place: isRecent || random.chance(0.3) ? 'inbox' : random.pick(['archive', 'archive', 'archive', 'trash', 'spam']),
-      isUnread: isRecent && !thread.messages.at(-1)!.isFromOwner && random.chance(0.6),
-      isStarred: random.chance(0.08),
-    }
-  })
+  const rounds = Array.from({ length: Math.ceil(count / all.length) }, () => random.some(all, all.length))
+  return rounds
+    .flat()
+    .slice(0, count)
+    .map((script, index) => {
+      const age = (index + random.next()) / count
+      const lastAt = workingMomentBefore(now, MAX_AGE_MS * age ** 1.6)
+      const isRecent = index < all.length
+      const thread =
+        'messages' in script
+          ? converse(random, owner, people, script, lastAt, isRecent)
+          : announce(random, owner, script, lastAt)
+      return {
+        ...thread,
+        id: random.uuidAt(thread.messages[0]!.sentAt),
+        providerId: random.hex(16),
+        place:
+          isRecent || random.chance(0.3) ? 'inbox' : random.pick(['archive', 'archive', 'archive', 'trash', 'spam']),
+        isUnread: isRecent && !thread.messages.at(-1)!.isFromOwner && random.chance(0.6),
+        isStarred: random.chance(0.08),
+      }
+    })
 }
 
 type Written = Pick<Thread, 'account' | 'subject' | 'from' | 'messages' | 'open'>
