@@ -9,7 +9,9 @@ const ROOT = join(import.meta.dirname, '..')
  */
 const ROOMS = {
   'packages/contracts': [],
-  'packages/local-db': ['packages/contracts'],
+  // What the build makes for a package, by the package's own hand.
+  'packages/local-db/build': [],
+  'packages/local-db': ['packages/contracts', 'packages/local-db/build'],
   'packages/command-kit': ['packages/contracts'],
   'packages/ui': [],
   'packages/hooks': ['packages/contracts', 'packages/local-db'],
@@ -20,7 +22,7 @@ const ROOMS = {
   'apps/stand-in': ['packages/contracts', 'packages/local-db'],
   e2e: ['tools'],
   bench: ['tools'],
-  tools: [],
+  tools: ['packages/local-db/build'],
 }
 /** An area is a folder in here. Others may import the files that lie directly in it; its subfolders are its own. */
 const AREAS = 'apps/web/app/dashboard'
