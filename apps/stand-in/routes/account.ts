@@ -1,24 +1,59 @@
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import type { Routes } from '../http/routes.ts'
-import { createSampleData, type SampleOptions } from '../sample/sample-data.ts'
-import { createOwner } from '../sample/world/owner.ts'
-import { createRandom } from '../sample/world/random.ts'
+import { createSampleData } from '../sample/sample-data.ts'
+import type { TableRows } from '../sample/table-rows.ts'
+import { createOwner, type Owner } from '../sample/world/owner.ts'
 
 const DAY_MS = 86_400_000
 
-/** What the server does for the account of the sample data's owner. */
-export function accountRoutes(sample: SampleOptions): Routes {
-  const { userId, workspaceId, work } = createOwner(sample.seed)
-  const random = createRandom(`${sample.seed} devices`)
+/** What the server does for the account whose data the sample is. */
+export function accountRoutes(seed = 'zenqo'): Routes {
+  const owner = createOwner(seed)
   return {
     'POST /api/auth/device-token': async ({ request }) => {
-      const { deviceId = random.uuid() } = (await request.json()) as { deviceId?: string }
+      const { deviceId = crypto.randomUUID() } = (await request.json()) as { deviceId?: string }
       return Response.json({
-        deviceToken: `device-${deviceId}`,
-        userId,
-        apiBaseUrl: sample.origin,
-        expiresAt: new Date(Date.now() + 90 * DAY_MS).toISOString(),
+        deviceToken: `device-token-${crypto.randomUUID()}`,
+        userId: owner.userId,
         deviceId,
+        apiBaseUrl: API_ORIGIN,
+        expiresAt: new Date(Date.now() + 90 * DAY_MS).toISOString(),
+      })
+    },
+    'GET /api/account/export': ({ request }) => {
+      const expected = ['x-zenqo-expected-user-id', 'x-zenqo-expected-workspace-id'].map(name =>
+        request.headers.get(name),
+      )
+      if (expected.join() !== [owner.userId, owner.workspaceId].join()) return new Response(null, { status: 403 })
+      const lines = exportLines(owner, [...createSampleData({ now: Date.now(), seed })])
+      return new Response(lines.map(line => `${JSON.stringify(line)}\n`).join(''), {
+        headers: { 'content-type': 'application/x-ndjson' },
       })
     },
   }
+}
+
+/** The manifest, one line a record, and the footer. */
+function exportLines(owner: Owner, tables: TableRows[]): object[] {
+  const exportId = crypto.randomUUID()
+  const records = tables.flatMap(({ table, rows }) => rows.map(row => ({ collection: table, ...row })))
+  const counts: Record<string, number> = {}
+  for (const { collection } of records) counts[collection] = (counts[collection] ?? 0) + 1
+  const manifest = {
+    kind: 'manifest',
+    format: 'zenqo.account-export',
+    version: 1,
+    exportId,
+    userId: owner.userId,
+    requestWorkspaceId: owner.workspaceId,
+    createdAt: new Date().toISOString(),
+    scope: 'owned-data-in-current-memberships',
+    account: { email: owner.personal.email, provider: 'google' },
+    collections: Object.keys(counts).map(name => ({
+      name,
+      fields: Object.keys(records.find(({ collection }) => collection === name) ?? {}),
+    })),
+    excluded: [],
+  }
+  return [manifest, ...records, { kind: 'complete', exportId, totalRecords: records.length, counts }]
 }
