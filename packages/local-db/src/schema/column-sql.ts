@@ -1,5 +1,7 @@
-import { quoteIdentifier, quoteLiteral } from './sql-text.ts'
+import { quoteIdentifier } from '../engine/statements/quote-identifier.ts'
 import type { ColumnDeclaration, ColumnType, EnumType } from './table-declaration.ts'
+
+export const quoteLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`
 
 export function typeSql(type: ColumnType): string {
   switch (type.kind) {

@@ -94,5 +94,23 @@ export const lookupPredicates: Readonly<Record<string, Readonly<Record<string, s
   company_notes: { tagged_id: '$1::uuid = ANY(tagged_ids)' },
 }
 
-/** The server's data schema that this client can read. */
-export const schemaEpoch = 3
+/** The folders that can be asked for. */
+export const mailFolders = ['inbox', 'sent', 'archive', 'spam', 'trash', 'starred', 'drafts', 'all'] as const
+export const MAIL_ORDER = 'received_at DESC NULLS LAST, id DESC'
+/** Finds a thread by an id that can be either of the two. The parameters are the id as uuid and as text. */
+export const THREAD_IDENTITY = '(conversation_id = $1::uuid OR thread_id = $2)'
+
+/** How much is asked for or held at once. */
+export const limits = {
+  /** Rows of a page of mail. */
+  mailboxPage: 60,
+  /** Ids in one request for rows. */
+  referenceIds: 60,
+  /** Rows of any other page, and the most that one answer may bring. */
+  registryPage: 500,
+  /** Requests under way, and units of one local transaction. */
+  subsetConcurrency: 4,
+  /** Changes that wait for their commit. */
+  bufferedChangeBytes: 64 * 1024 * 1024,
+  bufferedChangeRows: 65_536,
+}

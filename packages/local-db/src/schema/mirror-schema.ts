@@ -1,8 +1,8 @@
+import { quoteIdentifier } from '../engine/statements/quote-identifier.ts'
 import { createEnumSql, defaultSql, enumOfType, typeSql } from './column-sql.ts'
 import type { LocalIndexPart, LocalIndexSpec, ReplicationPolicy } from './replication-policy.ts'
 import { DELIVERY_REPLICATION_POLICIES } from './replication-registry.ts'
 import { fnv1a32 } from './schema-hash.ts'
-import { quoteIdentifier } from './sql-text.ts'
 import type { ColumnDeclaration, ColumnType, EnumType } from './table-declaration.ts'
 
 /** The SQL that creates a mirror. The texts are stored in it and compared later, so they must stay what they are. */

@@ -1,6 +1,6 @@
+import { quoteIdentifier } from '../engine/statements/quote-identifier.ts'
 import { createEnumSql, defaultSql, enumOfType, typeSql } from './column-sql.ts'
 import { SERVER_TABLES } from './server-tables.ts'
-import { quoteIdentifier } from './sql-text.ts'
 import type {
   ColumnDeclaration,
   EnumType,

@@ -1,14 +1,15 @@
-import { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EmbeddedEngine } from '../../../engine/embedded-engine.ts'
+import { openTestEngine } from '../../../engine/testing/open-test-engine.ts'
 import {
   MAILBOX_HEADER_FUNCTION_STATEMENTS,
   mailboxReferenceIdsSql,
   mailboxReferencesContainSql,
 } from './mailbox-headers.ts'
 
-let db: PGlite
+let db: EmbeddedEngine
 beforeAll(async () => {
-  db = await PGlite.create()
+  db = await openTestEngine()
   for (let run = 0; run < 2; run++) await db.exec(MAILBOX_HEADER_FUNCTION_STATEMENTS.join('\n'))
 })
 afterAll(() => db.close())

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EmbeddedEngine } from '../engine/embedded-engine.ts'
+import { openTestEngine } from '../engine/testing/open-test-engine.ts'
+import { applyLocalSchema } from '../mirror/apply-local-schema.ts'
+import { refreshFeedReadIndex } from './feed-read-index.ts'
+
+const owner = '0190b4a0-0000-7000-8000-000000000001'
+const ids = [1, 2, 3].map(n => `0190b4a0-0000-7000-8000-00000000000${n}`)
+let engine: EmbeddedEngine
+beforeAll(async () => {
+  engine = await openTestEngine()
+  await applyLocalSchema(engine, { ownerUserId: owner })
+})
+afterAll(() => engine.close())
+
+const readIndex = async () => (await engine.query('SELECT * FROM _feed_read_index ORDER BY feed_id')).rows
+const addEvent = (id: string, data: object) =>
+  engine.query(
+    `INSERT INTO feed_events (id, user_id, workspace_id, event_type, title, source_id, event_data, created_at)
+     VALUES ($1::uuid, $2, $2, 'promotion', '', $1::uuid::text, $3, '2026-01-01Z')`,
+    [id, owner, JSON.stringify(data)],
+  )
+
+test('the index follows the events, and starts anew after its rules have changed', async () => {
+  await addEvent(ids[0]!, { newTitle: 'Lead', occurrenceId: 'o', enrichmentRunId: 'r', detectedAt: 1_700_000_000_000 })
+  await addEvent(ids[1]!, { changeKind: 'role_added', occurrenceId: '', detectedAt: '+012026-01-01T00:00:00Z' })
+  await refreshFeedReadIndex(engine, ids)
+  const facts = [
+    {
+      feed_id: ids[0],
+      projection_version: 1,
+      render_kind: 'promotion',
+      occurrence_key: 'o',
+      run_id: 'r',
+      occurred_at: new Date(1_700_000_000_000),
+      headline_priority: 7,
+      role_priority: 1,
+    },
+    {
+      feed_id: ids[1],
+      projection_version: 1,
+      render_kind: null,
+      occurrence_key: ids[1],
+      run_id: null,
+      // The database has no such year.
+      occurred_at: new Date('2026-01-01Z'),
+      headline_priority: 0,
+      role_priority: 0,
+    },
+  ]
+  expect(await readIndex()).toEqual(facts)
+
+  await engine.exec(`UPDATE _feed_read_index SET projection_version = 0, render_kind = 'old'`)
+  await applyLocalSchema(engine, { ownerUserId: owner })
+  expect(await readIndex()).toEqual(facts)
+
+  await engine.query('DELETE FROM feed_events WHERE id = $1', [ids[0]])
+  await refreshFeedReadIndex(engine, ids)
+  expect(await readIndex()).toEqual(facts.slice(1))
+})
+
+test('nothing is written when nothing changed', async () => {
+  await refreshFeedReadIndex(engine, ids)
+  const statements: string[] = []
+  const watched = {
+    exec: (sql: string) => engine.exec(sql),
+    query: <R>(sql: string, params?: readonly unknown[]) => {
+      statements.push(sql.trimStart())
+      return engine.query<R>(sql, params)
+    },
+  }
+  await refreshFeedReadIndex(watched, ids)
+  expect(statements.filter(sql => !sql.startsWith('SELECT'))).toEqual([])
+})

@@ -1,2 +1,0 @@
-export const quoteIdentifier = (name: string) => `"${name.replaceAll('"', '""')}"`
-export const quoteLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`
