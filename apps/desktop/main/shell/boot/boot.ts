@@ -165,6 +165,8 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
 
   // The background work.
   const daemon = createDaemon({
+    shell,
+    time,
     engine,
     connectHost,
     storage,

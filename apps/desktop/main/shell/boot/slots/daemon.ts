@@ -1,23 +1,22 @@
-import type { DaemonStatusSnapshot } from '@zenqo/contracts/desktop/daemon-status.ts'
 import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
 import type { NativeOauthProvider } from '@zenqo/contracts/onboarding/providers.ts'
 import { err, type Result } from '@zenqo/contracts/result.ts'
-import type { Stop } from '@zenqo/contracts/time.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
+import type { DesktopShell } from '../../../../platform/desktop-shell.ts'
+import { createStatus, type DaemonStatus } from '../../../daemon/status.ts'
+import { createDaemonTray } from '../../../daemon/tray/tray.ts'
+import { inspectStoredDeviceCredential } from '../../credential/stored-credential.ts'
 import type { MacStorage } from '../../storage/mac-storage.ts'
 import type { SecretsVault } from '../../storage/secrets-vault.ts'
 import type { DesktopAttentionStore } from './attention.ts'
 import type { ConnectHost, LinkedInEngine } from './linkedin.ts'
 import type { Updates } from '../../updates/updater.ts'
 
-// Where the background work goes. Without it nothing is captured, and LinkedIn stays unconnected.
+// Where the background work goes. So far it shows in the menu bar; nothing is captured, and LinkedIn stays unconnected.
 
 export interface Daemon {
-  status: {
-    get(): DaemonStatusSnapshot
-    /** Calls the listener at once, and after every change. */
-    subscribe(listener: (status: DaemonStatusSnapshot) => void): Stop
-  }
+  status: DaemonStatus
   connectLinkedIn(): Promise<LinkedInConnectResult>
   disconnectLinkedIn(): Promise<void>
   createOauthTicket(
@@ -35,23 +34,11 @@ export interface Daemon {
   shutdown(): Promise<void>
 }
 
-const STATUS: DaemonStatusSnapshot = {
-  state: 'idle',
-  detail: '',
-  lastSyncAt: null,
-  lastSyncCount: null,
-  linkedinSessionReady: 'unknown',
-  captureArmed: false,
-  hydrated: true,
-  everConnected: false,
-  sessionCheck: 'settled',
-  checkpointReason: null,
-  accountConnection: 'ok',
-}
-
 const nothing = async () => {}
 
-export const createDaemon: (deps: {
+export interface DaemonDeps {
+  shell: DesktopShell
+  time: Time
   engine: LinkedInEngine
   connectHost: ConnectHost
   storage: MacStorage
@@ -63,24 +50,45 @@ export const createDaemon: (deps: {
   openWindowAction(action: WindowAction): void
   installUpdate(): void
   openMainWindow(route?: string): void
-}) => Daemon = () => ({
-  status: {
-    get: () => STATUS,
-    subscribe(listener) {
-      listener(STATUS)
-      return () => {}
+}
+
+export function createDaemon(deps: DaemonDeps): Daemon {
+  const status = createStatus()
+  let tray: { destroy(): void } | null = null
+  return {
+    status,
+    connectLinkedIn: async () => err({ kind: 'not-started' }),
+    disconnectLinkedIn: nothing,
+    createOauthTicket: async () => err({ kind: 'ticket-unavailable' }),
+    onCheckpoint() {},
+    recordChallenge: nothing,
+    challengeBlocked: async () => true,
+    recordPacingAnomaly() {},
+    kickFleet: nothing,
+    credentialProvisioned: nothing,
+    claimJobFromLink: nothing,
+    start() {
+      status.hydrate({})
+      status.settleSessionCheck()
+      status.setState('idle')
+      tray = createDaemonTray({
+        ...deps,
+        status,
+        attention: deps.connectionsAttention,
+        signedIn: () => inspectStoredDeviceCredential(deps.vault).kind === 'present',
+        actions: {
+          onSignIn: deps.requestReprovision,
+          onQuit: () => deps.shell.process.quit(),
+          onOpenApp: deps.openMainWindow,
+          onAskQiro: () => deps.openWindowAction({ kind: 'ask-qiro' }),
+          onSyncNow() {},
+          onFeedback: () => deps.openWindowAction({ kind: 'feedback' }),
+          onInstallUpdate: deps.installUpdate,
+        },
+      })
     },
-  },
-  connectLinkedIn: async () => err({ kind: 'not-started' }),
-  disconnectLinkedIn: nothing,
-  createOauthTicket: async () => err({ kind: 'ticket-unavailable' }),
-  onCheckpoint() {},
-  recordChallenge: nothing,
-  challengeBlocked: async () => true,
-  recordPacingAnomaly() {},
-  kickFleet: nothing,
-  credentialProvisioned: nothing,
-  claimJobFromLink: nothing,
-  start() {},
-  shutdown: nothing,
-})
+    async shutdown() {
+      tray?.destroy()
+    },
+  }
+}
