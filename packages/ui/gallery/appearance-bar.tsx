@@ -1,51 +1,43 @@
-import type { ReactNode } from 'react'
 import { useDeviceAppearance } from '../src/appearance/device-appearance-provider.tsx'
 import { useTheme } from '../src/appearance/theme-provider.tsx'
-import { Button } from '../src/buttons/button.tsx'
+import { SegmentedControl } from '../src/forms/segmented-control.tsx'
 
 export type Scale = 'page' | 'dashboard'
 
+const THEMES = [
+  { id: 'system', label: 'System' },
+  { id: 'light', label: 'Light' },
+  { id: 'dark', label: 'Dark' },
+]
+const TEXT_SIZES = [
+  { id: 'default', label: 'Default text' },
+  { id: 'large', label: 'Large' },
+] as const
+const SCALES = [
+  { id: 'page', label: 'Page' },
+  { id: 'dashboard', label: 'Dashboard' },
+] as const
+const MOTIONS = [
+  { id: 'full', label: 'Motion' },
+  { id: 'reduced', label: 'Reduced' },
+]
+
 /** Chooses the look in which everything below is shown. */
 export function AppearanceBar({ scale, onScaleChange }: { scale: Scale; onScaleChange: (scale: Scale) => void }) {
-  const { theme, themes, setTheme } = useTheme()
+  const { theme, setTheme } = useTheme()
   const { textSize, setTextSize, reduceMotion, setReduceMotion } = useDeviceAppearance()
   return (
-    <header className="sticky top-0 z-(--layer-raised) flex flex-wrap items-center gap-6 border-b border-hairline bg-canvas px-8 py-3">
-      <h1 className="type-title-3">Gallery</h1>
-      <Choice label="Theme" options={themes} value={theme} onChange={setTheme} />
-      <Choice label="Text size" options={['default', 'large']} value={textSize} onChange={setTextSize} />
-      <Choice label="Scale" options={['page', 'dashboard']} value={scale} onChange={onScaleChange} />
-      <Choice
-        label="Motion"
-        options={['full', 'reduced']}
+    <header className="sticky top-0 z-(--layer-raised) flex flex-wrap items-center gap-4 border-b border-hairline bg-canvas px-8 py-3">
+      <h1 className="type-title-3 mr-auto">Gallery</h1>
+      <SegmentedControl ariaLabel="Theme" options={THEMES} value={theme} onChange={setTheme} />
+      <SegmentedControl ariaLabel="Text size" options={TEXT_SIZES} value={textSize} onChange={setTextSize} />
+      <SegmentedControl ariaLabel="Scale" options={SCALES} value={scale} onChange={onScaleChange} />
+      <SegmentedControl
+        ariaLabel="Motion"
+        options={MOTIONS}
         value={reduceMotion ? 'reduced' : 'full'}
         onChange={motion => setReduceMotion(motion === 'reduced')}
       />
     </header>
-  )
-}
-
-interface ChoiceProps<T extends string> {
-  label: string
-  options: readonly T[]
-  value: T
-  onChange: (value: T) => void
-}
-
-function Choice<T extends string>({ label, options, value, onChange }: ChoiceProps<T>): ReactNode {
-  return (
-    <div role="group" aria-label={label} className="flex">
-      {options.map(option => (
-        <Button
-          key={option}
-          size="sm"
-          variant={option === value ? 'selected' : 'unselected'}
-          aria-pressed={option === value}
-          onClick={() => onChange(option)}
-        >
-          {option}
-        </Button>
-      ))}
-    </div>
   )
 }

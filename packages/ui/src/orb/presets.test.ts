@@ -7,9 +7,6 @@ import { MODE_FRAMES, resolvePreset, type OrbSize } from './presets.ts'
 const SIZES: OrbSize[] = [20, 32, 64]
 
 test.each(Object.keys(LABELS) as OrbState[])('Every dot of the "%s" figure lies inside its square', state => {
-  const isInside = (size: number, { x, y, radius, ink }: Dot) =>
-    Math.min(x, y) - radius >= 0 && Math.max(x, y) + radius <= size && ink >= 0 && ink <= 1
-
   for (const size of SIZES) {
     const { mode, opts } = resolvePreset(state, size)
     for (let seconds = 0; seconds < 30; seconds += 0.37) {
@@ -30,3 +27,6 @@ test('A factor on the counts is shared by those that span a surface together', (
   ])
   expect(scaleRadii(opts, 2)).toEqual({ ...opts, dotR: opts.dotR * 2, nodeR: opts.nodeR * 2 })
 })
+
+const isInside = (size: number, { x, y, radius, ink }: Dot) =>
+  Math.min(x, y) - radius >= 0 && Math.max(x, y) + radius <= size && ink >= 0 && ink <= 1
