@@ -1,0 +1,24 @@
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
+import type { Connection, Target } from './connection.ts'
+
+export interface OpenPage {
+  targetId: string
+  target: Target
+  /** Settles when the process that shows the page has crashed. */
+  crashed: Promise<{ reason: string; exitCode: number }>
+}
+
+/** Opens a page in a window of its own. */
+export async function openPage(
+  { browser, target }: Connection,
+  place: Omit<ProtocolMapping.Commands['Target.createTarget']['paramsType'][0], 'url'> = {},
+): Promise<OpenPage> {
+  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true, ...place })
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const crashed = new Promise<Awaited<OpenPage['crashed']>>(resolve => {
+    browser.on('Target.targetCrashed', ({ targetId: crashedId, status, errorCode }) => {
+      if (crashedId === targetId) resolve({ reason: status, exitCode: errorCode })
+    })
+  })
+  return { targetId, target: target(sessionId), crashed }
+}

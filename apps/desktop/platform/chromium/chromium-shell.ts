@@ -1,0 +1,139 @@
+import { execFile } from 'node:child_process'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import type { DesktopShell } from '../desktop-shell.ts'
+import { createMessageRegistry } from '../message-registry.ts'
+import { createSimulatedImages } from '../simulated/images.ts'
+import { createSimulatedSystem, type SimulatedSystem } from '../simulated/system.ts'
+import { createSimulatedTrays, type SimulatedTrays } from '../simulated/trays.ts'
+import { createSimulatedUpdater, type SimulatedUpdater } from '../simulated/updater.ts'
+import { createAddresses } from './addresses.ts'
+import { type ChromiumProcess, createChromiumProcess } from './process/chromium-process.ts'
+import { type ChromiumSession, createChromiumSession } from './session/chromium-session.ts'
+import { createOriginTable } from './session/origin-table.ts'
+import { createFileKeychain } from './system/keychain.ts'
+import { createSystemBrowser } from './system/system-browser.ts'
+import { createChromiumWindows } from './window/chromium-windows.ts'
+
+export interface ChromiumShellOptions {
+  /** Path of a Chromium. */
+  browser: string
+  isHeadless: boolean
+  /** Where the built bridge scripts lie, each as `<name>.js`. */
+  bridgeDirectory: string
+  resourcesDirectory: string
+  version: string
+  /** False by default. */
+  isPackaged?: boolean
+  /** What the application was started with, without the program and its script. */
+  arguments: readonly string[]
+  /** Derives from the application's name by default. */
+  userDataDirectory?: string
+  /**
+   * Any program can drive the browser of the application's own pages at this port. Every other browser then takes a
+   * free port, which it writes to `DevToolsActivePort` in its profile.
+   */
+  remoteDebuggingPort?: number
+  /** From a real origin to the address on this machine that answers for it; none by default. */
+  origins?: Record<string, string>
+  /** Ends this process by default. */
+  exit?: (code: number) => void
+}
+
+/** What plays the system and its user: it reads, sets and presses what this provider keeps as state. */
+export interface ShellControl {
+  process: ChromiumProcess
+  system: SimulatedSystem
+  trays: SimulatedTrays
+  updater: SimulatedUpdater
+}
+
+/** The desktop shell on a machine with a Chromium, which shows the windows; the rest of the system is simulated. */
+export function createChromiumShell(options: ChromiumShellOptions): { shell: DesktopShell; control: ShellControl } {
+  const { browser: executable, isHeadless, remoteDebuggingPort } = options
+  const messages = createMessageRegistry()
+  const addresses = createAddresses()
+  const origins = createOriginTable(options.origins ?? {})
+  const trays = createSimulatedTrays()
+  const sessions = new Map<string, ChromiumSession>()
+
+  const process = createChromiumProcess({
+    ...options,
+    isPackaged: options.isPackaged ?? false,
+    userDataDirectory: options.userDataDirectory,
+    ready: readEngineVersion(executable),
+    windows: () => windows.all(),
+    stopBrowsers: async () => {
+      await Promise.all([systemBrowser.stop(), ...[...sessions.values()].map(session => session.stop())])
+    },
+    exit: options.exit ?? (code => globalThis.process.exit(code)),
+  })
+  const inUserData = (...path: string[]) => join(process.userDataDirectory, ...path)
+
+  function session(partition: string): ChromiumSession {
+    const known = sessions.get(partition)
+    if (known) return known
+    const [, lasting] = partition.match(/^persist:(.*)$/) ?? []
+    const folder = encodeURIComponent(lasting ?? partition)
+    const created = createChromiumSession(partition, {
+      directory: lasting ? inUserData('partitions', folder) : inUserData('temporary', folder),
+      userAgent: describeBrowser(process.engineVersion),
+      addresses,
+      origins,
+      launch: { executable, isHeadless },
+      debuggingPort: showsApplication => remoteDebuggingPort && (showsApplication ? remoteDebuggingPort : 0),
+    })
+    sessions.set(partition, created)
+    return created
+  }
+
+  const windows = createChromiumWindows({
+    session,
+    messages,
+    addresses,
+    bridgeDirectory: options.bridgeDirectory,
+    onAllClosed: () => process.onAllWindowsClosed.fire(),
+  })
+  const systemBrowser = createSystemBrowser({
+    options: () => ({
+      executable,
+      isHeadless,
+      profile: inUserData('system-browser'),
+      ...(remoteDebuggingPort !== undefined && { debuggingPort: 0 }),
+    }),
+    origins,
+    isOwnLink: process.isOwnLink,
+    onLink: url => void process.onOpenUrl.fire({ url }),
+  })
+  const system = createSimulatedSystem()
+  system.openExternal = async url => {
+    system.opened.push(url)
+    if (/^https?:/.test(url)) await systemBrowser.open(url)
+    else if (process.isOwnLink(url)) process.onOpenUrl.fire({ url })
+  }
+  const updater = createSimulatedUpdater(process)
+
+  return {
+    shell: {
+      process,
+      system,
+      keychain: createFileKeychain(() => inUserData('keychain.key')),
+      windows,
+      messages,
+      trays,
+      images: createSimulatedImages(),
+      updater,
+      session,
+    },
+    control: { process, system, trays, updater },
+  }
+}
+
+async function readEngineVersion(executable: string): Promise<string> {
+  const { stdout } = await promisify(execFile)(executable, ['--version'])
+  return stdout.match(/\d+(\.\d+)+/)?.[0] ?? ''
+}
+
+/** As a browser of that version names itself, with or without a screen. */
+const describeBrowser = (version: string) =>
+  `Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version.split('.')[0]}.0.0.0 Safari/537.36`

@@ -1,0 +1,85 @@
+import type { Unlisten } from '../../desktop-shell.ts'
+import type { createGate as CreateGate } from './gate.ts'
+import type { FromPage, ToPage } from './page-words.ts'
+import type { createWire as CreateWire } from './wire.ts'
+
+/**
+ * Runs in a script world of its own, which the page's scripts cannot reach, and gives bridge scripts `shellMessages`.
+ * Its source text is what runs there, so it stands on nothing around it.
+ */
+export function runInBridge(
+  createGate: typeof CreateGate,
+  createWire: typeof CreateWire,
+  { secret, binding }: { secret: string; binding: string },
+): void {
+  const toHost = Reflect.get(globalThis, binding) as (text: string) => void
+  const Bytes = Uint8Array as unknown as { fromBase64(text: string): Uint8Array }
+  const wire = createWire({
+    encode: bytes => (bytes as Uint8Array & { toBase64(): string }).toBase64(),
+    decode: text => Bytes.fromBase64(text),
+  })
+  const tell = (word: FromPage) => toHost(wire.pack(word))
+  const isMainFrame = window === window.top
+
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
+  let lastId = 0
+  const ask = (word: (id: number) => FromPage) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = ++lastId
+      tell(word(id))
+      waiting.set(id, { resolve, reject })
+    })
+
+  const listeners = new Map<string, Set<{ hear: (value: unknown) => void }>>()
+  const on = (channel: string, hear: (value: unknown) => void): Unlisten => {
+    const entry = { hear }
+    const known = listeners.get(channel) ?? new Set()
+    listeners.set(channel, known.add(entry))
+    return () => known.delete(entry)
+  }
+
+  const door = new EventTarget()
+  const page = createGate(door, 'to-bridge', 'to-page', {
+    openWindow: (url: string) => tell({ kind: 'open-window', url }),
+    askPermission: (permission: string, mediaTypes?: string[]) =>
+      ask(id => ({ kind: 'permission', id, permission, ...(mediaTypes && { mediaTypes }) })),
+  })
+  dispatchEvent(new MouseEvent(secret, { relatedTarget: door }))
+
+  // The host and the bridge script's wrapping call these by name.
+  Reflect.set(globalThis, 'failBridge', (error: unknown) => tell({ kind: 'bridge-failed', message: String(error) }))
+  Reflect.set(globalThis, 'hearHost', (text: string) => {
+    const word = wire.unpack(text) as ToPage
+    if (word.kind === 'push') {
+      for (const { hear } of Array.from(listeners.get(word.channel) ?? [])) {
+        try {
+          hear(word.value)
+        } catch (error) {
+          reportError(error)
+        }
+      }
+      return
+    }
+    const call = waiting.get(word.id)
+    waiting.delete(word.id)
+    if (word.kind === 'answer') call?.resolve(word.value)
+    else call?.reject(new Error(word.message))
+  })
+  if (!isMainFrame) return
+
+  globalThis.shellMessages = {
+    invoke: (channel, ...values) => ask(id => ({ kind: 'invoke', id, channel, values })),
+    send: (channel, ...values) => tell({ kind: 'send', channel, values }),
+    on,
+    expose: (name, methods) => void page.call('expose', name, ...Object.entries(methods).flat()),
+  }
+  addEventListener('resize', () => tell({ kind: 'window-changed' }))
+  document.addEventListener('visibilitychange', () => tell({ kind: 'window-changed' }))
+  // A server's pages are held back on their way there; these addresses lead to no server.
+  window.navigation?.addEventListener('navigate', event => {
+    const { url, sameDocument } = event.destination
+    if (sameDocument || !event.cancelable || event.downloadRequest !== null || /^https?:/.test(url)) return
+    event.preventDefault()
+    tell({ kind: 'navigate', url })
+  })
+}
