@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { EmbeddedEngine } from '../engine/embedded-engine.ts'
 import { openTestEngine } from '../engine/testing/open-test-engine.ts'
 import { applyLocalSchema } from '../mirror/apply-local-schema.ts'
+import { FEED_OCCURRED_AT_SQL, feedEligibilityCtes } from './feed-queries.ts'
 import { refreshFeedReadIndex } from './feed-read-index.ts'
 
 const owner = '0190b4a0-0000-7000-8000-000000000001'
@@ -71,4 +72,30 @@ test('nothing is written when nothing changed', async () => {
   }
   await refreshFeedReadIndex(watched, ids)
   expect(statements.filter(sql => !sql.startsWith('SELECT'))).toEqual([])
+})
+
+test('one event stands for an occurrence, and snoozed, expired and dismissed ones are left out', async () => {
+  await engine.exec('DELETE FROM feed_events')
+  for (const [index, id] of ids.entries()) await addEvent(id, { occurrenceId: index < 2 ? 'o' : 'p', detectedAt: 5 })
+  await refreshFeedReadIndex(engine, ids)
+  const readFeed = async () => {
+    const { rows } = await engine.query<{ id: string }>(
+      `WITH ${feedEligibilityCtes('$1')}
+       SELECT id, ${FEED_OCCURRED_AT_SQL} AS at FROM ranked_feed AS fe WHERE occurrence_rank = 1 ORDER BY id`,
+      ['2026-01-02Z'],
+    )
+    return rows
+  }
+  const at = new Date(5)
+  expect(await readFeed()).toEqual([
+    { id: ids[1], at },
+    { id: ids[2], at },
+  ])
+  await engine.exec(`
+    UPDATE feed_events SET is_pinned = true WHERE id = '${ids[0]}';
+    INSERT INTO snoozed_items (user_id, workspace_id, entity_type, entity_id, snooze_until)
+      VALUES ('${owner}', '${owner}', 'feed_event', '${ids[2]}', now());`)
+  expect(await readFeed()).toEqual([{ id: ids[0], at }])
+  await engine.exec(`UPDATE feed_events SET expires_at = '2026-01-01Z'`)
+  expect(await readFeed()).toEqual([])
 })

@@ -9,7 +9,7 @@ import { defineTable, integer, text, timestamp, uuid } from '../schema/table-dec
 import { feedEventsReplication } from '../schema/tables/home/feed-events.ts'
 import { applyLocalSchema } from './apply-local-schema.ts'
 import { digestNewStore } from './catalog/digest-new-store.ts'
-import { currentRelease, type MirrorRelease } from './mirror-release.ts'
+import { currentRelease, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
 import type { Retirement } from './upgrade/retirements.ts'
 
 const ownerUserId = '0190b4a0-0000-7000-8000-000000000001'
@@ -35,6 +35,12 @@ async function releaseWith(
   await emptyStore()
   return { version, schema, digests: { ...older?.digests, [version]: mirror }, retirements }
 }
+
+test('the pinned digests are those of the declared tables', async () => {
+  const release = currentRelease()
+  const pinned = { mirror: release.digests[release.version], internal: INTERNAL_CATALOG_DIGEST }
+  expect(await digestNewStore(engine, release.schema.all.join('\n')), 'npm run pin-mirror renews them').toEqual(pinned)
+})
 
 test('a new store gets every table and its owner; the next start changes only the time of it', async () => {
   expect(await applyLocalSchema(engine, { ownerUserId })).toEqual({
@@ -163,8 +169,7 @@ const releasedVersions = readdirSync(new URL('released', import.meta.url)).map(n
 test.each(releasedVersions)('a store of version %i opens, and keeps its rows', async version => {
   const release = currentRelease()
   const script = readFileSync(new URL(`released/${version}.sql`, import.meta.url), 'utf8')
-  const { mirror } = await digestNewStore(engine, script)
-  expect(mirror, 'run npm run pin-mirror').toBe(release.digests[version])
+  await digestNewStore(engine, script)
   await engine.exec(`
     INSERT INTO _schema_version (id, version, mirror_version, mirror_hash, applied_at)
       VALUES (1, 13, ${version}, '${version === release.version ? schemaHash(release.schema) : 'older'}', 0);
