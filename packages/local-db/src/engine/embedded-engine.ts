@@ -3,17 +3,9 @@ import { EngineBase } from './engine-base.ts'
 import type { EngineOptions, Extensions, Namespaces } from './engine.ts'
 import { createExclusiveSection } from './exclusive-section.ts'
 import type { BackendMessage, ExchangeOptions } from './statements/run-statements.ts'
+import { STORAGE_CAPABILITIES } from './storage-capabilities.ts'
 import type { EngineStorage } from './storage/engine-storage.ts'
 import { createMemoryStorage } from './storage/memory-storage.ts'
-
-/** What a window demands of the engine that it works on. The values change with what they promise. */
-export const STORAGE_CAPABILITIES = Object.freeze({
-  /** A flush stores the exact bytes of every file, all of them or none. */
-  idbPersistence: 'exact-bytes-atomic-v1',
-  idbFileFormat: 'pg18-blob-v1',
-  /** A forced flush is confirmed only once it is stored. */
-  durableTransactions: 'owner-commit-v2',
-})
 
 export interface EmbeddedEngineOptions<E extends Extensions = Extensions> extends Omit<EngineOptions<E>, 'dataDir'> {
   /** Default: memory. */

@@ -38,6 +38,7 @@ export abstract class EngineBase implements Engine, Backend {
   readonly serializers: Backend['serializers'] = { ...types.serializers }
   protected readonly listeners = createNotificationListeners()
   #persistenceFailure: PersistenceFailure | null = null
+  readonly #failureCallbacks = new Set<(failure: PersistenceFailure) => void>()
 
   /** Waits until the engine has started; fails when it is closing or closed. */
   abstract _checkReady(): Promise<unknown>
@@ -159,8 +160,16 @@ export abstract class EngineBase implements Engine, Backend {
     if (this.#persistenceFailure) throw this.#persistenceFailure
   }
 
+  /** The first failure counts. Only an engine that opens the data again is free of it. */
   _recordDurabilityFailure(error: unknown): void {
-    this.#persistenceFailure ??= new PersistenceFailure(error)
+    if (this.#persistenceFailure) return
+    this.#persistenceFailure = new PersistenceFailure(error)
+    for (const callback of this.#failureCallbacks) callback(this.#persistenceFailure)
+  }
+
+  onPersistenceFailure(callback: (failure: PersistenceFailure) => void): Stop {
+    this.#failureCallbacks.add(callback)
+    return () => this.#failureCallbacks.delete(callback)
   }
 
   async #save(): Promise<void> {

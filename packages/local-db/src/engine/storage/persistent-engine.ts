@@ -1,24 +1,54 @@
 import { EmbeddedEngine } from '../embedded-engine.ts'
 import type { EngineOptions, Extensions } from '../engine.ts'
+import { holdLock } from '../worker/hold-lock.ts'
+import { electionLockName } from '../worker/messages.ts'
+import type { EngineStorage } from './engine-storage.ts'
 import { createMemoryStorage } from './memory-storage.ts'
 import { openPageStorage } from './page-storage.ts'
 import { loadNewDatabase, loadProgram } from './program.ts'
 import { storeNameOf } from './saved-store.ts'
+import { upgradeEngineStorage } from './upgrade-engine-storage.ts'
+
+export interface PersistentEngineOptions<E extends Extensions> extends EngineOptions<E> {
+  /** Where no worker sees to it: the identity under which this page owns the store while the engine is open. */
+  owns?: string
+  /** Called now and then while opening takes long for a good reason. */
+  stillOpening?: () => void
+}
 
 /** Opens the engine over what is saved, or over a new database. */
-export async function createPersistentEngine<E extends Extensions>({
-  dataDir,
-  startParams,
-  ...options
-}: EngineOptions<E>) {
-  const program = loadProgram()
+export async function createPersistentEngine<E extends Extensions>(options: PersistentEngineOptions<E>) {
+  const { dataDir, startParams, owns, stillOpening = () => {}, ...engineOptions } = options
+  const loading = loadProgram()
+  loading.catch(() => {})
+  const storage = await openStorage(dataDir, owns, stillOpening)
+  try {
+    return await EmbeddedEngine.create<E>({
+      ...engineOptions,
+      storage,
+      program: await loading,
+      startParams: [...(startParams ?? EmbeddedEngine.defaultStartParams), '-c', 'timezone=UTC'],
+    })
+  } catch (error) {
+    await storage.close()
+    throw error
+  }
+}
+
+async function openStorage(
+  dataDir: string | undefined,
+  owns: string | undefined,
+  stillOpening: () => void,
+): Promise<EngineStorage> {
   const storeName = storeNameOf(dataDir)
-  const storage =
-    storeName === null ? createMemoryStorage(loadNewDatabase) : await openPageStorage(storeName, loadNewDatabase)
-  return EmbeddedEngine.create<E>({
-    ...options,
-    storage,
-    program: await program,
-    startParams: [...(startParams ?? EmbeddedEngine.defaultStartParams), '-c', 'timezone=UTC'],
-  })
+  if (storeName === null) return createMemoryStorage(loadNewDatabase)
+  const leave = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
+  try {
+    await upgradeEngineStorage(dataDir, stillOpening)
+    const storage = await openPageStorage(storeName, loadNewDatabase)
+    return { ...storage, close: () => storage.close().finally(leave) }
+  } catch (error) {
+    leave()
+    throw error
+  }
 }

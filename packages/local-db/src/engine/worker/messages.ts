@@ -13,12 +13,14 @@ export interface ErrorRecord {
   code?: string | undefined
 }
 
-/** Between a window and the worker that it started. */
+/** From a worker to the window that started it. */
 export type WorkerMessage =
   | { type: 'here' }
   | { type: 'ready'; id: string }
   | { type: 'leader-now'; ownerId: string }
   | InitErrorMessage
+
+/** From a window to the worker that it started. */
 export type InitMessage = { type: 'init'; options: InitOptions }
 
 /** On the store's broadcast channel, between its owner and all windows. */
@@ -38,7 +40,39 @@ export type TabMessage =
   | { type: 'rpc-return'; callId: string; result?: unknown }
   | { type: 'rpc-error'; callId: string; error: ErrorRecord }
 
+/** The side of a worker's port on which the worker is. */
+export interface WorkerPort {
+  postMessage(message: WorkerMessage): void
+  addEventListener(
+    type: 'message',
+    listener: (event: MessageEvent<InitMessage>) => void,
+    options: { once: boolean },
+  ): void
+  /** Ends the worker. */
+  close(): void
+}
+
+/** Held by the store's owner as long as it lives; the other workers wait for it in line. */
 export const electionLockName = (id: string) => `engine-election-lock:${id}`
+/** Held by a window as long as it lives. Whoever else gets it knows that the window has gone. */
 export const tabCloseLockName = (tabId: string) => `engine-tab-close:${tabId}`
 export const broadcastChannelName = (id: string) => `engine-broadcast:${id}`
 export const tabChannelName = (tabId: string) => `engine-tab:${tabId}`
+
+const OPENING_FAILED = 'LOCAL_DB_WORKER_INIT_FAILED'
+
+export function openingFailure(error: unknown): ErrorRecord {
+  const { name, message, code } = errorRecord(error)
+  return { name: name || 'Error', message: message || String(error), code: code || OPENING_FAILED }
+}
+
+export function errorRecord(error: unknown): ErrorRecord {
+  const { name, message, code } = Object(error) as ErrorRecord
+  return { name, message, code }
+}
+
+export function errorFrom({ name, message, code }: ErrorRecord, otherwise: { message: string; code?: string }): Error {
+  const error = new Error(message || otherwise.message)
+  const knownCode = code || otherwise.code
+  return Object.assign(error, { name: name || 'Error' }, knownCode && { code: knownCode })
+}

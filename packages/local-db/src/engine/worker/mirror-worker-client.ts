@@ -1,0 +1,183 @@
+import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { EngineBase } from '../engine-base.ts'
+import type { EngineOptions, Extensions, Namespaces } from '../engine.ts'
+import { createExclusiveSection } from '../exclusive-section.ts'
+import type { BackendMessage, ExchangeOptions } from '../statements/run-statements.ts'
+import { STORAGE_CAPABILITIES } from '../storage-capabilities.ts'
+import { connectToOwner, type OwnerConnection } from './owner-connection.ts'
+
+const UPDATE_REQUIRED = 'LOCAL_DB_WORKER_UPDATE_REQUIRED'
+const updateRequired = (message: string) => Object.assign(new Error(message), { code: UPDATE_REQUIRED })
+
+export interface WorkerClientOptions<E extends Extensions> extends EngineOptions<E> {
+  /** Names the store among all windows and workers. */
+  id: string
+  time?: Time
+}
+
+/** A window's engine while the database runs in a worker that all windows share. */
+export class MirrorWorkerClient extends EngineBase {
+  readonly #owner: OwnerConnection
+  readonly #leaderCallbacks = new Set<() => void>()
+  readonly #ownStatements = createExclusiveSection()
+  #holdsTransactionSection = false
+  #prepared: { generation: number; done: Promise<void> } | null = null
+
+  static async create<E extends Extensions>(worker: Worker, { extensions, ...options }: WorkerClientOptions<E>) {
+    const client = new MirrorWorkerClient(worker, options)
+    for (const [key, extension] of Object.entries<Extensions[string]>(extensions ?? {})) {
+      const { namespaceObj, init } = await extension.setup(client, {}, true)
+      if (namespaceObj) Object.assign(client, { [key]: namespaceObj })
+      await init?.()
+    }
+    await client.waitReady
+    return client as MirrorWorkerClient & Namespaces<E>
+  }
+
+  constructor(worker: Worker, { time = systemTime, ...init }: Omit<WorkerClientOptions<Extensions>, 'extensions'>) {
+    super()
+    this.#owner = connectToOwner({
+      worker,
+      init,
+      time,
+      onLeaderChange: () => this.#leaderCallbacks.forEach(callback => callback()),
+      onNotification: (channel, payload) => this.listeners.dispatch(channel, payload),
+    })
+  }
+
+  get waitReady() {
+    return this.#owner.whenReady()
+  }
+
+  get ready() {
+    return this.#owner.isReady
+  }
+
+  get closed() {
+    return this.#owner.isClosed
+  }
+
+  /** Whether this window's own worker owns the database. */
+  get isLeader() {
+    return this.#owner.isLeader
+  }
+
+  async close() {
+    this.#owner.close()
+  }
+
+  onLeaderChange(callback: () => void): Stop {
+    this.#leaderCallbacks.add(callback)
+    return () => this.#leaderCallbacks.delete(callback)
+  }
+
+  /** The first work on an owner makes sure that it keeps what this window relies on. */
+  async _checkReady() {
+    await this.waitReady
+    const { fence } = this.#owner
+    const { generation } = fence
+    const prepared = this.#prepared?.generation === generation ? this.#prepared : { generation, done: this.#prepare() }
+    this.#prepared = prepared
+    try {
+      await prepared.done
+    } catch (error) {
+      if (this.#prepared === prepared) this.#prepared = null
+      throw error
+    }
+    fence.assert(generation)
+  }
+
+  async #prepare() {
+    const offered = Object(await this.#owner.call('_checkReady'))
+    if (Object.entries(STORAGE_CAPABILITIES).some(([name, version]) => offered[name] !== version)) {
+      throw updateRequired('Local storage needs an update before this window can continue')
+    }
+    await this._initArrayTypes()
+  }
+
+  _runExclusiveTransaction<T>(work: () => Promise<T>): Promise<T> {
+    return this.#runInSection('Transaction', async () => {
+      this.#holdsTransactionSection = true
+      try {
+        return await work()
+      } finally {
+        this.#holdsTransactionSection = false
+      }
+    })
+  }
+
+  /** Who holds the transaction section keeps the other windows out already. */
+  _runExclusiveQuery<T>(work: () => Promise<T>): Promise<T> {
+    return this.#ownStatements.run(() => (this.#holdsTransactionSection ? work() : this.#runInSection('Query', work)))
+  }
+
+  /** Holds a section of the owner across the calls that `work` makes. An owner that has gone took its sections along. */
+  async #runInSection<T>(kind: 'Query' | 'Transaction', work: () => Promise<T>): Promise<T> {
+    const { fence, call } = this.#owner
+    fence.assert()
+    const scope = fence.begin()
+    try {
+      await call(`_acquire${kind}Lock`)
+      try {
+        fence.assert(scope.generation)
+        const result = await work()
+        fence.assert(scope.generation)
+        return result
+      } finally {
+        if (fence.generation === scope.generation) call(`_release${kind}Lock`).catch(() => {})
+      }
+    } finally {
+      fence.end(scope)
+    }
+  }
+
+  async syncToFs(force = false) {
+    const saving = this.#owner.call('syncToFs', force)
+    if (!force) saving.catch(() => {})
+    else if ((await saving) !== true) {
+      throw updateRequired(
+        'Keep existing Zenqo windows open until their changes are verified saved, then finish updating',
+      )
+    }
+  }
+
+  /**
+   * An owner that couldn't save makes way for one that opens what is stored, and an owner that has gone is no failure.
+   * Only an owner that never confirms a save goes on as before.
+   */
+  override _recordDurabilityFailure(error: unknown) {
+    if (Object(error).code === UPDATE_REQUIRED) super._recordDurabilityFailure(error)
+  }
+
+  execProtocolStream(message: Uint8Array, options?: ExchangeOptions) {
+    return this.#owner.call('execProtocolStream', message, zenqoProtocolOptions(options)) as Promise<BackendMessage[]>
+  }
+
+  execProtocolRaw(message: Uint8Array, options?: ExchangeOptions) {
+    return this.#owner.call('execProtocolRaw', message, zenqoProtocolOptions(options)) as Promise<Uint8Array>
+  }
+
+  dumpDataDir(compression?: 'auto' | 'gzip' | 'none') {
+    return this.#owner.call('dumpDataDir', compression) as Promise<Blob>
+  }
+
+  async _handleBlob(blob?: Blob) {
+    await this.#owner.call('_handleBlob', blob)
+  }
+
+  _getWrittenBlob() {
+    return this.#owner.call('_getWrittenBlob') as Promise<Blob | undefined>
+  }
+
+  async _cleanupBlob() {
+    await this.#owner.call('_cleanupBlob')
+  }
+}
+
+/** Callbacks stay in the window. */
+function zenqoProtocolOptions({ syncToFs, throwOnError }: ExchangeOptions = {}): ExchangeOptions {
+  return {
+    ...(typeof syncToFs === 'boolean' && { syncToFs }),
+    ...(typeof throwOnError === 'boolean' && { throwOnError }),
+  }
+}

@@ -1,0 +1,192 @@
+import type { Stop, Time, Timer } from '@zenqo/contracts/time.ts'
+import { asError } from '../as-error.ts'
+import { holdLock } from './hold-lock.ts'
+import { LeaderChangedError } from './leader-changed-error.ts'
+import {
+  type BroadcastMessage,
+  broadcastChannelName,
+  errorFrom,
+  type InitErrorMessage,
+  type InitMessage,
+  type InitOptions,
+  type TabMessage,
+  tabChannelName,
+  tabCloseLockName,
+  type WorkerMessage,
+} from './messages.ts'
+import { createOwnerFence } from './owner-fence.ts'
+import { createRemoteCalls } from './remote-calls.ts'
+
+const ANNOUNCE_EVERY_MS = 16
+const READY_WITHIN_MS = 60_000
+
+export interface OwnerConnectionOptions {
+  /** This window's own worker. It may become the owner, and ends with the connection. */
+  worker: Worker
+  init: InitOptions
+  time: Time
+  onLeaderChange(): void
+  onNotification(channel: string, payload: string): void
+}
+
+export type OwnerConnection = ReturnType<typeof connectToOwner>
+
+interface ReadyWait {
+  promise: Promise<void>
+  resolve(): void
+  reject(error: Error): void
+  timer: Timer
+}
+
+/**
+ * A window's line to whichever worker owns the database. When the owner changes, the calls that wait for the old one
+ * fail, and the window announces itself until the new one answers.
+ */
+export function connectToOwner({ worker, init, time, onLeaderChange, onNotification }: OwnerConnectionOptions) {
+  const tabId = crypto.randomUUID()
+  const fence = createOwnerFence()
+  const calls = createRemoteCalls()
+  const ending = new AbortController()
+  const { signal } = ending
+  let endedBy: Error | null = null
+  let connected = false
+  let isLeader = false
+  let channels: { broadcast: BroadcastChannel; tab: BroadcastChannel } | null = null
+  let releaseTab: Stop | null = null
+  let announceTimer: Timer | null = null
+  let readyWait: ReadyWait | null = null
+
+  worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })
+  worker.addEventListener(
+    'message',
+    ({ data }: MessageEvent<WorkerMessage>) => {
+      if (data.type === 'here') worker.postMessage({ type: 'init', options: init } satisfies InitMessage)
+      if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => end(asError(error)))
+      if (data.type === 'leader-now') {
+        isLeader = true
+        hearOwner(data.ownerId)
+      }
+      if (data.type === 'init-error') hearInitError(data)
+    },
+    { signal },
+  )
+
+  async function openChannels(id: string) {
+    const release = await holdLock(tabCloseLockName(tabId), signal)
+    if (endedBy) return release()
+    releaseTab = release
+    const broadcast = new BroadcastChannel(broadcastChannelName(id))
+    const tab = new BroadcastChannel(tabChannelName(tabId))
+    broadcast.addEventListener('message', ({ data }: MessageEvent<BroadcastMessage>) => {
+      if (data.type === 'notify') onNotification(data.channel, data.payload)
+      if (data.type === 'leader-here') hearOwner(data.ownerId)
+      if (data.type === 'init-error') hearInitError(data)
+    })
+    tab.addEventListener('message', ({ data }: MessageEvent<TabMessage>) => {
+      if (data.type === 'connected') hearConnected(data.ownerId)
+      else calls.settle(data)
+    })
+    channels = { broadcast, tab }
+    announce()
+  }
+
+  function announce() {
+    announceTimer?.cancel()
+    if (!channels || connected || endedBy) return
+    channels.broadcast.postMessage({ type: 'tab-here', id: tabId } satisfies BroadcastMessage)
+    announceTimer = time.after(ANNOUNCE_EVERY_MS, announce)
+  }
+
+  function hearOwner(ownerId: string) {
+    if (fence.announce(ownerId)) {
+      connected = false
+      calls.failAll(new LeaderChangedError())
+      onLeaderChange()
+    }
+    // An owner that takes long to open says so again and again.
+    if (readyWait) limit(readyWait)
+    announce()
+  }
+
+  function hearConnected(ownerId: string | undefined) {
+    // A late answer of an owner that has gone says nothing about its successor.
+    if (fence.ownerId !== undefined && ownerId !== undefined && ownerId !== fence.ownerId) return
+    if (ownerId !== undefined) fence.adopt(ownerId)
+    connected = true
+    announceTimer?.cancel()
+    readyWait?.resolve()
+  }
+
+  function hearInitError({ ownerId, error }: InitErrorMessage) {
+    if (fence.ownerId === undefined ? connected : ownerId !== fence.ownerId) return
+    const unknown = { message: 'Local database worker initialization failed', code: 'LOCAL_DB_WORKER_INIT_FAILED' }
+    end(errorFrom(error, unknown))
+  }
+
+  async function whenReady(): Promise<void> {
+    if (endedBy) throw endedBy
+    if (connected) return
+    readyWait ??= waitForOwner()
+    try {
+      await readyWait.promise
+    } finally {
+      readyWait?.timer.cancel()
+      readyWait = null
+    }
+  }
+
+  function waitForOwner(): ReadyWait {
+    const wait = { timer: { cancel() {} } } as ReadyWait
+    wait.promise = new Promise((resolve, reject) => Object.assign(wait, { resolve, reject }))
+    limit(wait)
+    return wait
+  }
+
+  function limit(wait: ReadyWait) {
+    wait.timer.cancel()
+    wait.timer = time.after(READY_WITHIN_MS, () =>
+      end(
+        Object.assign(new Error('Local database worker did not become ready. Existing windows were left open'), {
+          code: 'LOCAL_DB_WORKER_INIT_TIMEOUT',
+        }),
+      ),
+    )
+  }
+
+  /** For good. If this window's worker was the owner, the next one takes over. */
+  function end(reason: Error) {
+    if (endedBy) return
+    endedBy = reason
+    connected = false
+    ending.abort()
+    announceTimer?.cancel()
+    calls.failAll(reason)
+    readyWait?.reject(reason)
+    channels?.broadcast.close()
+    channels?.tab.close()
+    releaseTab?.()
+    worker.terminate()
+  }
+
+  return {
+    fence,
+    whenReady,
+    async call(method: string, ...args: unknown[]): Promise<unknown> {
+      fence.assert()
+      await whenReady()
+      fence.assert()
+      const { tab } = channels!
+      return calls.start(method, args, message => tab.postMessage(message))
+    },
+    close: () => end(new Error('Local database worker is closed')),
+    get isReady() {
+      return connected
+    },
+    get isLeader() {
+      return isLeader
+    },
+    get isClosed() {
+      return endedBy !== null
+    },
+  }
+}

@@ -1,0 +1,96 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { EmbeddedEngine } from '../embedded-engine.ts'
+import type { ExchangeOptions } from '../statements/run-statements.ts'
+import { protocol } from '@electric-sql/pglite'
+import { holdLock } from './hold-lock.ts'
+import { tabCloseLockName } from './messages.ts'
+
+export type TabApi = ReturnType<typeof createTabApi>
+
+/** What a window can have the owner do, by the names that it calls. Once the window has gone, all that it held is given back. */
+export function createTabApi(tabId: string, engine: EmbeddedEngine) {
+  const querySection = createHeldSection(work => engine._runExclusiveQuery(work))
+  const transactionSection = createHeldSection(work => engine._runExclusiveTransaction(work))
+  let lastExchange: Promise<unknown> = Promise.resolve()
+  const exchange = <T>(run: Promise<T>) => {
+    lastExchange = run
+    return run
+  }
+
+  void holdLock(tabCloseLockName(tabId))
+    .then(giveBack)
+    .catch((error: unknown) => {
+      // A transaction that can't be ended would hold up every other window.
+      engine._recordDurabilityFailure(error)
+    })
+
+  async function giveBack(release: Stop) {
+    release()
+    querySection.depart()
+    transactionSection.depart()
+    await lastExchange.catch(() => {})
+    querySection.leave()
+    if (!transactionSection.isHeld()) return
+    await engine._runExclusiveQuery(() =>
+      engine.execProtocolStream(protocol.serialize.query('ROLLBACK'), { syncToFs: false }),
+    )
+    transactionSection.leave()
+  }
+
+  return {
+    getDebugLevel: async () => 0,
+    close: () => engine.close(),
+    async execProtocol(message: Uint8Array, options?: ExchangeOptions) {
+      const { messages, data } = await exchange(engine.execProtocol(message, options))
+      return { messages, data: ofItsOwn(data) }
+    },
+    execProtocolStream: (message: Uint8Array, options?: ExchangeOptions) =>
+      exchange(engine.execProtocolStream(message, options)),
+    execProtocolRaw: async (message: Uint8Array, options?: ExchangeOptions) =>
+      ofItsOwn(await exchange(engine.execProtocolRaw(message, options))),
+    dumpDataDir: (compression?: 'auto' | 'gzip' | 'none') => engine.dumpDataDir(compression),
+    /** Only the answer true says that all is stored. */
+    async syncToFs(force = false) {
+      await engine.syncToFs(force)
+      return force ? true : undefined
+    },
+    _handleBlob: (blob?: Blob) => engine._handleBlob(blob),
+    _getWrittenBlob: () => engine._getWrittenBlob(),
+    _cleanupBlob: () => engine._cleanupBlob(),
+    _checkReady: () => engine._checkReady(),
+    _acquireQueryLock: querySection.enter,
+    _releaseQueryLock: async () => querySection.leave(),
+    _acquireTransactionLock: transactionSection.enter,
+    _releaseTransactionLock: async () => transactionSection.leave(),
+  }
+}
+
+/** A section of the engine that is held on behalf of a window, from one of its calls to another. */
+function createHeldSection(runExclusive: (work: () => Promise<void>) => Promise<void>) {
+  let release: Stop | null = null
+  let departed = false
+  return {
+    enter: () =>
+      new Promise<void>((entered, failed) => {
+        const hold = () =>
+          new Promise<void>(leave => {
+            if (departed) leave()
+            else release = leave
+            entered()
+          })
+        runExclusive(hold).catch(failed)
+      }),
+    leave() {
+      release?.()
+      release = null
+    },
+    isHeld: () => release !== null,
+    /** From now on it is left as soon as it is entered. */
+    depart() {
+      departed = true
+    },
+  }
+}
+
+/** A part of a larger buffer would take all of it along to the window. */
+const ofItsOwn = (bytes: Uint8Array) => (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice())
