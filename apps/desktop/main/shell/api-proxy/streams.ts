@@ -56,8 +56,7 @@ export function registerApiStreams(
         close()
         return buffered(result)
       }
-      // The page gets its answer first.
-      setImmediate(() => void relay(response.body, id, push, close))
+      void relay(response.body, id, push, close)
       return { kind: 'stream', ...head }
     } catch {
       close()
