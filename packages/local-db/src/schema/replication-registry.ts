@@ -75,5 +75,13 @@ export const DELIVERY_REPLICATION_POLICIES: Readonly<Record<string, ReplicationP
   [...REGISTRY, ...ACCOUNT_DELIVERY_REGISTRY].map(policy => [policy.table.name, policy]),
 )
 
+/** For the diagnostics: by what the server picks a workspace's rows of a table. Null when it is not in the registry. */
+export function replicationFilterFor(table: string): 'self' | 'workspace' | 'pending' | null {
+  const policy = REGISTRY.find(({ table: { name } }) => name === table)
+  if (!policy) return null
+  if (table === 'workspaces') return 'self'
+  return 'workspace_id' in policy.table.columns ? 'workspace' : 'pending'
+}
+
 /** Tells the server which schema the client's changes are written for. */
 export const REPLICATION_SCHEMA_EPOCH = 3

@@ -11,9 +11,9 @@ export type NewRowOf<Table extends TableDeclaration> = {
     Table['columns'][Name]
   >
 } & {
-  -readonly [Name in keyof Table['columns'] as Table['columns'][Name] extends Required ? never : Name]?: NewCell<
-    Table['columns'][Name]
-  >
+  -readonly [
+    Name in keyof Table['columns'] as Table['columns'][Name] extends Required | Computed ? never : Name
+  ]?: NewCell<Table['columns'][Name]>
 }
 
 type Cell<Column extends ColumnDeclaration> = Value<Column['type']> | (Column extends NeverNull ? never : null)
@@ -22,6 +22,7 @@ type NewCell<Column extends ColumnDeclaration> =
   | (Column['type'] extends { kind: 'timestamp' | 'date' } ? string : never)
 
 type NeverNull = { notNull: true } | { primaryKey: true }
+type Computed = { generatedAs: string }
 type Required = NeverNull & { default?: never; type: { kind: Exclude<ColumnType['kind'], 'serial' | 'bigserial'> } }
 
 type Value<Type extends ColumnType> = Type extends { kind: 'text'; values: readonly (infer Text)[] }

@@ -1,3 +1,5 @@
+import { DELIVERY_SORT_SQL } from '../../schema/tables/mail/mailbox-messages.ts'
+
 /** How a column's old values fit its new declaration. Any other change of a type or to NOT NULL is refused. */
 export type ColumnConversion = 'timestamp_without_time_zone_as_utc' | 'varchar_to_text' | 'require_no_null'
 
@@ -75,8 +77,7 @@ export const DERIVED_COLUMNS: Readonly<
   mailbox_messages: {
     delivery_sort_at: {
       from: ['folder', 'sent_at', 'received_at', 'updated_at'],
-      sql: `CASE folder WHEN 'sent' THEN COALESCE(sent_at, received_at)
-          WHEN 'drafts' THEN COALESCE(received_at, updated_at) ELSE received_at END`,
+      sql: DELIVERY_SORT_SQL,
     },
   },
 }
