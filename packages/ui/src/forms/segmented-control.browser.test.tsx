@@ -22,13 +22,6 @@ test('Keys move the choice and the focus around, a click changes it only to anot
 })
 
 test('The capsule lies behind the chosen pill, also when the pills wrap', async () => {
-  const control = (value: string, width: number) => (
-    <PanelRowControls>
-      <div style={{ width }}>
-        <SegmentedControl variant="pills" ariaLabel="Count" options={OPTIONS} value={value} onChange={() => {}} />
-      </div>
-    </PanelRowControls>
-  )
   const distance = (name: string) => {
     const capsule = document.querySelector('[data-pill-capsule]')!.getBoundingClientRect()
     const pill = radio(name).element().getBoundingClientRect()
@@ -45,3 +38,11 @@ test('The capsule lies behind the chosen pill, also when the pills wrap', async 
   await userEvent.tab()
   await expect.element(radio('One')).toHaveFocus()
 })
+
+const control = (value: string, width: number) => (
+  <PanelRowControls>
+    <div style={{ width }}>
+      <SegmentedControl variant="pills" ariaLabel="Count" options={OPTIONS} value={value} onChange={() => {}} />
+    </div>
+  </PanelRowControls>
+)

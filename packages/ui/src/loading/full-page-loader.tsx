@@ -1,6 +1,7 @@
 import { useEffect, useState, type ReactNode } from 'react'
 import { WorkingOrb } from '../orb/working-orb.tsx'
 import { cn } from '../styles/class-names.ts'
+import { after } from './after.ts'
 
 const LABEL = 'Loading'
 
@@ -41,9 +42,4 @@ export function FullPageLoader({ active, delayMs = 150, fadeOutMs = 300, classNa
       {children}
     </div>
   )
-}
-
-function after(ms: number, run: () => void): () => void {
-  const timer = setTimeout(run, ms)
-  return () => clearTimeout(timer)
 }
