@@ -41,6 +41,8 @@ export function findImportFaults(sources) {
 
 function misdirected(/** @type {string} */ from, /** @type {string} */ to) {
   const [fromRoom, toRoom] = [roomOf(from), roomOf(to)]
+  const isTest = /\.test\.tsx?$/.test(from)
+  if (isTest && toRoom === 'tools') return []
   if (fromRoom && fromRoom !== toRoom && !(toRoom && ROOMS[fromRoom]?.includes(toRoom))) {
     return [`${from} imports ${to}: ${fromRoom} may not import ${toRoom ?? 'that'}`]
   }
@@ -71,6 +73,7 @@ function importsOf(/** @type {string} */ path, /** @type {string} */ text) {
 
 /** The path of a file of the project, or null for a package from outside. */
 function resolve(/** @type {string} */ from, /** @type {string} */ specifier) {
+  if (specifier.endsWith('/package.json')) return null
   if (specifier.startsWith('.')) return posix.join(posix.dirname(from), specifier)
   const [, name, path] = /^@zenqo\/([^/]+)\/(.+)/.exec(specifier) ?? []
   if (!name) return null

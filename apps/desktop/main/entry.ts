@@ -1,0 +1,17 @@
+import { join } from 'node:path'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { openShell } from '../platform/open-shell.ts'
+import { start } from './shell/start.ts'
+
+/** The build puts this file into `main`, beside `renderer` and `bridge`. */
+const built = join(import.meta.dirname, '..')
+
+start({
+  shell: await openShell({
+    bridgeDirectory: join(built, 'bridge'),
+    resourcesDirectory: join(built, '../resources'),
+  }),
+  time: systemTime,
+  environment: process.env,
+  pageFiles: join(built, 'renderer'),
+})

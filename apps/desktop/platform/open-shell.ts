@@ -1,0 +1,29 @@
+import { z } from 'zod'
+import desktop from '../package.json' with { type: 'json' }
+import type { DesktopShell } from './desktop-shell.ts'
+
+/** What a development start says of the Chromium that shows the windows, as JSON in `ZENQO_CHROMIUM`. */
+const ChromiumSettings = z.strictObject({
+  browser: z.string(),
+  isHeadless: z.boolean(),
+  userDataDirectory: z.exactOptional(z.string()),
+  remoteDebuggingPort: z.exactOptional(z.int()),
+  origins: z.record(z.string(), z.string()),
+})
+
+export async function openShell(directories: {
+  bridgeDirectory: string
+  resourcesDirectory: string
+}): Promise<DesktopShell> {
+  const settings = ChromiumSettings.parse(JSON.parse(process.env.ZENQO_CHROMIUM ?? 'null'))
+  const { createChromiumShell } = await import('./chromium/chromium-shell.ts')
+  const { shell } = createChromiumShell({
+    ...directories,
+    ...settings,
+    version: desktop.version,
+    arguments: process.argv.slice(2),
+  })
+  // It ends together with the process that started it.
+  process.once('disconnect', () => shell.process.quit())
+  return shell
+}

@@ -1,0 +1,88 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { extname, join, normalize } from 'node:path'
+import { chromium } from 'playwright-core'
+import { build } from 'vite'
+import { makeNewDatabase } from '../packages/local-db/build/new-database.mjs'
+import { findBrowser } from './find-browser.mjs'
+
+const SOURCES = join(import.meta.dirname, '../packages/local-db/src/engine/testing/page')
+const TYPES = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
+
+/** Builds the page that has the database alone, as the application's page is built, and serves it. */
+export async function serveEnginePage() {
+  const folder = mkdtempSync(join(tmpdir(), 'zenqo-engine-page-'))
+  await makeNewDatabase()
+  await build({
+    root: SOURCES,
+    configFile: false,
+    logLevel: 'error',
+    worker: { format: 'es' },
+    build: { outDir: folder, emptyOutDir: true, target: 'esnext', assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
+  })
+  const server = createServer(({ url = '/' }, response) => {
+    const path = normalize(new URL(url, 'http://page').pathname)
+    try {
+      const file = readFileSync(join(folder, path === '/' ? 'index.html' : path))
+      const type = TYPES[/** @type {keyof typeof TYPES} */ (extname(path) || '.html')] ?? 'application/octet-stream'
+      response.writeHead(200, { 'content-type': type, 'cache-control': 'max-age=3600' }).end(file)
+    } catch {
+      response.writeHead(404).end()
+    }
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const address = server.address()
+  return {
+    url: `http://localhost:${typeof address === 'object' && address?.port}/`,
+    stop() {
+      server.close()
+      server.closeAllConnections()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+/** A browser that keeps its storage in `profile`, and that can be killed whole. */
+export async function startBrowser(/** @type {string} */ profile) {
+  const child = spawn(
+    findBrowser() ?? 'chromium',
+    [
+      '--headless',
+      '--no-sandbox',
+      '--no-first-run',
+      '--disable-gpu',
+      '--remote-debugging-port=0',
+      `--user-data-dir=${profile}`,
+      'about:blank',
+    ],
+    // A group of its own, so that one signal reaches all its processes.
+    { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
+  )
+  const address = await new Promise((/** @type {(address: string) => void} */ resolve, reject) => {
+    let output = ''
+    child.stderr.on('data', data => {
+      output += data
+      const [, address] = /DevTools listening on (\S+)/.exec(output) ?? []
+      if (address) resolve(address)
+    })
+    child.once('exit', () => reject(new Error(`The browser ended: ${output}`)))
+  })
+  const browser = await chromium.connectOverCDP(address)
+  const [context] = browser.contexts()
+  if (!context) throw new Error('The browser has no window')
+  const ended = once(child, 'exit')
+  return {
+    context,
+    async kill() {
+      if (child.pid) process.kill(-child.pid, 'SIGKILL')
+      await ended
+    },
+    async close() {
+      await (await browser.newBrowserCDPSession()).send('Browser.close').catch(() => {})
+      await ended
+    },
+  }
+}
