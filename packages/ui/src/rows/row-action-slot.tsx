@@ -1,0 +1,34 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from '../styles/class-names.ts'
+
+export interface RowActionSlotProps extends ComponentProps<'div'> {
+  /** Shown while the row is at rest. */
+  resting?: ReactNode
+}
+
+/** The end of a row: its resting content gives way to its actions while the person is at the row. */
+export const RowActionSlot = ({ resting, className, children, ...attributes }: RowActionSlotProps) => (
+  <div
+    data-row-action-slot=""
+    className={cn('grid min-w-22 shrink-0 items-center justify-items-end *:col-start-1 *:row-start-1', className)}
+    {...attributes}
+  >
+    <div
+      data-row-resting=""
+      className={cn(
+        children !== undefined &&
+          'transition-opacity group-focus-within/row:opacity-0 group-hover/row:opacity-0 touch:opacity-0',
+      )}
+    >
+      {resting}
+    </div>
+    {children !== undefined && (
+      <div
+        data-row-actions=""
+        className="pointer-events-none flex items-center opacity-0 transition-opacity group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
+      >
+        {children}
+      </div>
+    )}
+  </div>
+)
