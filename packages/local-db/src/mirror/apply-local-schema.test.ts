@@ -58,6 +58,15 @@ test('a new store gets every table and its owner; the next start changes only th
   expect(await readVersionRecord()).toEqual({ ...first, applied_at: expect.any(Number) })
 })
 
+test('an index that is missing comes back', async () => {
+  await applyLocalSchema(engine, { ownerUserId })
+  const countIndexes = async () => (await engine.query('SELECT count(*) FROM pg_indexes')).rows
+  const before = await countIndexes()
+  await engine.exec(`DROP INDEX ${Object.keys(currentRelease().schema.indexManifest)[0]}`)
+  await applyLocalSchema(engine, { ownerUserId })
+  expect(await countIndexes()).toEqual(before)
+})
+
 const id = uuid({ primaryKey: true })
 const updated_at = timestamp({ notNull: true })
 

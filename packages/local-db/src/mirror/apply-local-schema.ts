@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { FEED_READ_INDEX_VERSION, rebuildFeedReadIndex } from '../feed/feed-read-index.ts'
+import type { MirrorSchema } from '../schema/mirror-schema.ts'
 import { schemaHash } from '../schema/schema-hash.ts'
 import { type CatalogDigests, digestCatalog } from './catalog/catalog-digests.ts'
-import { readCatalog } from './catalog/read-catalog.ts'
+import { type Catalog, readCatalog } from './catalog/read-catalog.ts'
 import { LOCAL_SCHEMA_MIGRATIONS, LOCAL_SCHEMA_VERSION } from './internal-tables/durable-migrations.ts'
 import { SCHEMA_VERSION_TABLE_DDL } from './internal-tables/version-record.ts'
 import { isLocalSchemaError, LocalSchemaError } from './local-schema-error.ts'
@@ -156,10 +157,18 @@ async function updateMirror(transaction: SqlRunner, record: VersionRecord, relea
     const retired = retirements.filter(retirement => retirement.version > record.mirror_version)
     await migrateMirror(transaction, before, manifest.data, schema, retired)
   }
-  assertTarget(isOutdated ? await digestCatalog(await readCatalog(transaction)) : found, release)
-  // They come and go with the client, whatever the mirror's version.
-  await transaction.exec([...schema.functionStatements, ...schema.indexStatements].join('\n'))
+  const catalog = isOutdated ? await readCatalog(transaction) : before
+  assertTarget(isOutdated ? await digestCatalog(catalog) : found, release)
+  await createMissingIndexes(transaction, catalog, schema)
   return isOutdated
+}
+
+/** They come and go with the client, whatever the mirror's version. */
+async function createMissingIndexes(transaction: SqlRunner, { indexNames }: Catalog, schema: MirrorSchema) {
+  const present = new Set(indexNames)
+  const missing = Object.entries(schema.indexManifest).filter(([name]) => !present.has(name))
+  if (missing.length === 0) return
+  await transaction.exec([...schema.functionStatements, ...missing.map(([, statement]) => statement)].join('\n'))
 }
 
 function assertTarget({ mirror, internal }: CatalogDigests, { digests, version }: MirrorRelease) {

@@ -66,12 +66,13 @@ test('a column that the mirror cannot hold must be excluded', () => {
 })
 
 test('an index is named after all that its declaration says', () => {
-  const names = generateReplicatedSchema().indexStatements.map(statement => statement.split('"')[1])
-  expect(new Set(names).size).toBe(names.length)
+  const names = Object.keys(generateReplicatedSchema().indexManifest)
   expect(names).toContain('calendar_event_attendees_lx_c0ba3578_idx')
   expect(names).toContain('ledger_items_lx_c483766e_idx')
   expect(names).toContain('attention_lx_efdef1bb_idx')
-  expect(generateReplicatedSchema([policy]).indexStatements.map(sql => sql.replace(/cats_lx_\w+/, 'name'))).toEqual([
+  expect(
+    Object.entries(generateReplicatedSchema([policy]).indexManifest).map(([name, sql]) => sql.replace(name, 'name')),
+  ).toEqual([
     'CREATE INDEX IF NOT EXISTS "name" ON "cats" ("owner_id", "created_at" DESC) WHERE is_asleep;',
     'CREATE INDEX IF NOT EXISTS "name" ON "cats" ((lower(name)) NULLS LAST);',
   ])

@@ -14,7 +14,8 @@ export interface MirrorSchema {
   enumStatements: readonly string[]
   tableStatements: readonly string[]
   functionStatements: readonly string[]
-  indexStatements: readonly string[]
+  /** By index name. */
+  indexManifest: Readonly<Record<string, string>>
   /** All of them, in the order in which an empty store takes them. */
   all: readonly string[]
 }
@@ -36,8 +37,8 @@ export function generateReplicatedSchema(
   const enumStatements = [...enums.values()].map(createEnumSql)
   const tableStatements = Object.values(tableManifest)
   const functionStatements = [...new Set(policies.flatMap(policy => policy.localFunctions))]
-  const indexStatements = policies.flatMap(({ table, localIndexes }) =>
-    localIndexes.map(index => renderLocalIndex(table.name, index)),
+  const indexManifest = Object.fromEntries(
+    policies.flatMap(({ table, localIndexes }) => localIndexes.map(index => renderLocalIndex(table.name, index))),
   )
   return {
     enums: [...enums.values()],
@@ -46,8 +47,8 @@ export function generateReplicatedSchema(
     enumStatements,
     tableStatements,
     functionStatements,
-    indexStatements,
-    all: [...enumStatements, ...tableStatements, ...functionStatements, ...indexStatements],
+    indexManifest,
+    all: [...enumStatements, ...tableStatements, ...functionStatements, ...Object.values(indexManifest)],
   }
 }
 
@@ -90,11 +91,16 @@ function mirrorType(type: ColumnType): string | undefined {
   }
 }
 
-export function renderLocalIndex(table: string, { columns, where, using }: LocalIndexSpec): string {
+function renderLocalIndex(table: string, { columns, where, using }: LocalIndexSpec): [name: string, statement: string] {
   const naming = JSON.stringify({ columns, where: where ?? null, ...(using && { using }) })
+  const name = `${table}_lx_${fnv1a32(naming)}_idx`
   const method = using ? ` USING ${using.toUpperCase()}` : ''
+  const parts = columns.map(renderIndexPart).join(', ')
   const condition = where ? ` WHERE ${where}` : ''
-  return `CREATE INDEX IF NOT EXISTS ${quoteIdentifier(`${table}_lx_${fnv1a32(naming)}_idx`)} ON ${quoteIdentifier(table)}${method} (${columns.map(renderIndexPart).join(', ')})${condition};`
+  return [
+    name,
+    `CREATE INDEX IF NOT EXISTS ${quoteIdentifier(name)} ON ${quoteIdentifier(table)}${method} (${parts})${condition};`,
+  ]
 }
 
 function renderIndexPart(part: LocalIndexPart): string {

@@ -8,8 +8,9 @@ export interface Catalog {
   enums: readonly EnumType[]
   /** Without plain NOT NULL, which the columns tell. */
   constraints: readonly { table: string; name: string; isPrimaryKey: boolean; definition: string }[]
-  /** Without the ordinary ones of the mirror's tables, which come and go with the client. */
+  /** Without the mirror's own, which come and go with the client. */
   indexes: readonly { table: string; name: string; isPrimaryKey: boolean; definition: string }[]
+  indexNames: readonly string[]
 }
 
 export interface CatalogColumn {
@@ -63,6 +64,8 @@ export async function readCatalog(transaction: SqlRunner): Promise<Catalog> {
       (SELECT coalesce(json_object_agg(relname, columns), '{}') FROM columns) AS tables,
       (SELECT coalesce(json_agg(enums), '[]') FROM enums) AS enums,
       (SELECT coalesce(json_agg(constraints), '[]') FROM constraints) AS constraints,
-      (SELECT coalesce(json_agg(indexes), '[]') FROM indexes) AS indexes`)
+      (SELECT coalesce(json_agg(indexes), '[]') FROM indexes) AS indexes,
+      ARRAY(SELECT relname::text FROM pg_class WHERE relnamespace = 'public'::regnamespace AND relkind = 'i')
+        AS "indexNames"`)
   return rows[0]!
 }
