@@ -16,52 +16,48 @@ const ORIGINS = ['https://zenqo.example', 'https://auth.zenqo.example']
  * @property {string} [userDataDirectory] Derives from the application's name by default.
  * @property {number} [debuggingPort] Where any program can drive the application's pages; a free port by default.
  * @property {string[]} [links] Such as `zenqo://open`, which is also the default.
+ * @property {boolean} [isPackaged] False by default.
  * @property {Record<string, string>} [environment]
+ * @property {boolean} [isSilent] Gives its output to `child.stdout` and `child.stderr`; false by default.
  */
 
 /** Starts the built application, which ends together with this process. */
 export async function startApplication(/** @type {ApplicationOptions} */ options) {
-  const { server, isHeadless = true, userDataDirectory, links = ['zenqo://open'], environment } = options
+  const { server, isHeadless = true, isPackaged = false, userDataDirectory, links = ['zenqo://open'] } = options
   const debuggingPort = options.debuggingPort ?? (await findFreePort())
-  const origins = Object.fromEntries(ORIGINS.map(origin => [origin, server]))
   const settings = {
     browser: findBrowser(),
     isHeadless,
+    isPackaged,
     userDataDirectory,
     remoteDebuggingPort: debuggingPort,
-    origins,
+    origins: Object.fromEntries(ORIGINS.map(origin => [origin, server])),
   }
   const host = startProcess(join(BUILT, 'main/entry.js'), links, {
-    ...environment,
-    ZENQO_CHROMIUM: JSON.stringify(settings),
+    silent: options.isSilent ?? false,
+    env: { ...process.env, ...options.environment, ZENQO_CHROMIUM: JSON.stringify(settings) },
   })
   return { ...host, debuggingAddress: `http://127.0.0.1:${debuggingPort}` }
 }
 
 /** Starts the stand-in product server, which ends together with this process. */
 export async function startStandIn(/** @type {string[]} */ ...flags) {
-  const { child, ended, stop } = startProcess(join(ROOT, 'apps/stand-in/start.ts'), flags, {}, ['--import', 'tsx'])
+  const server = startProcess(join(ROOT, 'apps/stand-in/start.ts'), flags, { execArgv: ['--import', 'tsx'] })
   /** @type {any[]} */
   const [origin] = await Promise.race([
-    once(child, 'message'),
-    ended.then(code => Promise.reject(new Error(`The stand-in server ended with code ${code}`))),
+    once(server.child, 'message'),
+    server.ended.then(code => Promise.reject(new Error(`The stand-in server ended with code ${code}`))),
   ])
-  return { origin, ended, stop }
+  return { ...server, /** @type {string} */ origin }
 }
 
 /** A process of its own group: Ctrl+C reaches this one alone, which then lets the others end in their order. */
 function startProcess(
   /** @type {string} */ script,
   /** @type {string[]} */ scriptArguments,
-  /** @type {Record<string, string>} */ environment,
-  /** @type {string[]} */ execArgv = [],
+  /** @type {import('node:child_process').ForkOptions} */ options,
 ) {
-  const child = fork(script, scriptArguments, {
-    cwd: ROOT,
-    detached: true,
-    execArgv,
-    env: { ...process.env, ...environment },
-  })
+  const child = fork(script, scriptArguments, { cwd: ROOT, detached: true, ...options })
   /** @type {Promise<number | null>} */
   const ended = new Promise(resolve => child.once('exit', resolve))
   return {

@@ -6,6 +6,7 @@ import type { DesktopShell } from './desktop-shell.ts'
 const ChromiumSettings = z.strictObject({
   browser: z.string(),
   isHeadless: z.boolean(),
+  isPackaged: z.boolean(),
   userDataDirectory: z.exactOptional(z.string()),
   remoteDebuggingPort: z.exactOptional(z.int()),
   origins: z.record(z.string(), z.string()),
