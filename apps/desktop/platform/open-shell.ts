@@ -17,13 +17,17 @@ export async function openShell(directories: {
   resourcesDirectory: string
 }): Promise<DesktopShell> {
   const settings = ChromiumSettings.parse(JSON.parse(process.env.ZENQO_CHROMIUM ?? 'null'))
-  const { createChromiumShell } = await import('./chromium/chromium-shell.ts')
-  const { shell } = createChromiumShell({
+  const [{ createChromiumShell }, { obeyStarter }] = await Promise.all([
+    import('./chromium/chromium-shell.ts'),
+    import('./chromium/system/remote-control.ts'),
+  ])
+  const { shell, control } = createChromiumShell({
     ...directories,
     ...settings,
     version: desktop.version,
     arguments: process.argv.slice(2),
   })
+  obeyStarter(control)
   // It ends together with the process that started it.
   process.once('disconnect', () => shell.process.quit())
   return shell
