@@ -29,9 +29,18 @@ for (const measurement of chosen) {
 process.exit()
 
 async function loadMeasurements(): Promise<Measurement[]> {
-  const files = readdirSync(MEASUREMENTS).filter(file => file.endsWith('.ts'))
-  const modules = await Promise.all(files.map(file => import(pathToFileURL(join(MEASUREMENTS, file)).href)))
-  return modules.flatMap(module => module.default as Measurement | Measurement[])
+  const loaded = readdirSync(MEASUREMENTS).map(async (file): Promise<Measurement[]> => {
+    try {
+      const { default: measurements } = await import(pathToFileURL(join(MEASUREMENTS, file)).href)
+      return [measurements].flat()
+    } catch (error) {
+      // The others can be measured all the same.
+      console.error(`✗ ${file} cannot be loaded:`, error)
+      process.exitCode = 1
+      return []
+    }
+  })
+  return (await Promise.all(loaded)).flat()
 }
 
 async function take({ name, unit, limit, measure }: Measurement): Promise<Result> {

@@ -19,16 +19,13 @@ export async function openApplication(options = {}) {
     ...(temporary && { userDataDirectory: temporary }),
     ...options,
   })
-  const browser = await connect(application)
-  const [context] = browser.contexts()
-  const page = context?.pages()[0] ?? (await context?.waitForEvent('page', { timeout: PATIENCE_MS }))
-  if (!page) throw new Error('The application opened no window')
+  const page = await findPage(application)
   return {
     ...application,
     page,
     /** Answers the exit code. */
     async stop() {
-      await browser.close()
+      await page.context().browser()?.close()
       const code = await application.stop()
       await standIn?.stop()
       if (temporary) rmSync(temporary, { recursive: true, force: true })
@@ -37,14 +34,16 @@ export async function openApplication(options = {}) {
   }
 }
 
-async function connect(/** @type {Awaited<ReturnType<typeof startApplication>>} */ { debuggingAddress, child }) {
-  for (const end = performance.now() + PATIENCE_MS; performance.now() < end; await wait(50)) {
+/**
+ * Waits for the main window of an application that is starting.
+ * @param {{ debuggingAddress: string, child: import('node:child_process').ChildProcess }} application
+ */
+export async function findPage({ debuggingAddress, child }, patienceMs = PATIENCE_MS) {
+  for (const end = performance.now() + patienceMs; performance.now() < end; await wait(50)) {
     if (child.exitCode !== null) throw new Error(`The application ended with code ${child.exitCode}`)
-    try {
-      return await chromium.connectOverCDP(debuggingAddress)
-    } catch {
-      // Not there yet.
-    }
+    const browser = await chromium.connectOverCDP(debuggingAddress).catch(() => null)
+    const context = browser?.contexts()[0]
+    if (context) return context.pages()[0] ?? context.waitForEvent('page', { timeout: PATIENCE_MS })
   }
   throw new Error('The application opened no window')
 }
