@@ -11,6 +11,7 @@ import { createAddresses } from './addresses.ts'
 import { type ChromiumProcess, createChromiumProcess } from './process/chromium-process.ts'
 import { type ChromiumSession, createChromiumSession } from './session/chromium-session.ts'
 import { createOriginTable } from './session/origin-table.ts'
+import { createInstalledRelease } from './system/installed-release.ts'
 import { createFileKeychain } from './system/keychain.ts'
 import { createSystemBrowser } from './system/system-browser.ts'
 import { createChromiumWindows } from './window/chromium-windows.ts'
@@ -61,14 +62,22 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
     ...options,
     isPackaged: options.isPackaged ?? false,
     userDataDirectory: options.userDataDirectory,
-    ready: readEngineVersion(executable),
+    ready: readEngineVersion(executable).then(engineVersion => {
+      process.version = release.version() ?? options.version
+      return engineVersion
+    }),
     windows: () => windows.all(),
     stopBrowsers: async () => {
       await Promise.all([systemBrowser.stop(), ...[...sessions.values()].map(session => session.stop())])
     },
-    exit: options.exit ?? (code => globalThis.process.exit(code)),
+    exit(code) {
+      release.install()
+      if (options.exit) options.exit(code)
+      else globalThis.process.exit(code)
+    },
   })
   const inUserData = (...path: string[]) => join(process.userDataDirectory, ...path)
+  const release = createInstalledRelease(() => inUserData('installed-release'))
 
   function session(partition: string): ChromiumSession {
     const known = sessions.get(partition)
@@ -112,6 +121,7 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
     else if (process.isOwnLink(url)) process.onOpenUrl.fire({ url })
   }
   const updater = createSimulatedUpdater(process)
+  release.follow(updater)
 
   return {
     shell: {
