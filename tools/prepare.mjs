@@ -33,9 +33,9 @@ function readPackages(/** @type {string} */ lockFile) {
 function installPackages() {
   console.log('Installing packages…')
   try {
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], 'ignore')
   } catch {
-    // It refuses a lock file when some platform's builds cannot be had; the installation as such does not mind.
+    // It refuses a lock file when some platform's builds cannot be had. A plain installation doesn't mind.
     run('npm', ['install', '--no-save', '--no-audit', '--no-fund', '--loglevel=error'])
   }
 }
@@ -51,10 +51,14 @@ function installBrowser() {
   process.exit(1)
 }
 
-function run(/** @type {string} */ command, /** @type {string[]} */ commandArguments) {
+function run(
+  /** @type {string} */ command,
+  /** @type {string[]} */ commandArguments,
+  /** @type {'inherit' | 'ignore'} */ complaints = 'inherit',
+) {
   execFileSync(command, commandArguments, {
     cwd: ROOT,
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', complaints],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     shell: process.platform === 'win32',
   })
