@@ -1,0 +1,83 @@
+import type { LocalDb } from '../../engine/local-db.ts'
+import { assertAdmitted } from '../admitted-db.ts'
+import { acquisitionKey } from '../slices/acquisition-key.ts'
+import type { Acquisition } from '../slices/acquisition.ts'
+import type { AcquisitionReceipt } from '../slices/coverage.ts'
+import { tableKey } from '../table-key.ts'
+import { enqueueRequest } from './request-queue.ts'
+import { SLICE_RECORDS_SQL, type SliceRecord, sliceState } from './slice-state.ts'
+
+export interface AcquisitionOptions {
+  signal?: AbortSignal
+  /** Reads the page again though the mirror holds it. */
+  refresh?: boolean
+}
+
+export const acquisitionCancelled = () => new DOMException('Acquisition cancelled', 'AbortError')
+
+export function throwIfCancelled(signal: AbortSignal | undefined) {
+  if (signal?.aborted) throw acquisitionCancelled()
+}
+
+/**
+ * Waits until the mirror holds a page of a slice. Without `enqueue` it only waits, for a page that somebody else has
+ * asked for.
+ */
+export async function observeAcquisition(
+  db: LocalDb,
+  table: string,
+  acquisition: Acquisition,
+  { signal, refresh = false }: AcquisitionOptions = {},
+  enqueue = true,
+): Promise<AcquisitionReceipt> {
+  assertAdmitted(db)
+  const stamp = db.admission.capture()
+  throwIfCancelled(signal)
+  const page = {
+    table_name: tableKey(db.admission.admission.workspaceId, table),
+    acquisition: acquisitionKey(table, acquisition),
+  }
+  if (enqueue) {
+    const held = await enqueueRequest(db, { ...page, force_refresh: refresh }, stamp)
+    db.admission.assert(stamp)
+    throwIfCancelled(signal)
+    if (held) return held
+  }
+  return watch(db, [JSON.stringify([page])], signal, record => {
+    const state = sliceState(record)
+    if (state.kind === 'failed') throw new Error(state.message)
+    return state.kind === 'held' && !(refresh && state.isQueued) ? state.receipt : null
+  })
+}
+
+/** Resolves with the first answer that `read` gives for the page's record, now or after a later change. */
+async function watch<T>(
+  db: LocalDb,
+  params: string[],
+  signal: AbortSignal | undefined,
+  read: (record: SliceRecord) => T | null,
+): Promise<T> {
+  const ending = new AbortController()
+  try {
+    return await new Promise<T>((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(acquisitionCancelled()), { signal: ending.signal })
+      function receive([record]: SliceRecord[]) {
+        try {
+          const answer = record ? read(record) : null
+          if (answer !== null) resolve(answer)
+        } catch (error) {
+          reject(error)
+        }
+      }
+      db.live
+        .query<SliceRecord>(SLICE_RECORDS_SQL, params, receive, reject)
+        .then(async handle => {
+          if (!ending.signal.aborted) await new Promise(end => ending.signal.addEventListener('abort', end))
+          await handle.unsubscribe()
+        })
+        .catch(reject)
+    })
+  } finally {
+    ending.abort()
+  }
+}

@@ -1,0 +1,37 @@
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
+import type { LocalDb } from '../../engine/local-db.ts'
+import { loadingPolicies } from '../../schema/loading-policies.ts'
+import { assertAdmitted } from '../admitted-db.ts'
+import type { Acquisition } from '../slices/acquisition.ts'
+import { directoryCoverageFromRows } from '../slices/coverage.ts'
+import { readSavedPages } from '../slices/read-saved-pages.ts'
+import { tableKey } from '../table-key.ts'
+import { type AcquisitionOptions, observeAcquisition, throwIfCancelled } from './observe-acquisition.ts'
+import { requestAcquisition } from './request-acquisition.ts'
+
+/** Resolves once the mirror holds the whole table, as far as the account may see it. */
+export async function populateDirectory(db: LocalDb, table: string, options: AcquisitionOptions = {}) {
+  assertAdmitted(db)
+  const saved = await readSavedPages(db, tableKey(db.admission.admission.workspaceId, table))
+  const coverage = directoryCoverageFromRows(table, saved)
+  if (!options.refresh && coverage.kind === 'complete' && coverage.fresh) {
+    await requestAcquisition(db, table, { kind: 'page' }, options)
+    return
+  }
+  // Whoever serves a directory's first page anew goes on with the others by itself.
+  const followsByItself = options.refresh === true && loadingPolicies[table]?.kind === 'directory'
+  const seen = new Set<string>()
+  let page: Acquisition | null = { kind: 'page' }
+  while (page) {
+    throwIfCancelled(options.signal)
+    const name = JSON.stringify(page)
+    if (seen.has(name)) throw new Error('Cyclic directory acquisition')
+    const { next }: { next: Acquisition | null } =
+      followsByItself && seen.size > 0
+        ? await observeAcquisition(db, table, page, options, false)
+        : await requestAcquisition(db, table, page, options)
+    seen.add(name)
+    page = next
+    await sleep(systemTime, 0)
+  }
+}

@@ -1,0 +1,38 @@
+import { type AccountScope, assertScope } from '../../engine/admission/account-scope.ts'
+import { contractOf } from './contract-of.ts'
+import { rowIdentity } from './row-identity.ts'
+
+export type DeliveredRow = Readonly<Record<string, unknown>>
+export type RowOperation = 'insert' | 'update' | 'delete'
+
+export interface ScopeBinding {
+  column: string
+  value: string
+}
+
+/** What every row of the table has in these columns when the account may see it. */
+export function scopeBindings(table: string, scope: AccountScope): ScopeBinding[] {
+  assertScope(scope)
+  const { scopeColumn, scopeKind, visibility } = contractOf(table)
+  const owner = visibility.kind === 'owner' ? [{ column: visibility.column, value: scope.userId }] : []
+  if (scopeKind === 'workspace') return [{ column: scopeColumn, value: scope.workspaceId }, ...owner]
+  if (owner[0]?.column !== scopeColumn) throw new Error('Invalid account delivery contract')
+  return owner
+}
+
+export const rowIsAuthorized = (table: string, row: DeliveredRow, scope: AccountScope) =>
+  scopeBindings(table, scope).every(({ column, value }) => row[column] === value)
+
+/** Refuses a delivered row that isn't this account's, or isn't whole. A deletion may carry its key alone. */
+export function assertRow(table: string, row: DeliveredRow, scope: AccountScope, operation: RowOperation) {
+  const { columns, keyColumn } = contractOf(table)
+  rowIdentity(table, row[keyColumn])
+  if (Object.keys(row).some(column => !columns.includes(column))) throw new Error('Unapproved delivery column')
+  if (operation === 'delete') {
+    const isForeign = scopeBindings(table, scope).some(({ column, value }) => column in row && row[column] !== value)
+    if (isForeign) throw new Error('Deleted row is outside admission')
+    return
+  }
+  if (columns.some(column => !(column in row))) throw new Error('Incomplete projected row')
+  if (!rowIsAuthorized(table, row, scope)) throw new Error('Delivered row is outside admission')
+}
