@@ -21,12 +21,13 @@ const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
 const complained = vi.spyOn(console, 'error').mockImplementation(() => {})
 afterEach(() => vi.clearAllMocks())
 
-async function run(shell: FakeShell, environment: NodeJS.ProcessEnv = {}) {
+async function run(shell: FakeShell, environment: NodeJS.ProcessEnv = {}, link?: string) {
   const time = createFakeTime()
   const pageFiles = join(shell.process.userDataDirectory, 'renderer')
   mkdirSync(pageFiles)
   writeFileSync(join(pageFiles, 'index.html'), 'page')
   start({ shell, time, environment, pageFiles })
+  if (link) shell.process.onOpenUrl.fire({ url: link })
   await time.advance(0)
   return time
 }
@@ -37,13 +38,13 @@ function signIn(shell: FakeShell) {
 }
 
 test.each([
-  ['a signed-out start', false, [], 1],
-  ['a signed-in start', true, [], 0],
-  ['a signed-in start by a link', true, ['zenqo://open'], 1],
-])('%s opens its windows', async (_, isSignedIn, args, windows) => {
-  const shell = createFakeShell({ process: { arguments: args } })
+  ['a signed-out start', false, undefined, 1],
+  ['a signed-in start', true, undefined, 0],
+  ['a signed-in start by a link', true, 'zenqo://open', 1],
+])('%s opens its windows', async (_, isSignedIn, link, windows) => {
+  const shell = createFakeShell()
   if (isSignedIn) signIn(shell)
-  await run(shell)
+  await run(shell, {}, link)
   expect(shell.windows.all()).toHaveLength(windows)
 
   shell.process.onSecondInstance.fire({ arguments: ['zenqo', '--flag'] })

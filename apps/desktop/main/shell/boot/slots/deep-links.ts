@@ -18,12 +18,11 @@ export function registerDeepLinkScheme(process: ShellProcess): DeepLinks {
     if (handler) handler(link)
     else pending = link
   }
-  const linkIn = (values: readonly string[]) => values.find(value => value.startsWith(`${DEEP_LINK_SCHEME}://`))
-
   process.registerUrlScheme(DEEP_LINK_SCHEME)
   process.onOpenUrl(({ url }) => deliver(url))
-  process.onSecondInstance(started => deliver(linkIn(started.arguments)))
-  deliver(linkIn(process.arguments))
+  process.onSecondInstance(started =>
+    deliver(started.arguments.find(value => value.startsWith(`${DEEP_LINK_SCHEME}://`))),
+  )
 
   return {
     onDeepLink(handle) {
