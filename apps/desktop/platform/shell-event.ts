@@ -24,7 +24,8 @@ export function createShellEvent<Event>(): ShellEvent<Event> {
     fire(fields: Fired<Event>) {
       let isHeld = false
       // The very object goes out: the page that is announced is the one that its window has.
-      const event = Object.assign(fields ?? {}, { preventDefault: () => (isHeld = true) }) as Event
+      const preventDefault = { value: () => (isHeld = true), configurable: true }
+      const event = Object.defineProperty(fields ?? {}, 'preventDefault', preventDefault) as Event
       for (const listener of Array.from(listeners)) listener.hear(event)
       return isHeld
     },

@@ -1,4 +1,3 @@
-import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 import type { Connection, Target } from './connection.ts'
 
 export interface OpenPage {
@@ -11,7 +10,7 @@ export interface OpenPage {
 /** Opens a page in a window of its own. */
 export async function openPage(
   { browser, target }: Connection,
-  place: Omit<ProtocolMapping.Commands['Target.createTarget']['paramsType'][0], 'url'> = {},
+  place: { width?: number; height?: number; left?: number; top?: number } = {},
 ): Promise<OpenPage> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true, ...place })
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })

@@ -1,4 +1,5 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { z } from 'zod'
 import type { Cookie } from '../../desktop-shell.ts'
 import type { Target } from '../browser/connection.ts'
@@ -32,6 +33,7 @@ export function createOwnCookies(file: string | null): CookieStore {
       cookies = withCookies(cookies, added, Date.now())
       if (!file) return
       const lasting = cookies.filter(cookie => cookie.expiresAt !== undefined)
+      mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
       writeFileSync(`${file}.new`, JSON.stringify(lasting), { mode: 0o600 })
       renameSync(`${file}.new`, file)
     },

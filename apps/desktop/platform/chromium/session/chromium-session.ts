@@ -15,6 +15,7 @@ import type { OriginTable } from './origin-table.ts'
 import { serveScheme } from './scheme-server.ts'
 
 export interface ChromiumSession extends ShellSession {
+  readonly isHeadless: boolean
   /** The browser that shows this session's pages; it starts when the first of them needs it. */
   browser(): Promise<Browser>
   isPermitted(request: PermissionRequest): Promise<boolean>
@@ -87,6 +88,7 @@ export function createChromiumSession(partition: string, around: SessionSurround
 
   const session: ChromiumSession = {
     partition,
+    isHeadless: around.launch.isHeadless,
     get userAgent() {
       return userAgent
     },

@@ -32,7 +32,7 @@ export function createSystemBrowser(around: {
   return {
     async open(url) {
       const browser = await (running ??= start())
-      const { target } = await openPage(browser, { newWindow: false })
+      const { target } = await openPage(browser)
       await target.send('Page.navigate', { url })
     },
     async stop() {

@@ -2,14 +2,9 @@ import type { ShellWindow, WindowOptions } from '../../desktop-shell.ts'
 import { createShellEvent } from '../../shell-event.ts'
 import type { Simulated } from '../../simulated/simulated.ts'
 import { ignoreGone } from '../browser/connection.ts'
-import { openPage } from '../browser/open-page.ts'
 import type { ChromiumSession } from '../session/chromium-session.ts'
+import { type BrowserWindow, openBrowserWindow, type Shape } from './browser-window.ts'
 import type { ChromiumContent } from './web-content.ts'
-
-/** What the browser's own bar takes from a window's height. */
-const BAR_HEIGHT = 87
-
-type Shape = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** A browser window as the application's own. A hidden one is minimised, since the browser hides none. */
 export function createChromiumWindow(
@@ -17,57 +12,58 @@ export function createChromiumWindow(
   { id, content, session }: { id: number; content: ChromiumContent; session: ChromiumSession },
 ): ShellWindow {
   /** How it looks when it is to be seen. */
-  let shape: Exclude<Shape, 'minimized'> = 'normal'
+  let shape: Shape = 'normal'
   let wasShown = options.show
   let opened = open()
   let lastChange: Promise<unknown> = Promise.resolve()
 
-  async function open() {
-    const { width, height, position } = options
-    const place = { width, height: height + BAR_HEIGHT, ...(position && { left: position.x, top: position.y }) }
-    const { browser, ...connection } = await session.browser()
-    const page = await openPage({ browser, ...connection }, place)
-    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: page.targetId })
-    void page.target.gone.then(onPageGone)
-    return {
-      page,
-      close: () => browser.send('Target.closeTarget', { targetId: page.targetId }),
-      readShape: async () => (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState,
-      setShape: (windowState: Shape) => browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } }),
-    }
+  async function open(): Promise<BrowserWindow> {
+    const browserWindow = await openBrowserWindow(await session.browser(), options)
+    void browserWindow.target.gone.then(onPageGone)
+    return browserWindow
   }
 
-  /** One change after the other, each from the state as it is by then. */
-  function change(work: (window: Awaited<typeof opened>) => Promise<unknown>) {
-    lastChange = lastChange
-      .then(() => opened)
-      .then(work)
-      .catch(ignoreGone)
+  /** Changes the window, or looks at it, when earlier changes are done. */
+  function change<Result>(work: (browserWindow: BrowserWindow) => Promise<Result>): Promise<Result> {
+    const changed = lastChange.then(() => opened).then(work)
+    lastChange = changed.catch(() => {})
+    return changed
   }
 
+  /** Makes the browser's window look as the state says by then. */
   function arrange() {
-    change(async ({ page, setShape }) => {
+    change(async ({ target, reshape }) => {
       // A window that was never shown paints nevertheless, so that it can be shown when it is ready.
       const enabled = !wasShown || options.page.runsWhileHidden === true
-      await page.target.send('Emulation.setFocusEmulationEnabled', { enabled })
-      await setShape('normal')
-      if (!window.isVisible || window.isMinimized) await setShape('minimized')
-      else if (shape !== 'normal') await setShape(shape)
-    })
+      await target.send('Emulation.setFocusEmulationEnabled', { enabled })
+      const isSeen = window.isVisible && !window.isMinimized
+      // Without a screen nobody sees it, and a minimised window cannot be pictured.
+      await reshape(isSeen || (!wasShown && session.isHeadless) ? shape : 'minimized')
+    }).catch(ignoreGone)
   }
 
   /** The user can change a window too. */
   function noticeShape() {
-    change(async ({ readShape }) => {
+    change(async browserWindow => {
       if (!window.isVisible) return
-      const now = await readShape()
+      const now = await browserWindow.shape()
       window.isMinimized = now === 'minimized'
-      if (now !== undefined && now !== 'minimized') shape = now
+      if (now !== 'minimized') shape = now
       const isFullScreen = shape === 'fullscreen'
       if (window.isFullScreen === isFullScreen) return
       window.isFullScreen = isFullScreen
       if (isFullScreen) window.onEnterFullScreen.fire()
       else window.onLeaveFullScreen.fire()
+    }).catch(ignoreGone)
+  }
+
+  function capturePng(): Promise<Uint8Array> {
+    return change(async ({ target, shape, reshape }) => {
+      const before = await shape()
+      if (before === 'minimized') await reshape('normal')
+      const { data } = await target.send('Page.captureScreenshot', { format: 'png' })
+      if (before === 'minimized') await reshape('minimized')
+      return Buffer.from(data, 'base64')
     })
   }
 
@@ -81,7 +77,7 @@ export function createChromiumWindow(
   }
 
   function takePage() {
-    content.attach(opened.then(({ page }) => page)).catch(ignoreGone)
+    content.attach(opened).catch(ignoreGone)
     arrange()
   }
 
@@ -113,7 +109,7 @@ export function createChromiumWindow(
       arrange()
       window.onHide.fire()
     },
-    focus: () => change(({ page }) => page.target.send('Page.bringToFront')),
+    focus: () => void change(browserWindow => browserWindow.focus()).catch(ignoreGone),
     restore() {
       window.isMinimized = false
       arrange()
@@ -129,7 +125,7 @@ export function createChromiumWindow(
     destroy() {
       if (window.isDestroyed) return
       forget()
-      opened.then(({ close }) => close()).catch(ignoreGone)
+      opened.then(browserWindow => browserWindow.close()).catch(ignoreGone)
     },
     onReadyToShow: createShellEvent(),
     onShow: createShellEvent(),
@@ -139,11 +135,12 @@ export function createChromiumWindow(
     onEnterFullScreen: createShellEvent(),
     onLeaveFullScreen: createShellEvent(),
   }
+  content.capturePng = capturePng
+  content.onWindowChanged(noticeShape)
   const stopWaiting = content.onPainted(() => {
     stopWaiting()
     window.onReadyToShow.fire()
   })
-  content.onWindowChanged(noticeShape)
   takePage()
   return window
 }

@@ -6,7 +6,11 @@ const BROWSER_NAMES: Record<string, Protocol.Browser.PermissionDescriptor[]> = {
   audio: [{ name: 'microphone' }],
   video: [{ name: 'camera' }],
   'clipboard-read': [{ name: 'clipboard-read' }],
-  'clipboard-sanitized-write': [{ name: 'clipboard-write' }],
+  // The second one is asked for when the user has not just clicked.
+  'clipboard-sanitized-write': [
+    { name: 'clipboard-write' },
+    { name: 'clipboard-write', allowWithoutSanitization: true },
+  ],
 }
 
 /** Lets pages of an origin do what the host has allowed: until then, the browser itself refuses it. */

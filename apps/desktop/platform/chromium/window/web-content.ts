@@ -34,7 +34,6 @@ export interface ChromiumContent extends Simulated<WebContent> {
 }
 
 interface Attached {
-  targetId: string
   target: Target
   joined: JoinedPage
   documents: Documents
@@ -64,7 +63,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
       readConsole(target, line => void content.onConsoleLine.fire({ ...line, source: addresses.toHost(line.source) })),
       target.send('Page.enable'),
     ])
-    return { targetId: mainFrameId, target, joined, documents, guard }
+    return { target, joined, documents, guard }
   }
 
   function readBridge(): string | null {
@@ -144,17 +143,8 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
       return result.value
     },
-    async capturePng() {
-      const { targetId } = await attached
-      const { browser, target } = await session.browser()
-      // A hidden page paints nothing, but for whoever asks it to look as if it had the focus. That ends with the session.
-      const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-      const own = target(sessionId)
-      await own.send('Emulation.setFocusEmulationEnabled', { enabled: true })
-      const { data } = await own.send('Page.captureScreenshot', { format: 'png' })
-      await browser.send('Target.detachFromTarget', { sessionId })
-      return Buffer.from(data, 'base64')
-    },
+    // Only the window can make itself seen for it.
+    capturePng: () => Promise.reject(new Error('This page has no window')),
     reloadIgnoringCache: () =>
       withPage(({ target, guard }) => {
         guard.expect(addresses.toBrowser(content.url))
