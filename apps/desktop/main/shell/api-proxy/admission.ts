@@ -15,19 +15,22 @@ export interface AdmittedRequest {
   body?: string | Uint8Array
 }
 
-const PageRequest = z.object({
-  method: z.string().catch('GET'),
-  path: z.string().catch(''),
-  headers: z.record(z.string(), z.string()).catch({}),
-  body: z
-    .union([z.string(), z.instanceof(Uint8Array)])
-    .optional()
-    .catch(undefined),
-})
+/** Whatever the page left out, or wrote wrongly, counts as missing. */
+const PageRequest = z
+  .object({
+    method: z.string().catch('GET'),
+    path: z.string().catch(''),
+    headers: z.record(z.string(), z.string()).catch({}),
+    body: z
+      .union([z.string(), z.instanceof(Uint8Array)])
+      .optional()
+      .catch(undefined),
+  })
+  .catch({ method: 'GET', path: '', headers: {}, body: undefined })
 
 /** The page can reach the product server's routes, and nothing else. */
 export function admit(untrusted: unknown): Result<AdmittedRequest, ApiProxyResponse> {
-  const request = PageRequest.catch(PageRequest.parse({})).parse(untrusted)
+  const request = PageRequest.parse(untrusted)
   const method = request.method.toUpperCase()
   if (!ALLOWED_METHODS.includes(method)) return err(refuse(405, 'method not allowed'))
   const url = apiUrl(request.path)
