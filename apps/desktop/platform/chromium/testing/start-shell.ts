@@ -3,7 +3,6 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import { findBrowser } from '../../../../../tools/find-browser.mjs'
 import type { DesktopShell, ShellWindow } from '../../desktop-shell.ts'
 import { type ChromiumShellOptions, createChromiumShell, type ShellControl } from '../chromium-shell.ts'
 
@@ -25,14 +24,13 @@ export function temporaryDirectory(): string {
 /** A shell with real browsers, which quits after the test. */
 export async function startShell(
   userDataDirectory: string,
-  options: Partial<ChromiumShellOptions> = {},
+  options: Partial<ChromiumShellOptions> & Pick<ChromiumShellOptions, 'browser'>,
 ): Promise<StartedShell> {
   const bridgeDirectory = join(userDataDirectory, 'bridge')
   mkdirSync(bridgeDirectory, { recursive: true })
   writeFileSync(join(bridgeDirectory, 'none.js'), '')
   const ended = new EventEmitter()
   const { shell, control } = createChromiumShell({
-    browser: findBrowser()!,
     isHeadless: true,
     bridgeDirectory,
     resourcesDirectory: userDataDirectory,

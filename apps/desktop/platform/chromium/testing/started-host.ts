@@ -1,17 +1,16 @@
-import { findBrowser } from '../../../../../tools/find-browser.mjs'
 import { createChromiumShell } from '../chromium-shell.ts'
 
 // A host in a process of its own, which opens one window and says what the page remembers from last time.
 
-const [userDataDirectory = ''] = process.argv.slice(2)
+const [browser = '', userDataDirectory = '', ...own] = process.argv.slice(2)
 const { shell } = createChromiumShell({
-  browser: findBrowser()!,
+  browser,
   isHeadless: true,
   bridgeDirectory: userDataDirectory,
   resourcesDirectory: userDataDirectory,
   userDataDirectory,
   version: '1.0.0',
-  arguments: process.argv.slice(3),
+  arguments: own,
 })
 shell.windows.declareScheme('app', {
   standard: true,
@@ -20,6 +19,7 @@ shell.windows.declareScheme('app', {
   corsEnabled: true,
   streams: true,
 })
+process.once('SIGTERM', () => shell.process.quit())
 if (shell.process.requestSingleInstanceLock()) {
   shell.process.onSecondInstance(({ arguments: theirs }) => console.log('second', JSON.stringify(theirs)))
   await shell.process.whenReady()
