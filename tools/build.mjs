@@ -26,7 +26,7 @@ const PARTS = [
   },
   {
     name: 'bridge',
-    from: ['apps/desktop/bridge', ...FOR_ALL],
+    from: ['apps/desktop/bridge', 'apps/desktop/platform/electron/shell-messages.ts', ...FOR_ALL],
     make: async staging => (await import('./build/scripts.mjs')).buildBridges(staging),
   },
 ]

@@ -1,8 +1,9 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { build } from 'esbuild'
 
 const DESKTOP = join(import.meta.dirname, '../../apps/desktop')
+const SHELL_MESSAGES = join(DESKTOP, 'platform/electron/shell-messages.ts')
 
 /** The host, as modules for Node. What only one provider of the desktop shell needs is loaded with that provider. */
 export async function buildHost(/** @type {string} */ folder) {
@@ -22,13 +23,15 @@ export async function buildHost(/** @type {string} */ folder) {
   })
 }
 
-/** Each bridge script as one classic script that needs no other file. */
+/** Each bridge script as one classic script that needs no other file, and what Electron runs before each of them. */
 export async function buildBridges(/** @type {string} */ folder) {
   const files = readdirSync(join(DESKTOP, 'bridge')).filter(file => /^[^.]+\.ts$/.test(file))
+  const scripts = [...files.map(file => join(DESKTOP, 'bridge', file)), SHELL_MESSAGES]
   await build({
-    entryPoints: files.map(file => join(DESKTOP, 'bridge', file)),
+    entryPoints: scripts.map(script => ({ in: script, out: basename(script, '.ts') })),
     outdir: folder,
     bundle: true,
+    external: ['electron'],
     format: 'iife',
     platform: 'browser',
     target: 'es2023',

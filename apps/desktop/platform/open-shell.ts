@@ -12,10 +12,15 @@ const ChromiumSettings = z.strictObject({
   origins: z.record(z.string(), z.string()),
 })
 
+/** The packaged application runs in Electron; a development start shows its windows in a Chromium. */
 export async function openShell(directories: {
   bridgeDirectory: string
   resourcesDirectory: string
 }): Promise<DesktopShell> {
+  if (process.versions.electron) {
+    const { createElectronShell } = await import('./electron/electron-shell.ts')
+    return createElectronShell(directories)
+  }
   const settings = ChromiumSettings.parse(JSON.parse(process.env.ZENQO_CHROMIUM ?? 'null'))
   const [{ createChromiumShell }, { obeyStarter }] = await Promise.all([
     import('./chromium/chromium-shell.ts'),
