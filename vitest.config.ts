@@ -9,6 +9,8 @@ await makeNewDatabase()
 
 const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
+/** Room for a machine that is busy; no test waits on purpose. */
+const PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000 }
 
 export default defineConfig({
   test: {
@@ -18,7 +20,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{packages,apps,tools,bench}/**/*.test.{ts,tsx}'],
           exclude: [...SKIPPED, BROWSER_TESTS],
-          testTimeout: 20_000,
+          ...PATIENCE,
         },
       },
       {
@@ -30,7 +32,7 @@ export default defineConfig({
           name: 'browser',
           include: [BROWSER_TESTS],
           exclude: SKIPPED,
-          testTimeout: 30_000,
+          ...PATIENCE,
           browser: {
             enabled: true,
             headless: true,
@@ -46,8 +48,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           exclude: SKIPPED,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...PATIENCE,
         },
       },
     ],

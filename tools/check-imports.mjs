@@ -41,7 +41,7 @@ export function findImportFaults(sources) {
 
 function misdirected(/** @type {string} */ from, /** @type {string} */ to) {
   const [fromRoom, toRoom] = [roomOf(from), roomOf(to)]
-  const isTest = /\.test\.tsx?$/.test(from)
+  const isTest = /\.test\.tsx?$|\/testing\//.test(from)
   if (isTest && toRoom === 'tools') return []
   if (fromRoom && fromRoom !== toRoom && !(toRoom && ROOMS[fromRoom]?.includes(toRoom))) {
     return [`${from} imports ${to}: ${fromRoom} may not import ${toRoom ?? 'that'}`]

@@ -41,7 +41,7 @@ async function runCheck(/** @type {string} */ name, /** @type {string[]} */ ...c
 /** @returns {Promise<Count>} */
 async function runTests(/** @type {string} */ project) {
   const report = join(reports, `${project}.json`)
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`]
   const { isGood } = await run(`${project} tests`, ['vitest/vitest.mjs', 'run', '--project', project, ...reporters])
   try {
     const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(readFileSync(report, 'utf8'))
