@@ -8,7 +8,7 @@ import { playSystem } from './play-system.mjs'
 
 const ROOT = join(import.meta.dirname, '..')
 /** The product's real origins. The application knows no others, and is led to the stand-in server from them. */
-const ORIGINS = ['https://zenqo.example', 'https://auth.zenqo.example']
+const ORIGINS = ['https://zenqo.example', 'https://www.zenqo.example', 'https://auth.zenqo.example']
 
 /**
  * @typedef {object} ApplicationOptions

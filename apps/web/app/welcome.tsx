@@ -11,17 +11,17 @@ const COPY = {
 export function Welcome({ appInfo }: { appInfo: Promise<AppInfo | null> }) {
   const info = use(appInfo)
   return (
-    <main className="grid min-h-dvh place-content-center gap-6 bg-neutral-950 text-neutral-100">
-      <h1 className="text-4xl font-semibold tracking-tight">{COPY.title}</h1>
+    <main className="grid min-h-dvh place-content-center gap-6">
+      <h1 className="type-display">{COPY.title}</h1>
       {info ? (
-        <dl className="grid grid-cols-[auto_1fr] gap-x-8 gap-y-2 text-sm">
+        <dl className="grid grid-cols-[auto_1fr] gap-x-8 gap-y-2">
           <Fact label={COPY.labels.appName} value={info.appName} />
           <Fact label={COPY.labels.appVersion} value={info.appVersion} />
           <Fact label={COPY.labels.platform} value={info.platform} />
           <Fact label={COPY.labels.origin} value={info.origin} />
         </dl>
       ) : (
-        <p className="text-sm text-neutral-400">{COPY.noHost}</p>
+        <p className="text-ink-3">{COPY.noHost}</p>
       )}
     </main>
   )
@@ -30,7 +30,7 @@ export function Welcome({ appInfo }: { appInfo: Promise<AppInfo | null> }) {
 function Fact({ label, value }: { label: string; value: string }) {
   return (
     <>
-      <dt className="text-neutral-400">{label}</dt>
+      <dt className="text-ink-3">{label}</dt>
       <dd>{value}</dd>
     </>
   )
