@@ -4,10 +4,10 @@ import { ThemeProvider } from '../src/appearance/theme-provider.tsx'
 import { cn } from '../src/styles/class-names.ts'
 import { focusRing } from '../src/styles/focus-ring.ts'
 import { AppearanceBar, type Scale } from './appearance-bar.tsx'
-import { catalogue, type Entry } from './catalogue.ts'
+import type { Entry } from './catalogue.ts'
 
 /** The workbench of the kit: every component in each variant and state, in the look chosen at the top. */
-export function Gallery({ entries = catalogue }: { entries?: readonly Entry[] }) {
+export function Gallery({ entries }: { entries: readonly Entry[] }) {
   const [scale, setScale] = useState<Scale>('page')
   return (
     <ThemeProvider disableTransitionOnChange>

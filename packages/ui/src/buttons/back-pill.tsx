@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { useElementOrChild, type AsChild } from '../as-child.ts'
+import { elementOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { focusRing } from '../styles/focus-ring.ts'
@@ -25,7 +25,7 @@ export interface BackPillProps extends ComponentProps<'button'>, AsChild {
 }
 
 export function BackPill({ variant = 'plain', className, ...attributes }: BackPillProps) {
-  return useElementOrChild(
+  return elementOrChild(
     'button',
     {
       ...(attributes.asChild ? {} : { type: 'button' }),

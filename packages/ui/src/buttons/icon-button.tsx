@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { useElementOrChild, type AsChild } from '../as-child.ts'
+import { elementOrChild, type AsChild } from '../as-child.tsx'
 import { cn } from '../styles/class-names.ts'
 import { variants, type VariantProps } from '../styles/variants.ts'
 import { pressable } from './button-variants.ts'
@@ -26,7 +26,7 @@ const iconButtonVariants = variants({
 export interface IconButtonProps extends ComponentProps<'button'>, VariantProps<typeof iconButtonVariants>, AsChild {}
 
 export function IconButton({ intent, size, className, ...attributes }: IconButtonProps) {
-  return useElementOrChild('button', {
+  return elementOrChild('button', {
     ...(attributes.asChild ? {} : { type: 'button' }),
     ...attributes,
     className: cn(iconButtonVariants({ intent, size }), className),

@@ -2,6 +2,7 @@ import { useId, useRef, useState } from 'react'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '../layers/popover.tsx'
 import { cn } from '../styles/class-names.ts'
+import { focusRing } from '../styles/focus-ring.ts'
 import { ComboboxSearch, type ComboboxOption } from './combobox-search.tsx'
 import { fieldClasses } from './input.tsx'
 
@@ -43,6 +44,7 @@ export function Combobox({
   const listId = useId()
   const field = useRef<HTMLInputElement>(null)
   const chosen = options.find(option => option.value === value)
+  const shown = chosen?.label ?? (value === '' ? placeholder : value)
 
   const changeOpen = (next: boolean) => {
     if (next) setOpenings(openings + 1)
@@ -61,12 +63,15 @@ export function Combobox({
         aria-haspopup="listbox"
         aria-expanded={open}
         aria-controls={open ? listId : undefined}
-        aria-label={ariaLabel}
-        className={cn(fieldClasses, 'flex h-(--field-height) items-center justify-between gap-2 text-left', className)}
+        aria-label={ariaLabel && [ariaLabel, shown].filter(Boolean).join(': ')}
+        className={cn(
+          fieldClasses,
+          'flex h-(--field-height) items-center justify-between gap-2 text-left',
+          focusRing,
+          className,
+        )}
       >
-        <span className={cn('truncate', value === '' && 'text-ink-3')}>
-          {chosen?.label ?? (value === '' ? placeholder : value)}
-        </span>
+        <span className={cn('truncate', value === '' && 'text-ink-3')}>{shown}</span>
         <ExpandGlyph size={16} className="shrink-0 text-ink-3" />
       </PopoverTrigger>
       <PopoverContent

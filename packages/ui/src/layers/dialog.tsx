@@ -1,6 +1,6 @@
 import { Dialog as Primitive } from '@base-ui/react/dialog'
 import type { ComponentProps, CSSProperties } from 'react'
-import { buttonOrChild, type AsChild } from '../as-child.ts'
+import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { focusRing } from '../styles/focus-ring.ts'

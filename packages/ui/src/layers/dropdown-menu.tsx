@@ -1,6 +1,6 @@
 import { Menu as Primitive } from '@base-ui/react/menu'
 import type { ComponentProps, MouseEvent } from 'react'
-import { buttonOrChild, type AsChild } from '../as-child.ts'
+import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { layerStyle, useFloatingLayer } from './floating-layer.ts'
@@ -28,19 +28,23 @@ export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) =
 )
 
 export type DropdownMenuContentProps = Styled<ComponentProps<typeof Primitive.Popup>> &
-  Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'>
+  Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'anchor'>
 
 export function DropdownMenuContent({
   side,
   align = 'center',
   sideOffset = 4,
   alignOffset,
+  anchor,
   className,
   ...attributes
 }: DropdownMenuContentProps) {
   return (
     <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(useFloatingLayer('toast'))}>
-      <Primitive.Positioner {...{ side, align, sideOffset, alignOffset }} className="z-(--zenqo-floating-layer)">
+      <Primitive.Positioner
+        {...{ side, align, sideOffset, alignOffset, anchor }}
+        className="z-(--zenqo-floating-layer)"
+      >
         <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />
       </Primitive.Positioner>
     </Primitive.Portal>

@@ -1,6 +1,6 @@
 import { Popover as Primitive } from '@base-ui/react/popover'
 import { createContext, use, useMemo, useState, type ComponentProps, type CSSProperties } from 'react'
-import { buttonOrChild, useElementOrChild, type AsChild } from '../as-child.ts'
+import { buttonOrChild, elementOrChild, type AsChild } from '../as-child.tsx'
 import { cn } from '../styles/class-names.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
@@ -28,7 +28,7 @@ export const PopoverTrigger = (props: ComponentProps<'button'> & AsChild) => (
 
 /** Where the popover stands, when that isn't its trigger. */
 export function PopoverAnchor(props: ComponentProps<'div'> & AsChild) {
-  return useElementOrChild('div', { ...props, ref: use(AnchorContext)?.setElement })
+  return elementOrChild('div', { ...props, ref: use(AnchorContext)?.setElement })
 }
 
 export interface PopoverContentProps

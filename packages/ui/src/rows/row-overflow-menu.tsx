@@ -1,6 +1,7 @@
+import { useRef, useState } from 'react'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import type { Glyph } from '../icons/glyph.ts'
-import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../layers/dropdown-menu.tsx'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem } from '../layers/dropdown-menu.tsx'
 import { cn } from '../styles/class-names.ts'
 import { HoverActionButton } from './hover-action-button.tsx'
 
@@ -24,30 +25,49 @@ export interface RowOverflowMenuProps {
   label?: string | undefined
 }
 
-/** The actions of a row that have no button of their own. */
+/** The actions of a row that have no button of their own. Long lists are full of these, so the menu comes when it is opened. */
 export function RowOverflowMenu({ actions, label = DEFAULT_LABEL }: RowOverflowMenuProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState<boolean | 'never'>('never')
   if (actions.length === 0) return null
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <HoverActionButton aria-label={label} title={label}>
-          <MoreGlyph />
-        </HoverActionButton>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" data-row-action="" onClick={event => event.stopPropagation()}>
-        {actions.map(({ key, label, icon: Icon, disabled, danger, onSelect }) => (
-          <DropdownMenuItem
-            key={key}
+    <>
+      <HoverActionButton
+        ref={button}
+        aria-label={label}
+        title={label}
+        aria-haspopup="menu"
+        aria-expanded={open === true}
+        data-popup-open={open === true ? '' : undefined}
+        onClick={() => setOpen(true)}
+      >
+        <MoreGlyph />
+      </HoverActionButton>
+      {open !== 'never' && (
+        <DropdownMenu open={open} onOpenChange={setOpen}>
+          <DropdownMenuContent
+            anchor={button}
+            finalFocus={button}
+            align="end"
+            aria-label={label}
             data-row-action=""
-            disabled={disabled}
-            className={cn(danger && 'text-danger')}
-            onSelect={onSelect}
+            onClick={event => event.stopPropagation()}
           >
-            {Icon && <Icon size={16} />}
-            {label}
-          </DropdownMenuItem>
-        ))}
-      </DropdownMenuContent>
-    </DropdownMenu>
+            {actions.map(({ key, label, icon: Icon, disabled, danger, onSelect }) => (
+              <DropdownMenuItem
+                key={key}
+                data-row-action=""
+                disabled={disabled}
+                className={cn(danger && 'text-danger')}
+                onSelect={onSelect}
+              >
+                {Icon && <Icon size={16} />}
+                {label}
+              </DropdownMenuItem>
+            ))}
+          </DropdownMenuContent>
+        </DropdownMenu>
+      )}
+    </>
   )
 }

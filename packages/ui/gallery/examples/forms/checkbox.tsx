@@ -12,10 +12,10 @@ export const States = () => (
         ['Disabled', { disabled: true }],
         ['Ticked and disabled', { disabled: true, defaultChecked: true }],
       ] as const
-    ).map(([label, state]) => (
+    ).map(([label, state], index) => (
       <div key={label} className="flex items-center gap-2">
-        <Checkbox id={`checkbox ${label}`} {...state} />
-        <Label htmlFor={`checkbox ${label}`}>{label}</Label>
+        <Checkbox id={`checkbox-${index}`} {...state} />
+        <Label htmlFor={`checkbox-${index}`}>{label}</Label>
       </div>
     ))}
   </Stack>

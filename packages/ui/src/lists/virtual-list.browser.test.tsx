@@ -1,0 +1,45 @@
+import { createRef } from 'react'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from '../testing/render.ts'
+import { VirtualList, type ListView, type VirtualListHandle } from './virtual-list.tsx'
+
+// Heights that the estimate can't know.
+const heightOf = (index: number) => 30 + (index % 7) * 9
+const renderItem = (index: number) => <div style={{ height: heightOf(index) }}>Item {index}</div>
+const list = page.getByRole('list', { name: 'Items' })
+
+/** How far an item's top edge lies below that of the list's box. */
+const distance = (index: number) =>
+  page.getByText(`Item ${index}`, { exact: true }).element().getBoundingClientRect().top -
+  list.element().parentElement!.getBoundingClientRect().top
+
+test('Any item can be brought to the top, and the list tells what it shows', async () => {
+  const handle = createRef<VirtualListHandle>()
+  let view: ListView | undefined
+  render(
+    <VirtualList
+      ref={handle}
+      ariaLabel="Items"
+      count={10_000}
+      estimatedHeight={40}
+      renderItem={renderItem}
+      header={<div style={{ height: 70 }}>Header</div>}
+      onViewChange={next => {
+        view = next
+      }}
+      className="h-80"
+    />,
+  )
+  await expect.poll(() => view?.firstIndex).toBe(0)
+  expect(distance(0)).toBe(70)
+  expect(list.element().children.length).toBeLessThan(30)
+
+  expect(handle.current?.scrollToIndex(5000, { relative: 12 })).toBe(true)
+  await expect.poll(() => view?.top).toEqual({ index: 5000, relative: 12 })
+  expect(distance(5000)).toBe(-12)
+
+  handle.current?.scrollToIndex(9999, { align: 'end' })
+  await expect.poll(() => view?.isAtEnd).toBe(true)
+  expect(view?.lastIndex).toBe(9999)
+})

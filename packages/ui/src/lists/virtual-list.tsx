@@ -1,0 +1,178 @@
+import { useVirtualizer, type ReactVirtualizer } from '@tanstack/react-virtual'
+import {
+  memo,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type HTMLAttributes,
+  type ReactNode,
+  type Ref,
+} from 'react'
+import { cn } from '../styles/class-names.ts'
+
+/** What a list shows. Every length is in pixels. */
+export interface ListView {
+  /** The drawn items, a few beyond the view among them. */
+  readonly firstIndex: number
+  readonly lastIndex: number
+  /** The item at the view's top edge, and how far it is scrolled past that edge. */
+  readonly top: { readonly index: number; readonly relative: number }
+  readonly isScrolling: boolean
+  /** Whether the whole of the last item has come into view. */
+  readonly isAtEnd: boolean
+}
+
+export interface ScrollToItem {
+  /** Default: "start". */
+  align?: 'start' | 'center' | 'end'
+  /** How far to scroll past that place. Default: 0. */
+  relative?: number
+  /** Default: "auto". */
+  behavior?: 'auto' | 'smooth'
+}
+
+export interface VirtualListHandle {
+  /** Brings an item into the view. False while the list isn't laid out yet. */
+  scrollToIndex(index: number, options?: ScrollToItem): boolean
+  scrollToOffset(offset: number, behavior?: 'auto' | 'smooth'): void
+}
+
+export interface VirtualListProps {
+  ref?: Ref<VirtualListHandle>
+  /** Names the list. */
+  ariaLabel: string
+  count: number
+  /** Height of an item that was never drawn. Drawn ones are measured. */
+  estimatedHeight: number
+  /** How far beyond the view items are drawn. Default: 200. */
+  overscan?: number
+  /** Keeps an item's place and state when others come and go. Default: its index. */
+  itemKey?: (index: number) => string | number
+  /** Draws an item. While the function stays the same, drawn items are not drawn again. */
+  renderItem: (index: number) => ReactNode
+  /** More attributes of an item's element, for example to hide one that isn't loaded. */
+  itemAttributes?: (index: number) => HTMLAttributes<HTMLDivElement>
+  /** Scroll with the items, above and below them. */
+  header?: ReactNode
+  footer?: ReactNode
+  /** The element that scrolls the list. Default: the list scrolls by itself, in the height that its class gives it. */
+  scrollParent?: HTMLElement | null
+  /** Called after drawing, whenever the view has changed. */
+  onViewChange?: (view: ListView) => void
+  className?: string
+}
+
+/** A list of any length that draws only the items near the view. */
+export function VirtualList({
+  ref,
+  ariaLabel,
+  count,
+  estimatedHeight,
+  overscan = 200,
+  itemKey,
+  renderItem,
+  itemAttributes,
+  header,
+  footer,
+  scrollParent,
+  onViewChange,
+  className,
+}: VirtualListProps) {
+  const own = useRef<HTMLDivElement>(null)
+  const headerBox = useRef<HTMLDivElement>(null)
+  const lastView = useRef('')
+  // How far the item that was last scrolled to is to lie past the edge, until its neighbours are measured too.
+  const pastEdge = useRef(0)
+  const [spaceAbove, setSpaceAbove] = useState(0)
+
+  useLayoutEffect(() => {
+    const [top, scroller] = [headerBox.current, scrollParent ?? own.current]
+    if (!top || !scroller) return
+    const measure = () =>
+      setSpaceAbove(
+        Math.round(top.getBoundingClientRect().bottom - scroller.getBoundingClientRect().top + scroller.scrollTop),
+      )
+    const observer = new ResizeObserver(measure)
+    observer.observe(top)
+    // What stands above the list in its scroll parent changes the size of what holds them both.
+    if (scrollParent && own.current?.parentElement) observer.observe(own.current.parentElement)
+    return () => observer.disconnect()
+  }, [scrollParent])
+
+  const report = (list: ReactVirtualizer<HTMLElement, HTMLDivElement>) => {
+    const view = viewOf(list)
+    const text = JSON.stringify(view)
+    if (!view || text === lastView.current) return
+    lastView.current = text
+    onViewChange?.(view)
+  }
+
+  // oxlint-disable-next-line react/incompatible-library -- nothing here is memoized on what the list returns
+  const list = useVirtualizer<HTMLElement, HTMLDivElement>({
+    count,
+    getScrollElement: () => (scrollParent === undefined ? own.current : scrollParent),
+    estimateSize: () => estimatedHeight,
+    overscan: Math.ceil(overscan / estimatedHeight),
+    scrollMargin: spaceAbove,
+    scrollPaddingStart: -pastEdge.current,
+    // Scrolling moves no element, so only a change of the drawn items renders the list again.
+    directDomUpdates: true,
+    directDomUpdatesMode: 'position',
+    onChange: () => report(list),
+    ...(itemKey && { getItemKey: itemKey }),
+  })
+
+  useLayoutEffect(() => report(list))
+
+  useImperativeHandle(ref, () => ({
+    scrollToIndex(index, { align = 'start', relative = 0, behavior = 'auto' } = {}) {
+      if (!list.scrollRect?.height) return false
+      pastEdge.current = relative
+      list.setOptions({ ...list.options, scrollPaddingStart: -relative })
+      list.scrollToIndex(index, { align, behavior })
+      return true
+    },
+    scrollToOffset: (offset, behavior = 'auto') => list.scrollToOffset(offset, { behavior }),
+  }))
+
+  return (
+    <div ref={own} className={cn(scrollParent === undefined && 'overflow-y-auto', className)}>
+      <div ref={headerBox}>{header}</div>
+      <div ref={list.containerRef} role="list" aria-label={ariaLabel} className="relative">
+        {list.getVirtualItems().map(({ key, index }) => (
+          <div
+            key={key}
+            ref={list.measureElement}
+            data-index={index}
+            role="listitem"
+            aria-posinset={index + 1}
+            aria-setsize={count}
+            {...itemAttributes?.(index)}
+            className="absolute inset-x-0 [contain:layout_style]"
+          >
+            <Item index={index} render={renderItem} />
+          </div>
+        ))}
+      </div>
+      {footer}
+    </div>
+  )
+}
+
+const Item = memo(({ index, render }: { index: number; render: (index: number) => ReactNode }) => render(index))
+
+function viewOf(list: ReactVirtualizer<HTMLElement, HTMLDivElement>): ListView | null {
+  const drawn = list.getVirtualItems()
+  const [first, last] = [drawn[0], drawn.at(-1)]
+  const { scrollOffset, scrollRect } = list
+  if (!first || !last || scrollOffset === null || !scrollRect) return null
+  const top = drawn.find(item => item.end > scrollOffset) ?? last
+  return {
+    firstIndex: first.index,
+    lastIndex: last.index,
+    top: { index: top.index, relative: Math.max(0, scrollOffset - top.start) },
+    isScrolling: list.isScrolling,
+    isAtEnd: last.index === list.options.count - 1 && last.end <= scrollOffset + scrollRect.height + 1,
+  }
+}
