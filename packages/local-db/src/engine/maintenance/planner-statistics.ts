@@ -1,4 +1,4 @@
-import type { Engine } from '../engine.ts'
+import type { SqlRunner } from '../sql-runner.ts'
 import { createLogger, type StructuredLogger } from '../logging/logger.ts'
 
 /** By the rules of the database's own autovacuum, which does not run here. */
@@ -21,7 +21,7 @@ const STALE_TABLES_SQL = `
  * at all tables. It never fails: plans are merely worse then.
  */
 export async function refreshPlannerStatistics(
-  engine: Pick<Engine, 'query'>,
+  engine: Pick<SqlRunner, 'query'>,
   tables?: readonly string[],
   logger: StructuredLogger = createLogger(),
 ) {

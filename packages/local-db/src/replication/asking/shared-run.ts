@@ -1,3 +1,5 @@
+import { untilAborted } from '../until-aborted.ts'
+
 export interface SharedRun<T> {
   /** Waits for the run's outcome. `cancelled` makes the error of a caller that gives up before that. */
   join(signal: AbortSignal | undefined, cancelled: () => Error): Promise<T>
@@ -12,14 +14,9 @@ export function shareRun<T>(run: (signal: AbortSignal) => Promise<T>, onEnd: () 
   return {
     async join(signal, cancelled) {
       callers += 1
-      const leaving = new AbortController()
-      const left = new Promise<never>((_, reject) =>
-        signal?.addEventListener('abort', () => reject(cancelled()), { signal: leaving.signal }),
-      )
       try {
-        return await Promise.race([outcome, left])
+        return await untilAborted(outcome, signal, cancelled)
       } finally {
-        leaving.abort()
         callers -= 1
         if (callers === 0) {
           onEnd()

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** A place in the mail's order: all that comes later in it is still to be read. */
-const mailboxPageKey = z.object({ receivedAt: z.string().nullable(), id: z.string() })
+export const mailboxPageKey = z.object({ receivedAt: z.string().nullable(), id: z.string() })
 export type MailboxPageKey = z.infer<typeof mailboxPageKey>
 
 /** The key of the row that the previous page ended with. */

@@ -1,0 +1,44 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { z } from 'zod'
+
+/** What the windows of one database tell each other. */
+export type LocalStoreEvent = z.infer<typeof localStoreEventSchema>
+const localStoreEventSchema = z.discriminatedUnion('kind', [
+  /** A change waits to be sent. It may not be committed yet. */
+  z.object({ kind: z.literal('outbox-enqueued') }),
+  /** A change of the user's was made here. `table`: what it is about, such as "note". */
+  z.object({ kind: z.literal('mutation'), table: z.string(), ids: z.array(z.string()) }),
+])
+
+export interface BroadcastBus {
+  /** The listeners of this bus hear it at once, those of all others in a moment. */
+  publish(event: LocalStoreEvent): void
+  /** A listener must not fail. */
+  subscribe(listener: (event: LocalStoreEvent) => void): Stop
+  close(): void
+}
+
+/** Every part of a window that tells or hears something opens its own. */
+export function openBroadcastBus(dbName: string): BroadcastBus {
+  const channel = new BroadcastChannel(`zenqo:local-db:events:${dbName}`)
+  const listeners = new Set<(event: LocalStoreEvent) => void>()
+  const tell = (event: LocalStoreEvent) => listeners.forEach(listener => listener(event))
+  channel.addEventListener('message', ({ data }) => {
+    const { data: event } = localStoreEventSchema.safeParse(data)
+    if (event) tell(event)
+  })
+  return {
+    publish(event) {
+      tell(event)
+      channel.postMessage(event)
+    },
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    close() {
+      channel.close()
+      listeners.clear()
+    },
+  }
+}

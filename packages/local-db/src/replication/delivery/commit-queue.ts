@@ -1,0 +1,68 @@
+import type { LocalDbTransaction } from '../../engine/local-db.ts'
+import { refreshPlannerStatistics } from '../../engine/maintenance/planner-statistics.ts'
+import { limits } from '../../schema/loading-policies.ts'
+import type { AdmittedDb } from '../admitted-db.ts'
+
+/** Part of a transaction. Answers whether it wrote rows of its table. */
+type Apply = (transaction: LocalDbTransaction) => Promise<boolean>
+
+export interface CommitQueue {
+  /** Resolves once `apply` has been committed. Those of one table are in their order. */
+  add(table: string, apply: Apply): Promise<void>
+  /** Resolves when nothing of the table waits any longer. */
+  settled(table: string): Promise<void>
+  /** Nothing is committed from now on. */
+  close(reason: Error): void
+}
+
+interface Unit {
+  table: string
+  apply: Apply
+  resolve: () => void
+  reject: (error: unknown) => void
+}
+
+/** Writes what was delivered, a few tables in one transaction: when a part of it fails, nothing of it is written. */
+export function createCommitQueue(db: AdmittedDb, assertOwner: () => void): CommitQueue {
+  const waiting: Unit[] = []
+  const latest = new Map<string, Promise<void>>()
+  let isRunning = false
+
+  async function run() {
+    if (isRunning) return
+    isRunning = true
+    while (waiting.length > 0) await commit(waiting.splice(0, limits.subsetConcurrency))
+    isRunning = false
+  }
+
+  async function commit(units: readonly Unit[]) {
+    const written = new Set<string>()
+    try {
+      await db.transaction(async transaction => {
+        assertOwner()
+        for (const { table, apply } of units) if (await apply(transaction)) written.add(table)
+        assertOwner()
+      })
+      await refreshPlannerStatistics(db, [...written])
+      for (const { resolve } of units) resolve()
+    } catch (error) {
+      for (const { reject } of units) reject(error)
+    }
+  }
+
+  return {
+    add(table, apply) {
+      const outcome = new Promise<void>((resolve, reject) => waiting.push({ table, apply, resolve, reject }))
+      latest.set(table, outcome)
+      // What comes in the same go shares the transaction.
+      queueMicrotask(() => void run())
+      return outcome
+    },
+    async settled(table) {
+      await latest.get(table)?.catch(() => {})
+    },
+    close(reason) {
+      for (const { reject } of waiting.splice(0)) reject(reason)
+    },
+  }
+}

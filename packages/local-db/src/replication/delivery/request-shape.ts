@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
+import type { AdmissionSource } from '../../engine/admission/request-admission.ts'
+import { requestWithAdmission } from '../../engine/admission/request-with-admission.ts'
+
+/** The server doesn't offer the table. Waiting requests keep this message, by whose beginning it is known. */
+export class UnavailableShapeError extends Error {
+  override name = 'UnavailableShapeError'
+
+  constructor(table: string) {
+    super(`Shape unavailable: ${table}`)
+  }
+}
+
+/** With one of these, an answer speaks of the window's access, not of the table. */
+const AccessProblem = z.object({
+  code: z.enum([
+    'session_rejected',
+    'membership_revoked',
+    'admission_changed',
+    'admission_expired',
+    'invalid_admission',
+  ]),
+})
+
+export interface ShapeSource extends AdmissionSource {
+  fence: AdmissionFence
+}
+
+/**
+ * Sends a request of a table's stream under the window's lease, which the answer renews. What it throws is tried again
+ * later.
+ */
+export async function requestShape(source: ShapeSource, table: string, url: string, init: RequestInit) {
+  const { fence } = source
+  const stamp = fence.capture()
+  const { response, requestedAt } = await requestWithAdmission(source, url, {
+    ...init,
+    credentials: 'same-origin',
+    cache: 'no-store',
+  })
+  // A refusal with a code has retired the fence by now.
+  fence.assert(stamp)
+  const { status } = response
+  if (status === 404 || (status === 410 && !(await isAboutAccess(response)))) throw new UnavailableShapeError(table)
+  if ([401, 403, 410].includes(status)) throw new Error(`The server refused ${table} with status ${status}`)
+  if (response.ok || status === 409) renewLease(fence, response.headers, requestedAt)
+  return response
+}
+
+async function isAboutAccess(response: Response) {
+  const body: unknown = await response.json().catch(() => null)
+  return AccessProblem.safeParse(body).success
+}
+
+function renewLease(fence: AdmissionFence, headers: Headers, requestedAt: number) {
+  const verifiedAt = Number(headers.get('x-zenqo-admission-verified-at'))
+  const expiresAt = Number(headers.get('x-zenqo-admission-expires-at'))
+  if (!verifiedAt || !expiresAt) return
+  // The answer to a request that has waited for changes can end sooner than what the window has.
+  const endsLater = requestedAt + expiresAt - verifiedAt > fence.requestStartedAt() + fence.remainingLeaseMs
+  if (endsLater) fence.renew({ ...fence.admission, verifiedAt, expiresAt }, requestedAt)
+}

@@ -1,0 +1,46 @@
+import type { LocalDbTransaction } from '../../engine/local-db.ts'
+import { absentRows } from '../rows/absent-rows.ts'
+import { applyRows } from '../rows/apply-rows.ts'
+import { deletionOf } from '../rows/row-change.ts'
+import { snapshotRange } from '../rows/snapshot-range.ts'
+import type { Acquisition } from '../slices/acquisition.ts'
+import { contractOf } from '../slices/contract-of.ts'
+import { acquisitionReceipt } from '../slices/coverage.ts'
+import { rowIdentity } from '../slices/row-identity.ts'
+import { saveBarrier, saveCoverage } from './progress.ts'
+import type { TableTarget } from './table-target.ts'
+import type { SubsetPage } from './table-stream.ts'
+
+/** Runs in the transaction by which the mirror comes to hold a page. */
+export type Complete = (transaction: LocalDbTransaction) => Promise<void>
+
+/**
+ * Writes a page, and that the mirror holds it now. Answers the rows of its slice that only the mirror has: they may be
+ * gone or elsewhere by now, and until that is found out the page doesn't count.
+ */
+export async function savePage(
+  transaction: LocalDbTransaction,
+  target: TableTarget,
+  acquisition: Acquisition,
+  { rows, metadata }: SubsetPage,
+  complete?: Complete,
+): Promise<{ isWritten: boolean; missing: string[] }> {
+  const { table, key, scope, afterApply } = target
+  const ids = rows.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn]))
+  const absent = await absentRows(transaction, table, acquisition, rows, scope)
+  // Who asks for a row by its key and doesn't get it knows that it's gone.
+  const [removed, missing] = acquisition.kind === 'ids' ? [absent, []] : [[], absent]
+
+  await saveBarrier(transaction, key, { metadata, ids, range: snapshotRange(table, acquisition, rows) })
+  const receipt = acquisitionReceipt(
+    table,
+    acquisition,
+    rows.map(({ value }) => value),
+  )
+  await saveCoverage(transaction, target, acquisition, receipt, missing.length === 0)
+  const changes = [...rows, ...removed.map(id => deletionOf(table, id))]
+  const isWritten = await applyRows(transaction, table, changes, scope)
+  if (ids.length + absent.length > 0) await afterApply(transaction, table, [...ids, ...absent])
+  if (missing.length === 0) await complete?.(transaction)
+  return { isWritten, missing }
+}

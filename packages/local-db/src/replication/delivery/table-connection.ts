@@ -1,0 +1,145 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { LocalDbTransaction } from '../../engine/local-db.ts'
+import type { AdmittedDb } from '../admitted-db.ts'
+import type { RowChange } from '../rows/row-change.ts'
+import type { Acquisition } from '../slices/acquisition.ts'
+import { contractOf } from '../slices/contract-of.ts'
+import { subsetFor } from '../slices/subset.ts'
+import { untilAborted } from '../until-aborted.ts'
+import type { ChangeBudget } from './change-budget.ts'
+import type { CommitQueue } from './commit-queue.ts'
+import { type Progress, readProgress } from './progress.ts'
+import { requestShape, type ShapeSource, UnavailableShapeError } from './request-shape.ts'
+import { saveChanges } from './save-changes.ts'
+import { type Complete, savePage } from './save-page.ts'
+import { type ChangeBatch, openTableStream, type RetryDelays } from './table-stream.ts'
+import type { TableTarget } from './table-target.ts'
+
+export interface ConnectionContext extends TableTarget {
+  db: AdmittedDb
+  source: ShapeSource
+  commits: CommitQueue
+  budget: ChangeBudget
+  retries?: RetryDelays
+}
+
+/** None of them is called once the connection has ended. */
+export interface ConnectionEvents {
+  /** The mirror has all that the server has told so far. */
+  onCurrent: () => void
+  /** An attempt to reach the server has failed; the next one follows by itself. */
+  onOffline: () => void
+  /** The mirror has lost track of the table's changes. */
+  onLost: () => void
+  onFailure: (error: unknown) => void
+}
+
+export interface TableConnection {
+  /** Reads a page into the mirror. As for `missing`, see `savePage`. */
+  readPage(acquisition: Acquisition, complete?: Complete): Promise<{ rows: RowChange[]; missing: string[] }>
+  /** Commits what belongs to the connection, unless it has ended. */
+  write(apply: (transaction: LocalDbTransaction) => Promise<boolean>): Promise<void>
+  /** Asks for changes at once. */
+  refresh(): void
+  /** Nothing is written from now on; what is under way fails for this reason. */
+  end(reason: Error): void
+}
+
+/** Follows a table from where the mirror is, for as long as nothing goes wrong. */
+export function openTableConnection(context: ConnectionContext, events: ConnectionEvents): TableConnection {
+  const { table, key, db, source, commits, budget, retries } = context
+  const ending = new AbortController()
+  const { signal } = ending
+  let progress: Progress = { position: null, hasBarriers: false }
+  /** What came since the mirror was last up to date. */
+  let waiting: RowChange[] = []
+  const held: Stop[] = []
+  const release = () => held.splice(0).forEach(giveBack => giveBack())
+
+  const opening = open()
+  opening.catch(fail)
+
+  async function open() {
+    await commits.settled(table)
+    progress = await readProgress(db, key)
+    signal.throwIfAborted()
+    return openTableStream({
+      url: `${source.origin}/api/data/shapes/${table}?columns=${[...contractOf(table).columns].sort().join(',')}`,
+      position: progress.position,
+      request,
+      onBatch: batch => receive(batch).catch(fail),
+      onLost: () => !signal.aborted && events.onLost(),
+      onError: fail,
+      signal,
+      ...(retries && { retries }),
+    })
+  }
+
+  async function request(url: string, init: RequestInit) {
+    try {
+      const response = await requestShape(source, table, url, init)
+      if (!response.ok && response.status !== 409 && !signal.aborted) events.onOffline()
+      return response
+    } catch (error) {
+      if (error instanceof UnavailableShapeError) fail(error)
+      else if (!signal.aborted) events.onOffline()
+      throw error
+    }
+  }
+
+  async function receive({ changes, position, upToDateAt }: ChangeBatch) {
+    const room = budget.take(changes)
+    // Reading the table anew costs less than to catch up with so much.
+    if (!room) return events.onLost()
+    held.push(room)
+    waiting = waiting.concat(changes)
+    if (upToDateAt === null) return
+    const due = waiting
+    waiting = []
+    const { position: saved, hasBarriers } = progress
+    const hasMoved = position.handle !== saved?.handle || position.offset !== saved.offset
+    if (due.length > 0 || hasMoved || hasBarriers) {
+      await write(async transaction => {
+        const { isWritten, ...rest } = await saveChanges(transaction, context, due, position, upToDateAt)
+        progress = { position, ...rest }
+        return isWritten
+      })
+    }
+    release()
+    events.onCurrent()
+  }
+
+  async function write(apply: (transaction: LocalDbTransaction) => Promise<boolean>) {
+    await commits.add(table, async transaction => !signal.aborted && apply(transaction))
+    signal.throwIfAborted()
+  }
+
+  function fail(error: unknown) {
+    if (!signal.aborted) events.onFailure(error)
+  }
+
+  return {
+    write,
+    async readPage(acquisition, complete) {
+      const stream = await opening
+      const reading = stream.readSubset(subsetFor(table, acquisition), async page => {
+        const room = budget.take(page.rows)
+        if (!room) throw new Error('Subset exceeds the declared memory bound')
+        let missing: string[] = []
+        await write(async transaction => {
+          const saved = await savePage(transaction, context, acquisition, page, complete)
+          missing = saved.missing
+          return saved.isWritten
+        }).finally(room)
+        progress.hasBarriers = true
+        return { rows: page.rows, missing }
+      })
+      return untilAborted(reading, signal)
+    },
+    refresh: () => void opening.then(stream => stream.refresh()).catch(() => {}),
+    end(reason) {
+      ending.abort(reason)
+      release()
+    },
+  }
+}

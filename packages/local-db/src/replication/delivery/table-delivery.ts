@@ -1,0 +1,127 @@
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import { asError } from '../../engine/as-error.ts'
+import type { RowChange } from '../rows/row-change.ts'
+import type { Acquisition } from '../slices/acquisition.ts'
+import { forgetProgress } from './progress.ts'
+import { readSlice } from './read-slice.ts'
+import { Readiness } from './readiness.ts'
+import { UnavailableShapeError } from './request-shape.ts'
+import type { Complete } from './save-page.ts'
+import { type ConnectionContext, openTableConnection, type TableConnection } from './table-connection.ts'
+
+const FIRST_RESTART_MS = 1000
+const LONGEST_RESTART_MS = 60_000
+
+export type TableState = 'connecting' | 'current' | 'offline'
+
+export interface TableDeliveryOptions extends ConnectionContext {
+  time: Time
+  /** Hears of every change of state, and of every failure. */
+  report: (state: TableState, error?: Error) => void
+  /** What the mirror holds of the table has to be read again. */
+  onExpired: () => void
+}
+
+export interface TableDelivery {
+  /** Resolves once the mirror follows the table. */
+  start(): Promise<void>
+  /** Reads a page of a slice into the mirror and answers its rows. `complete` runs as soon as the page counts. */
+  snapshot(acquisition: Acquisition, complete?: Complete): Promise<RowChange[]>
+  /** For when the server may be reachable again: doesn't wait for the next attempt. */
+  reconnect(): void
+  close(reason: Error): void
+}
+
+/** Keeps one table of the mirror in step with the server. After a failure it begins again, at growing intervals. */
+export function createTableDelivery(options: TableDeliveryOptions): TableDelivery {
+  const { key, table, commits, time, report, onExpired } = options
+  let connection: TableConnection | null = null
+  let ready = new Readiness()
+  let state: TableState = 'offline'
+  /** The mirror's place in the table's changes was lost, and it has no other yet. */
+  let isLost = false
+  let isOver = false
+  let restart: Timer | null = null
+  let restartMs = FIRST_RESTART_MS
+
+  function enter(next: TableState, error?: Error) {
+    if (next !== state || error) report(next, error)
+    state = next
+  }
+
+  function awaitAnew() {
+    if (ready.isSettled) ready = new Readiness()
+  }
+
+  function connect() {
+    restart?.cancel()
+    awaitAnew()
+    enter('connecting')
+    connection = openTableConnection(options, {
+      onCurrent() {
+        isLost = false
+        restartMs = FIRST_RESTART_MS
+        enter('current')
+        ready.reach()
+      },
+      onOffline: () => enter('offline'),
+      onLost: lose,
+      onFailure: fail,
+    })
+  }
+
+  /** Follows the table from now on. What has changed until then, only reading everything again can tell. */
+  function lose() {
+    if (isLost) return fail(new Error('The server forgets every position'))
+    isLost = true
+    connection?.end(new Error('Acquired range expired before completion'))
+    const forgotten = commits.add(table, async transaction => {
+      await forgetProgress(transaction, key)
+      return false
+    })
+    connect()
+    forgotten.then(onExpired, fail)
+  }
+
+  function fail(failure: unknown) {
+    if (isOver) return
+    const error = asError(failure)
+    connection?.end(error)
+    connection = null
+    awaitAnew()
+    ready.fail(error)
+    enter('offline', error)
+    if (error instanceof UnavailableShapeError) isOver = true
+    else {
+      restart = time.after(restartMs, connect)
+      restartMs = Math.min(2 * restartMs, LONGEST_RESTART_MS)
+    }
+  }
+
+  function start() {
+    if (!connection && !isOver) connect()
+    return ready.reached
+  }
+
+  return {
+    start,
+    async snapshot(acquisition, complete) {
+      await start()
+      if (!connection) throw new Error('Delivery stream is unavailable')
+      return readSlice(connection, options, acquisition, complete)
+    },
+    reconnect() {
+      if (isOver) return
+      if (ready.isSettled && connection) return connection.refresh()
+      connection?.end(new Error('Connecting anew'))
+      connect()
+    },
+    close(reason) {
+      isOver = true
+      restart?.cancel()
+      connection?.end(reason)
+      awaitAnew()
+      ready.fail(reason)
+    },
+  }
+}

@@ -1,0 +1,121 @@
+import type { AccountScope } from '../../engine/admission/account-scope.ts'
+import type { SqlRunner } from '../../engine/sql-runner.ts'
+import { quoteIdentifier } from '../../engine/statements/quote-identifier.ts'
+import { assertRow, type DeliveredRow, type ScopeBinding, scopeBindings } from '../slices/account-rows.ts'
+import { contractOf } from '../slices/contract-of.ts'
+import { rowIdentity } from '../slices/row-identity.ts'
+import { clearContents, keptContentsSql } from './mail-contents.ts'
+import type { RowChange } from './row-change.ts'
+
+/**
+ * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. Answers
+ * whether anything was written: rows that are as delivered already stay untouched.
+ */
+export async function applyRows(
+  transaction: SqlRunner,
+  table: string,
+  changes: readonly RowChange[],
+  scope: AccountScope,
+): Promise<boolean> {
+  const { keyColumn } = contractOf(table)
+  const rows = new Map<string, DeliveredRow | null>()
+  const deleted = new Set<string>()
+  for (const { value, headers } of changes) {
+    const { operation, relation } = headers
+    if (relation && (relation[0] !== 'public' || relation[1] !== table)) {
+      throw new Error('Delivered row has the wrong relation')
+    }
+    assertRow(table, value, scope, operation)
+    const id = rowIdentity(table, value[keyColumn])
+    if (operation === 'delete') deleted.add(id)
+    rows.set(id, operation === 'delete' ? null : value)
+  }
+  if (rows.size === 0) return false
+
+  const target = { transaction, table, bindings: scopeBindings(table, scope) }
+  const held = await findHeld(target, [...rows.keys()])
+  const differing = await findDiffering(
+    target,
+    rowsOf(rows, id => held.has(id)),
+  )
+  const written = rowsOf(rows, id => !held.has(id) || differing.has(id))
+  const removed = [...rows].filter(([id, row]) => row === null && held.has(id)).map(([id]) => id)
+  const replaced = table === 'mailbox_messages' ? [...deleted].filter(id => rows.get(id) && held.has(id)) : []
+
+  if (replaced.length > 0) await clearContents(transaction, replaced)
+  if (written.length > 0) await write(target, written)
+  if (removed.length > 0) await remove(target, removed)
+  return written.length + removed.length + replaced.length > 0
+}
+
+interface Target {
+  transaction: SqlRunner
+  table: string
+  bindings: readonly ScopeBinding[]
+}
+
+const rowsOf = (rows: ReadonlyMap<string, DeliveredRow | null>, isWanted: (id: string) => boolean) =>
+  [...rows].flatMap(([id, row]) => (row && isWanted(id) ? [row] : []))
+
+/** SQL that keeps a statement to the account's rows, and its parameters, from `$first` on. */
+const own = ({ bindings }: Target, first: number) => ({
+  sql: bindings.map(({ column }, i) => `held.${column} = $${first + i}::uuid`).join(' AND '),
+  params: bindings.map(({ value }) => value),
+})
+
+async function findHeld(target: Target, ids: readonly string[]) {
+  const { keyColumn, keyType } = contractOf(target.table)
+  const { sql, params } = own(target, 2)
+  const { rows } = await target.transaction.query<{ id: string }>(
+    `SELECT ${keyColumn}::text AS id FROM ${quoteIdentifier(target.table)} AS held
+     WHERE ${keyColumn} = ANY ($1::${keyType}[]) AND ${sql}`,
+    [ids, ...params],
+  )
+  return new Set(rows.map(({ id }) => id))
+}
+
+/** Of rows that the mirror has, the keys of those that are different there. */
+async function findDiffering({ transaction, table }: Target, rows: readonly DeliveredRow[]) {
+  if (rows.length === 0) return new Set<string>()
+  const { keyColumn } = contractOf(table)
+  const { rows: differing } = await transaction.query<{ id: string }>(
+    `SELECT held.${keyColumn}::text AS id FROM ${quoteIdentifier(table)} AS held
+     JOIN jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb) AS delivered USING (${keyColumn})
+     WHERE ${isDifferent(table, 'delivered')}`,
+    [JSON.stringify(rows)],
+  )
+  return new Set(differing.map(({ id }) => id))
+}
+
+async function write({ transaction, table }: Target, rows: readonly DeliveredRow[]) {
+  const { keyColumn, columns } = contractOf(table)
+  const list = columns.map(quoteIdentifier).join(', ')
+  const changes = valueColumns(table).map(column => `${column} = excluded.${column}`)
+  await transaction.query(
+    `INSERT INTO ${quoteIdentifier(table)} AS held (${list})
+     SELECT ${list} FROM jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb)
+     ON CONFLICT (${keyColumn}) DO UPDATE SET
+       ${[...changes, ...(table === 'mailbox_messages' ? keptContentsSql : [])].join(', ')}`,
+    [JSON.stringify(rows)],
+  )
+}
+
+async function remove(target: Target, ids: readonly string[]) {
+  const { keyColumn, keyType } = contractOf(target.table)
+  const { sql, params } = own(target, 2)
+  await target.transaction.query(
+    `DELETE FROM ${quoteIdentifier(target.table)} AS held WHERE ${keyColumn} = ANY ($1::${keyType}[]) AND ${sql}`,
+    [ids, ...params],
+  )
+}
+
+const valueColumns = (table: string) => {
+  const { columns, keyColumn } = contractOf(table)
+  return columns.filter(column => column !== keyColumn).map(quoteIdentifier)
+}
+
+function isDifferent(table: string, other: string) {
+  const columns = valueColumns(table)
+  const row = (alias: string) => `ROW(${columns.map(column => `${alias}.${column}`).join(', ')})`
+  return `${row('held')} IS DISTINCT FROM ${row(other)}`
+}

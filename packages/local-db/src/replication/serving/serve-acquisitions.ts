@@ -1,0 +1,101 @@
+import { asError } from '../../engine/as-error.ts'
+import { parseAcquisition } from '../slices/acquisition.ts'
+import { tableOfKey, workspacePrefix } from '../table-key.ts'
+import { findHeldPage, type Leader } from './acquire-page.ts'
+import { failRequest, finishRequest, QUEUE_HEADS_SQL, type QueuedRequest } from './served-requests.ts'
+
+const TABLES_AT_ONCE = 2
+
+/**
+ * Serves what all windows ask for, and follows the tables that the mirror holds slices of. Resolves once it watches the
+ * queue. The answer ends it, and resolves when it has let go.
+ */
+export async function serveAcquisitions(leader: Leader): Promise<() => Promise<void>> {
+  const { db, delivery, signal } = leader
+  const prefix = workspacePrefix(db.admission.admission.workspaceId)
+  await clearOldRefusals(leader, prefix)
+  await followKnownTables(leader, prefix)
+
+  let heads: QueuedRequest[] = []
+  const busy = new Set<string>()
+  /** By request: when it was made that has been served. The queue's next answer may not know of it yet. */
+  const served = new Map<string, string>()
+
+  function serveNext() {
+    for (const head of heads) {
+      if (signal.aborted || busy.size >= TABLES_AT_ONCE) return
+      if (busy.has(head.table_name) || served.get(idOf(head)) === head.requested_at) continue
+      busy.add(head.table_name)
+      void serve(head).finally(() => {
+        served.set(idOf(head), head.requested_at)
+        busy.delete(head.table_name)
+        serveNext()
+      })
+    }
+  }
+
+  async function serve(head: QueuedRequest) {
+    try {
+      const [table, acquisition] = [tableOfKey(head.table_name), parseAcquisition(head.acquisition)]
+      if (!head.force_refresh && (await findHeldPage(db, table, acquisition))) {
+        await db.replayableTransaction(transaction => finishRequest(transaction, head))
+      } else {
+        await delivery.snapshot(table, acquisition, transaction => finishRequest(transaction, head))
+      }
+    } catch (error) {
+      if (signal.aborted) return
+      const { message } = asError(error)
+      // Without access it stays as it is, for whoever leads next.
+      await db.replayableTransaction(transaction => failRequest(transaction, head, message)).catch(() => {})
+    }
+  }
+
+  const queue = await db.live.query<QueuedRequest>(QUEUE_HEADS_SQL, [prefix], rows => {
+    heads = rows
+    const queued = new Map(heads.map(head => [idOf(head), head.requested_at]))
+    for (const [id, requestedAt] of served) if (queued.get(id) !== requestedAt) served.delete(id)
+    serveNext()
+  })
+  return () => queue.unsubscribe()
+}
+
+const idOf = ({ table_name, acquisition }: QueuedRequest) => `${table_name} ${acquisition}`
+
+/** A table that the server didn't offer, or a key that didn't fit, may be fine by now. */
+async function clearOldRefusals({ db }: Leader, prefix: string) {
+  await db.replayableTransaction(transaction =>
+    transaction.exec(
+      `UPDATE _sync_requests SET error = NULL, ${ASKED_AGAIN}
+       WHERE starts_with(table_name, $1) AND error ~ '^(Shape unavailable:|index row size )'`,
+      [prefix],
+    ),
+  )
+}
+
+async function followKnownTables({ db, delivery, logger }: Leader, prefix: string) {
+  const { rows } = await db.query<{ table_name: string }>(
+    'SELECT DISTINCT table_name FROM _sync_coverage WHERE starts_with(table_name, $1)',
+    [prefix],
+  )
+  for (const { table_name } of rows) {
+    try {
+      void delivery.start(tableOfKey(table_name)).catch(() => {})
+    } catch (error) {
+      logger.warn('sync.shapes.unknown-coverage', { table: table_name, error: asError(error).message })
+    }
+  }
+}
+
+/** Makes a request one that was just made. */
+const ASKED_AGAIN = `requested_at = greatest(clock_timestamp(), requested_at + interval '1 microsecond')`
+
+/** Has requests served anew: all that wait or have failed. */
+export async function retryAcquisitionRequests({ db }: Pick<Leader, 'db'>) {
+  await db.replayableTransaction(transaction =>
+    transaction.exec(
+      `UPDATE _sync_requests SET error = NULL, ${ASKED_AGAIN}
+       WHERE starts_with(table_name, $1) AND starts_with(error, 'Shape unavailable:') IS NOT TRUE`,
+      [workspacePrefix(db.admission.admission.workspaceId)],
+    ),
+  )
+}
