@@ -15,7 +15,9 @@ export async function serve(
 ): Promise<RunningServer> {
   const server = createServer(async (incoming, outgoing) => {
     try {
-      await write(await answer(read(incoming)), outgoing)
+      const gone = new AbortController()
+      outgoing.once('close', () => gone.abort())
+      await write(await answer(read(incoming, gone.signal)), outgoing)
     } catch (error) {
       if (outgoing.destroyed) return
       console.error(`[stand-in] ${incoming.method} ${incoming.url}`, error)
@@ -36,7 +38,8 @@ export async function serve(
   }
 }
 
-function read(incoming: IncomingMessage): Request {
+/** `signal` aborts once nobody waits for the answer. */
+function read(incoming: IncomingMessage, signal: AbortSignal): Request {
   const headers = Object.entries(incoming.headersDistinct).flatMap(([name, values = []]) =>
     values.map((value): [string, string] => [name, value]),
   )
@@ -44,6 +47,7 @@ function read(incoming: IncomingMessage): Request {
   return new Request(`http://${incoming.headers.host ?? 'localhost'}${incoming.url}`, {
     method: incoming.method ?? 'GET',
     headers,
+    signal,
     ...(hasBody && { body: Readable.toWeb(incoming) as globalThis.ReadableStream, duplex: 'half' }),
   })
 }
