@@ -1,6 +1,8 @@
 import { useEffect, useRef, type ComponentProps } from 'react'
 import { REDUCED_MOTION_QUERY, useMediaQuery } from '../appearance/media-query.ts'
 import { paintFrame } from './frame.ts'
+import type { GravityRequest } from './gravity/gravity-options.ts'
+import { attachGravity } from './gravity/gravity.ts'
 import { scaleCounts, scaleRadii, type OrbOptions } from './options.ts'
 import { LABELS, type OrbState } from './orb-state.ts'
 import { useResolvedDark, type OrbTheme } from './orb-theme.ts'
@@ -33,6 +35,8 @@ export interface ThinkingOrbProps extends Omit<ComponentProps<'canvas'>, 'ref' |
   opts?: Partial<OrbOptions>
   /** Draws another figure. */
   frame?: FrameGenerator
+  /** Lets the orb pull at the pointer. */
+  gravity?: GravityRequest
 }
 
 /** A small moving figure that stands for work in progress. */
@@ -47,6 +51,7 @@ export function ThinkingOrb({
   dotSize = 1,
   opts,
   frame,
+  gravity,
   style,
   ...attributes
 }: ThinkingOrbProps) {
@@ -54,6 +59,7 @@ export function ThinkingOrb({
   const dark = useResolvedDark(theme, canvas)
   const reduced = useMediaQuery(REDUCED_MOTION_QUERY)
   const overrides = JSON.stringify(opts ?? {})
+  const pull = JSON.stringify(gravity ?? null)
 
   useEffect(() => {
     const context = canvas.current?.getContext('2d')
@@ -74,6 +80,11 @@ export function ThinkingOrb({
     if (reduced) return draw(STILL_SECONDS)
     return runOrb({ canvas: context.canvas, paused, draw: seconds => draw(seconds * preset.speed * speed) })
   }, [state, size, dark, speed, paused, reduced, color, dots, dotSize, overrides, frame])
+
+  useEffect(() => {
+    const request = JSON.parse(pull) as GravityRequest | null
+    if (request && canvas.current) return attachGravity(canvas.current, request)
+  }, [pull])
 
   return (
     <canvas
