@@ -27,7 +27,7 @@ export default defineConfig({
         // In a page of a real browser, with its storage, locks and workers.
         plugins: [react(), tailwindcss()],
         // It finds its files beside itself, and a worker must not wait for it to be bundled.
-        optimizeDeps: { exclude: ['@electric-sql/pglite'] },
+        optimizeDeps: { exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'] },
         test: {
           name: 'browser',
           include: [BROWSER_TESTS],

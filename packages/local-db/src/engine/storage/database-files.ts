@@ -61,6 +61,7 @@ export interface DatabaseFiles {
   removed: Set<string>
   /** Adds what the store has, without counting it as a change. Directories come before what is in them. */
   add(entry: SavedFile): FileNode
+  find(path: string): FileNode | undefined
 }
 
 const DIRECTORY = 0o040_755
@@ -150,6 +151,9 @@ export function mountDatabaseFiles({ FS, MEMFS }: Runtime, directory: string): D
     removed.add(pathOf(node))
   }
 
+  const nodeAt = (names: string[]) =>
+    names.reduce<FileNode | undefined>((directory, name) => directory?.contents[name], root)
+
   FS.mkdirTree(directory)
   const root = createNode(null, '/', DIRECTORY, 0)
   FS.mount({ mount: () => root }, {}, directory)
@@ -160,8 +164,7 @@ export function mountDatabaseFiles({ FS, MEMFS }: Runtime, directory: string): D
     add({ path, mode, modifiedAt, file }) {
       const names = path.slice(1).split('/')
       const name = names.pop()!
-      const parent = names.reduce((directory, name) => directory.contents[name]!, root)
-      const node = createNode(parent, name, mode, 0)
+      const node = createNode(nodeAt(names)!, name, mode, 0)
       node.mtime = node.ctime = modifiedAt
       if (file) {
         node.file = file
@@ -170,6 +173,7 @@ export function mountDatabaseFiles({ FS, MEMFS }: Runtime, directory: string): D
       changed.delete(node)
       return node
     },
+    find: path => nodeAt(path.slice(1).split('/')),
   }
 }
 

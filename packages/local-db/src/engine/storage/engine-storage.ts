@@ -6,5 +6,11 @@ export interface EngineStorage {
   filesystem: Filesystem
   /** Stores what changed, all of it or nothing. */
   flush(): Promise<void>
+  /** How long the backend's log is, which it goes through at the next start. */
+  logBytes(): number
+  /** Files of which so much changed piece by piece that the next start would read them faster if they were saved whole. */
+  scatteredFiles(): string[]
+  /** Has the next flush save a file whole. */
+  saveWhole(path: string): void
   close(): Promise<void>
 }

@@ -16,5 +16,12 @@ export function createMemoryStorage(newDirectory?: () => Promise<DirectoryEntry[
       }
     }
   }
-  return { filesystem: new MemoryFilesystem(), flush: async () => {}, close: async () => {} }
+  return {
+    filesystem: new MemoryFilesystem(),
+    flush: async () => {},
+    logBytes: () => 0,
+    scatteredFiles: () => [],
+    saveWhole: () => {},
+    close: async () => {},
+  }
 }

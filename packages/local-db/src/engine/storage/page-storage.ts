@@ -3,22 +3,22 @@ import { EmscriptenBuiltinFilesystem } from '@electric-sql/pglite/basefs'
 import type { DirectoryEntry } from './new-database.ts'
 import { type DatabaseFiles, mountDatabaseFiles, type Runtime } from './database-files.ts'
 import type { EngineStorage } from './engine-storage.ts'
-import { storedFile } from './file-contents.ts'
+import { pieceCount, storedFile } from './file-contents.ts'
 import { readStore } from './read-store.ts'
 import { pieceKey, type StoredPaths, takeSave } from './save.ts'
-import { answerOf, ENGINE_STORAGE_VERSION, endOf, FILE_DATA, storedDatabaseName } from './saved-store.ts'
+import { endOf, FILE_DATA } from './saved-store.ts'
+
+/** Pieces are read at once at every start; what is saved whole is read when it is needed. */
+const FEW_PIECES = 32
+const SMALL_SHARE = 0.05
 
 /**
  * Keeps an engine's files in the page's storage. They are read while the backend's program is made ready, and a flush
  * writes what changed since the last one, in one transaction. An empty store begins as `newDirectory`.
  */
-export async function openPageStorage(
-  storeName: string,
-  newDirectory: () => Promise<DirectoryEntry[]>,
-): Promise<EngineStorage> {
-  const name = storedDatabaseName(storeName)
-  const store = await openStore(name)
-  const reading = readStore(store, name)
+export function createPageStorage(store: IDBDatabase, newDirectory: () => Promise<DirectoryEntry[]>): EngineStorage {
+  const { name } = store
+  const reading = readStore(store)
   reading.catch(() => {})
   let files: DatabaseFiles
   let stored: StoredPaths = new Map()
@@ -65,13 +65,24 @@ export async function openPageStorage(
     }
   }
 
-  return { filesystem: new PageFilesystem(), flush, close: async () => store.close() }
-}
-
-async function openStore(name: string): Promise<IDBDatabase> {
-  const request = indexedDB.open(name, ENGINE_STORAGE_VERSION)
-  request.addEventListener('upgradeneeded', () => {
-    if (!request.result.objectStoreNames.contains(FILE_DATA)) request.result.createObjectStore(FILE_DATA)
-  })
-  return answerOf(request)
+  return {
+    filesystem: new PageFilesystem(),
+    flush,
+    logBytes() {
+      const segments = Object.values(files.find('/pg_wal')?.contents ?? {})
+      return segments.reduce((bytes, { usedBytes = 0 }) => bytes + usedBytes, 0)
+    },
+    scatteredFiles: () =>
+      [...stored.keys()].filter(path => {
+        const { file } = files.find(path) ?? {}
+        return file && stored.get(path)!.size > Math.max(FEW_PIECES, pieceCount(file) * SMALL_SHARE)
+      }),
+    saveWhole(path) {
+      const node = files.find(path)
+      if (!node?.file) return
+      node.file.remade = true
+      files.changed.add(node)
+    },
+    close: async () => store.close(),
+  }
 }

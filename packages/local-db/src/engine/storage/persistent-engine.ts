@@ -1,11 +1,13 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
 import { EmbeddedEngine } from '../embedded-engine.ts'
 import type { EngineOptions, Extensions } from '../engine.ts'
 import { holdLock } from '../worker/hold-lock.ts'
 import { electionLockName } from '../worker/messages.ts'
 import type { EngineStorage } from './engine-storage.ts'
 import { createMemoryStorage } from './memory-storage.ts'
-import { openPageStorage } from './page-storage.ts'
+import { createPageStorage } from './page-storage.ts'
 import { loadNewDatabase, loadProgram } from './program.ts'
+import { withIdleWork } from './idle-work.ts'
 import { storeNameOf } from './saved-store.ts'
 import { upgradeEngineStorage } from './upgrade-engine-storage.ts'
 
@@ -21,17 +23,32 @@ export async function createPersistentEngine<E extends Extensions>(options: Pers
   const { dataDir, startParams, owns, stillOpening = () => {}, ...engineOptions } = options
   const loading = loadProgram()
   loading.catch(() => {})
-  const storage = await openStorage(dataDir, owns, stillOpening)
+  const saved = await openStorage(dataDir, owns, stillOpening)
+  const storage = withIdleWork(saved, systemTime, () => {
+    // What fails here is done again later, or at the next start.
+    if (engine) tidyUp(engine, saved).catch(() => {})
+  })
+  let engine: EmbeddedEngine | undefined
   try {
-    return await EmbeddedEngine.create<E>({
+    const opened = await EmbeddedEngine.create<E>({
       ...engineOptions,
       storage,
       program: await loading,
       startParams: [...(startParams ?? EmbeddedEngine.defaultStartParams), '-c', 'timezone=UTC'],
     })
+    engine = opened
+    return opened
   } catch (error) {
     await storage.close()
     throw error
+  }
+}
+
+async function tidyUp(engine: EmbeddedEngine, storage: EngineStorage) {
+  await engine.exec('CHECKPOINT')
+  for (const path of storage.scatteredFiles()) {
+    storage.saveWhole(path)
+    await engine.syncToFs(true)
   }
 }
 
@@ -44,8 +61,7 @@ async function openStorage(
   if (storeName === null) return createMemoryStorage(loadNewDatabase)
   const leave = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
   try {
-    await upgradeEngineStorage(dataDir, stillOpening)
-    const storage = await openPageStorage(storeName, loadNewDatabase)
+    const storage = createPageStorage(await upgradeEngineStorage(storeName, { stillOpening }), loadNewDatabase)
     return { ...storage, close: () => storage.close().finally(leave) }
   } catch (error) {
     leave()

@@ -1,0 +1,88 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import { answerOf, ENGINE_STORAGE_VERSION, FILE_DATA, type SavedEntry, storedDatabaseName } from '../saved-store.ts'
+import { storageFailure } from '../storage-failure.ts'
+import type { Snapshot } from './capture-storage.ts'
+import { equalFiles } from './equal-files.ts'
+
+const BEGINS_WITHIN_MS = 10_000
+
+/**
+ * Puts converted files in the place of a saved store's own, provided that it still holds exactly what they were made
+ * from. Both happen in the one step that raises the store's version, or the store stays as it was.
+ */
+export async function replaceEngineStorage(
+  storeName: string,
+  files: [path: string, entry: SavedEntry][],
+  expected: Snapshot,
+  time: Time,
+): Promise<void> {
+  const name = storedDatabaseName(storeName)
+  try {
+    await new Promise<void>((resolve, reject) => {
+      const request = indexedDB.open(name, ENGINE_STORAGE_VERSION)
+      let failed = false
+      let replaced = false
+      const fail = (error: unknown) => {
+        failed = true
+        timer.cancel()
+        reject(error)
+        abort(request.transaction)
+      }
+      const timer = time.after(BEGINS_WITHIN_MS, () => fail(new Error('Storage upgrade timed out')))
+
+      request.addEventListener('blocked', () => fail(new Error('Another window still has the saved database open')))
+      request.addEventListener('upgradeneeded', ({ oldVersion }) => {
+        // From now on the store is ours alone, and comparing it may take as long as it takes.
+        timer.cancel()
+        const { transaction } = request
+        if (failed || !transaction) return abort(transaction)
+        if (oldVersion !== expected.version) {
+          return fail(new Error('The stored database version changed during conversion'))
+        }
+        replaceIfEqual(transaction, name, files, expected).then(() => (replaced = true), fail)
+      })
+      request.addEventListener('error', event => {
+        event.preventDefault()
+        fail(request.error)
+      })
+      request.addEventListener('success', () => {
+        request.result.close()
+        if (replaced) resolve()
+        else fail(new Error('The stored database changed during conversion'))
+      })
+    })
+  } catch (error) {
+    throw storageFailure('The database upgrade could not be saved.', error)
+  }
+}
+
+/** The store's own requests keep the transaction open while the files are compared, some of which are read outside it. */
+async function replaceIfEqual(
+  transaction: IDBTransaction,
+  name: string,
+  files: [path: string, entry: SavedEntry][],
+  expected: Snapshot,
+) {
+  const entries = transaction.objectStore(FILE_DATA)
+  const [keys, values] = await Promise.all([answerOf(entries.getAllKeys()), answerOf<SavedEntry[]>(entries.getAll())])
+  let outcome: { isEqual: boolean } | { error: unknown } | null = null
+  equalFiles(expected.files, keys, values, name).then(
+    isEqual => (outcome = { isEqual }),
+    (error: unknown) => (outcome = { error }),
+  )
+  const readOutcome = () => outcome
+  while (!readOutcome()) await answerOf(entries.get(`${name}/PG_VERSION`))
+  const compared = readOutcome()!
+  if ('error' in compared) throw compared.error
+  if (!compared.isEqual) throw new Error('Saved data changed during conversion')
+  entries.clear()
+  for (const [path, entry] of files) entries.put(entry, name + path)
+}
+
+function abort(transaction: IDBTransaction | null) {
+  try {
+    transaction?.abort()
+  } catch {
+    // It has ended already.
+  }
+}

@@ -1,0 +1,33 @@
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import type { EngineStorage } from './engine-storage.ts'
+
+/** The backend keeps about this much log in any case. */
+const SHORT_LOG_BYTES = 2 * 1024 * 1024
+/** While writing goes on, the log may grow so far. */
+const LONG_LOG_BYTES = 32 * 1024 * 1024
+const QUIET_MS = 1000
+
+/**
+ * At every start the backend goes through its log since the last checkpoint, and by itself it makes none while it runs.
+ * So `tidyUp` is called once the log has grown and no saves have come for a while.
+ */
+export function withIdleWork(storage: EngineStorage, time: Time, tidyUp: () => void): EngineStorage {
+  let timer: Timer | null = null
+  return {
+    ...storage,
+    async flush() {
+      await storage.flush()
+      const logBytes = storage.logBytes()
+      if (logBytes <= SHORT_LOG_BYTES || (timer && logBytes > LONG_LOG_BYTES)) return
+      timer?.cancel()
+      timer = time.after(QUIET_MS, () => {
+        timer = null
+        tidyUp()
+      })
+    },
+    close() {
+      timer?.cancel()
+      return storage.close()
+    },
+  }
+}
