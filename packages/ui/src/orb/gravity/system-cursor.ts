@@ -26,7 +26,6 @@ export function createSystemCursor(): SystemCursor {
     natural.set(element, cursor)
     return cursor
   }
-  const show = () => document.documentElement.classList.remove(HIDE_CLASS)
 
   return {
     claim({ x, y }) {
@@ -52,3 +51,5 @@ export function createSystemCursor(): SystemCursor {
     },
   }
 }
+
+const show = () => document.documentElement.classList.remove(HIDE_CLASS)
