@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { DesktopAttention } from '@zenqo/contracts/desktop/connections-attention.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test, vi } from 'vitest'
@@ -12,7 +13,8 @@ const whatsapp = { key: 'app:whatsapp', label: 'WhatsApp: scan the code', provid
 
 function start(published: Partial<DesktopAttention> | null = {}) {
   const time = createFakeTime(new Date(2026, 0, 5, 15, 35).getTime())
-  const shell = createFakeShell({ process: { isPackaged: true } })
+  const resourcesDirectory = join(import.meta.dirname, '../../../resources')
+  const shell = createFakeShell({ process: { isPackaged: true, resourcesDirectory } })
   const status = createStatus()
   status.setState('idle', 'up to date')
   const updates = createUpdater({ shell, time })
@@ -87,6 +89,14 @@ test('a connection that needs the user leads to its settings', () => {
     ['/dashboard/settings/integrations?mcp_qr=whatsapp'],
     [],
   ])
+})
+
+test('every provider has its image, and so has the tray', () => {
+  const providers = ['linkedin', 'whatsapp', 'gmail', 'outlook', 'notion', 'slack', 'granola', 'mcp'] as const
+  const { tray } = start({ issues: providers.map(provider => ({ key: provider, label: provider, provider })) })
+  const icons = tray.menu.flatMap(item => (item.kind === 'action' && item.icon ? [item.icon] : []))
+  expect(icons.length).toBeGreaterThan(providers.length)
+  expect([tray.image, ...icons].filter(({ isEmpty }) => isEmpty)).toEqual([])
 })
 
 test('the whole menu, with an update and while syncing', () => {
