@@ -1,4 +1,6 @@
 import { execFile } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { DesktopShell } from '../desktop-shell.ts'
@@ -119,6 +121,11 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
     system.opened.push(url)
     if (/^https?:/.test(url)) await systemBrowser.open(url)
     else if (process.isOwnLink(url)) process.onOpenUrl.fire({ url })
+  }
+  system.showSaveDialog = async ({ defaultPath }) => {
+    const downloads = join(homedir(), 'Downloads')
+    mkdirSync(downloads, { recursive: true })
+    return join(downloads, defaultPath)
   }
   const updater = createSimulatedUpdater(process)
   release.follow(updater)
