@@ -119,6 +119,5 @@ export interface ZenqoDesktop {
 }
 
 declare global {
-  // eslint-disable-next-line no-var -- only `var` declares a property of `globalThis`
   var zenqoDesktop: ZenqoDesktop | undefined
 }

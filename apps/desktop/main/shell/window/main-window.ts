@@ -32,15 +32,14 @@ export function createMainWindowKeeper({
     show(route) {
       onShow()
       if (route !== undefined) pendingAction = { kind: 'route', route }
-      if (keeper.current) {
-        if (keeper.current.isMinimized) keeper.current.restore()
-        keeper.current.show()
-        keeper.current.focus()
-      } else {
-        window = create()
-      }
+      const open = keeper.current
+      if (open?.isMinimized) open.restore()
+      open?.show()
+      open?.focus()
+      const shown = open ?? create()
+      window = shown
       if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE, undefined)
-      return window!
+      return shown
     },
     openAction(action) {
       pendingAction = action
