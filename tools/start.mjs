@@ -9,6 +9,8 @@ const { values: flags } = parseArgs({
     'user-data-dir': { type: 'string' },
     /** Origin of a product server to use in the place of the stand-in. */
     server: { type: 'string' },
+    /** How many people the sample data has. */
+    people: { type: 'string', default: '200' },
   },
 })
 
@@ -17,7 +19,7 @@ const { build } = await import('./build.mjs')
 await build()
 
 const { startApplication, startStandIn } = await import('./application.mjs')
-const standIn = flags.server ? null : await startStandIn()
+const standIn = flags.server ? null : await startStandIn(`--people=${flags.people}`)
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 const application = await startApplication({
   server: flags.server ?? standIn?.origin ?? '',

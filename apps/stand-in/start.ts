@@ -1,9 +1,16 @@
 import { parseArgs } from 'node:util'
 import { startProductServer } from './product-server.ts'
 
-const { values } = parseArgs({ options: { port: { type: 'string', default: '0' } } })
+const { values } = parseArgs({
+  options: {
+    /** A free one by default. */
+    port: { type: 'string', default: '0' },
+    /** How many people the sample's owner knows. */
+    people: { type: 'string', default: '200' },
+  },
+})
 
-const server = await startProductServer({ port: Number(values.port) })
+const server = await startProductServer({ port: Number(values.port), sample: { people: Number(values.people) } })
 
 if (process.send) {
   // Whoever started this process hears the address from it, and takes it along at the end.
