@@ -21,9 +21,15 @@ export class TargetGoneError extends Error {
   override name = 'TargetGoneError'
 }
 
-/** For what is sent to a page that may close meanwhile. */
+/** A command that the browser refused. */
+export class CommandError extends Error {
+  override name = 'CommandError'
+}
+
+/** For what is sent to a page that may close meanwhile. A refusal is worth a line, but not the whole application. */
 export function ignoreGone(error: unknown): void {
-  if (!(error instanceof TargetGoneError)) throw error
+  if (error instanceof CommandError) console.error(`[browser] ${error.message}`)
+  else if (!(error instanceof TargetGoneError)) throw error
 }
 
 export interface Connection {
@@ -95,7 +101,7 @@ export function connect(input: Writable, output: Readable): Connection {
         waiting.delete(id)
         if (!error) command?.resolve(result)
         else if (GONE.test(error.message)) command?.reject(goneDuring(command.method))
-        else command?.reject(new Error(`${command.method}: ${error.message}`))
+        else command?.reject(new CommandError(`${command.method}: ${error.message}`))
       },
       close() {
         ends.delete(sessionId)
@@ -118,7 +124,7 @@ export function connect(input: Writable, output: Readable): Connection {
 
 /** What the browser answers when the page or the document that a command was meant for has gone. */
 const GONE =
-  /Session with given id not found|Inspected target navigated or closed|Cannot find context|No target with given id|Invalid InterceptionId/
+  /Session with given id not found|Inspected target navigated or closed|Cannot find context|No target with given id|Browser window not found|Invalid InterceptionId/
 
 const goneDuring = (method: string) => new TargetGoneError(`The page or the browser went away during ${method}`)
 

@@ -1,7 +1,18 @@
+/* oxlint-disable unicorn/consistent-function-scoping -- the source text of one function runs in pages */
 import type { Unlisten } from '../../desktop-shell.ts'
 import type { createGate as CreateGate } from './gate.ts'
 import type { FromPage, ToPage } from './page-words.ts'
-import type { createWire as CreateWire } from './wire.ts'
+import type { createWire as CreateWire, Packed } from './wire.ts'
+
+export interface BridgeSettings {
+  /** Event with which the two worlds of the page meet. */
+  secret: string
+  /** Name of the function that reaches the host. */
+  binding: string
+  /** Where a page of the application leaves and collects what is larger than `parcelSize` bytes. */
+  parcelPath: string
+  parcelSize: number
+}
 
 /**
  * Runs in a script world of its own, which the page's scripts cannot reach, and gives bridge scripts `shellMessages`.
@@ -10,16 +21,21 @@ import type { createWire as CreateWire } from './wire.ts'
 export function runInBridge(
   createGate: typeof CreateGate,
   createWire: typeof CreateWire,
-  { secret, binding }: { secret: string; binding: string },
+  { secret, binding, parcelPath, parcelSize }: BridgeSettings,
 ): void {
-  const toHost = Reflect.get(globalThis, binding) as (text: string) => void
   const Bytes = Uint8Array as unknown as { fromBase64(text: string): Uint8Array }
   const wire = createWire({
     encode: bytes => (bytes as Uint8Array & { toBase64(): string }).toBase64(),
     decode: text => Bytes.fromBase64(text),
   })
-  const tell = (word: FromPage) => toHost(wire.pack(word))
   const isMainFrame = window === window.top
+  const isOwnPage = location.hostname.endsWith('.localhost')
+
+  const toHost = inOrder(Reflect.get(globalThis, binding) as (text: string) => void)
+  const tell = (word: FromPage) => {
+    const packed = wire.pack(word)
+    toHost(isOwnPage && packed.size > parcelSize ? leaveParcel(packed) : wire.toText(packed))
+  }
 
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   let lastId = 0
@@ -48,8 +64,8 @@ export function runInBridge(
 
   // The host and the bridge script's wrapping call these by name.
   Reflect.set(globalThis, 'failBridge', (error: unknown) => tell({ kind: 'bridge-failed', message: String(error) }))
-  Reflect.set(globalThis, 'hearHost', (text: string) => {
-    const word = wire.unpack(text) as ToPage
+  const hear = inOrder<Packed>(packed => {
+    const word = wire.unpack(packed) as ToPage
     if (word.kind === 'push') {
       for (const { hear } of Array.from(listeners.get(word.channel) ?? [])) {
         try {
@@ -65,6 +81,9 @@ export function runInBridge(
     if (word.kind === 'answer') call?.resolve(word.value)
     else call?.reject(new Error(word.message))
   })
+  Reflect.set(globalThis, 'hearHost', (text: string) =>
+    hear(text.startsWith(parcelPath) ? collectParcel(text) : wire.fromText(text)),
+  )
   if (!isMainFrame) return
 
   globalThis.shellMessages = {
@@ -82,4 +101,31 @@ export function runInBridge(
     event.preventDefault()
     tell({ kind: 'navigate', url })
   })
+
+  async function leaveParcel(packed: Packed) {
+    const path = parcelPath + crypto.randomUUID()
+    await fetch(path, { method: 'POST', body: wire.toBytes(packed) })
+    return path
+  }
+  async function collectParcel(path: string) {
+    const answer = await fetch(path)
+    return wire.fromBytes(new Uint8Array(await answer.arrayBuffer()))
+  }
+
+  /** Passes things on in their order, though some of them take a while to come. */
+  function inOrder<Thing extends object | string>(passOn: (thing: Thing) => void) {
+    let last: Promise<void> | null = null
+    const passOnAfter = async (before: Promise<void> | null, thing: Thing | Promise<Thing>) => {
+      const [arrived] = await Promise.allSettled([thing, before])
+      if (arrived.status === 'fulfilled') passOn(arrived.value)
+      else reportError(arrived.reason)
+    }
+    return (thing: Thing | Promise<Thing>) => {
+      if (!last && !(thing instanceof Promise)) return passOn(thing)
+      const own = passOnAfter(last, thing).finally(() => {
+        if (last === own) last = null
+      })
+      last = own
+    }
+  }
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { PARCEL_SIZE, PARCEL_PATH } from '../session/parcels.ts'
 import { createGate } from './gate.ts'
-import { runInBridge } from './in-bridge.ts'
+import { type BridgeSettings, runInBridge } from './in-bridge.ts'
 import { runInPage } from './in-page.ts'
 import { createWire } from './wire.ts'
 
@@ -17,10 +18,15 @@ export const hostWire = createWire({
 /** The sources for the two script worlds of a page, in the order in which they must run. */
 export function pageScripts(): { page: string; bridge: string } {
   const secret = randomUUID()
-  const settings = JSON.stringify({ secret, binding: HOST_BINDING })
+  const settings: BridgeSettings = {
+    secret,
+    binding: HOST_BINDING,
+    parcelPath: PARCEL_PATH,
+    parcelSize: PARCEL_SIZE,
+  }
   return {
     page: call(runInPage, String(createGate), JSON.stringify(secret)),
-    bridge: call(runInBridge, String(createGate), String(createWire), settings),
+    bridge: call(runInBridge, String(createGate), String(createWire), JSON.stringify(settings)),
   }
 }
 

@@ -57,7 +57,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     void crashed.then(gone => content.onProcessGone.fire(gone))
 
     const [joined, documents, guard] = await Promise.all([
-      joinPage(target, { mainFrameId, bridge: readBridge(), hear }),
+      joinPage(target, { mainFrameId, bridge: readBridge(), parcels: session.parcels, hear }),
       followDocuments(target, { ...around, events: content, onPainted: () => void content.onPainted.fire() }),
       guardNavigation(target, { ...around, onWillNavigate: content.onWillNavigate }),
       readConsole(target, line => void content.onConsoleLine.fire({ ...line, source: addresses.toHost(line.source) })),

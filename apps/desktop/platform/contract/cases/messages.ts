@@ -61,6 +61,27 @@ export const messageCases: ContractCases = {
     ])
   },
 
+  async 'long messages arrive whole, and before what was sent after them'({ shell, openWindow }) {
+    const window = openWindow()
+    await window.load('app://zenqo/')
+    const long = new Uint8Array(1_000_000).fill(7)
+    const told: unknown[] = []
+    const done = new Promise<void>(resolve =>
+      shell.messages.on('length', (_, value) => {
+        told.push(value instanceof Uint8Array ? value.length : value)
+        if (value === 'last') resolve()
+      }),
+    )
+    await window.content.runScript(`
+      host.on('length', value => host.send('length', value))
+      host.send('length', new Uint8Array(2_000_000))
+      host.send('length', 'first'); 0`)
+    window.content.send('length', long)
+    window.content.send('length', 'last')
+    await done
+    assert.deepEqual(told, [2_000_000, 'first', 1_000_000, 'last'])
+  },
+
   async 'a bridge script that fails or is missing is reported'({ openWindow }) {
     for (const bridge of ['failing', 'missing']) {
       const window = openWindow({ page: { partition: 'persist:contract', developerTools: false, bridge } })
