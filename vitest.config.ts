@@ -8,6 +8,8 @@ import { findBrowser } from './tools/find-browser.mjs'
 await makeNewDatabase()
 
 const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
+/** They start whole browsers, as the tests of the built application do. */
+const SHELL_TESTS = 'apps/desktop/platform/{chromium,contract}/**/*.test.ts'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
 /** Room for a machine that is busy; no test waits on purpose. */
 const PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000 }
@@ -19,7 +21,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{packages,apps,tools,bench}/**/*.test.{ts,tsx}'],
-          exclude: [...SKIPPED, BROWSER_TESTS],
+          exclude: [...SKIPPED, BROWSER_TESTS, SHELL_TESTS],
           ...PATIENCE,
         },
       },
@@ -35,6 +37,7 @@ export default defineConfig({
           ...PATIENCE,
           browser: {
             enabled: true,
+            connectTimeout: 3 * PATIENCE.hookTimeout,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser() ?? '' } }),
@@ -46,7 +49,7 @@ export default defineConfig({
         // The built application, used from outside.
         test: {
           name: 'e2e',
-          include: ['e2e/**/*.test.ts'],
+          include: ['e2e/**/*.test.ts', SHELL_TESTS],
           exclude: SKIPPED,
           ...PATIENCE,
         },

@@ -21,7 +21,7 @@ const counts = await Promise.all([
 ])
 // These measure what a user would see, so they have the machine to themselves.
 counts.push(await runTests('browser'))
-counts.push(await runTests('e2e'))
+counts.push(await runTests('e2e', '--maxWorkers=4'))
 rmSync(reports, { recursive: true })
 
 const [passed, failed, skipped] = [sum('passed'), sum('failed'), sum('skipped')]
@@ -39,10 +39,17 @@ async function runCheck(/** @type {string} */ name, /** @type {string[]} */ ...c
 }
 
 /** @returns {Promise<Count>} */
-async function runTests(/** @type {string} */ project) {
+async function runTests(/** @type {string} */ project, /** @type {string[]} */ ...flags) {
   const report = join(reports, `${project}.json`)
   const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`]
-  const { isGood } = await run(`${project} tests`, ['vitest/vitest.mjs', 'run', '--project', project, ...reporters])
+  const { isGood } = await run(`${project} tests`, [
+    'vitest/vitest.mjs',
+    'run',
+    '--project',
+    project,
+    ...reporters,
+    ...flags,
+  ])
   try {
     const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(readFileSync(report, 'utf8'))
     // A file that cannot even be loaded has no failed test, and yet the run has failed.
