@@ -1,0 +1,36 @@
+import { DesktopAttention } from '@zenqo/contracts/desktop/connections-attention.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+
+/** Keeps the page's last summary of the user's connections, for the menu bar. */
+export interface DesktopAttentionStore {
+  get(): DesktopAttention | null
+  /** False unless the value is a summary for this owner. */
+  publish(value: unknown, ownerUserId: string | null): boolean
+  clear(): void
+  subscribe(listener: () => void): Stop
+}
+
+export function createDesktopAttentionStore(): DesktopAttentionStore {
+  let held: DesktopAttention | null = null
+  const listeners = new Set<{ changed: () => void }>()
+  const hold = (summary: DesktopAttention | null) => {
+    held = summary
+    for (const listener of listeners) listener.changed()
+  }
+
+  return {
+    get: () => held,
+    publish(value, ownerUserId) {
+      const summary = DesktopAttention.safeParse(value).data
+      if (!summary || summary.userId !== ownerUserId) return false
+      hold(summary)
+      return true
+    },
+    clear: () => hold(null),
+    subscribe(changed) {
+      const listener = { changed }
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}

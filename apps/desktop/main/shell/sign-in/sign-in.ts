@@ -1,0 +1,102 @@
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { LoginProvider } from '@zenqo/contracts/desktop/sign-in.ts'
+import { NATIVE_OAUTH_PROVIDERS } from '@zenqo/contracts/onboarding/providers.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import { z } from 'zod'
+import type { DesktopShell } from '../../../platform/desktop-shell.ts'
+import { answerAppPage } from '../channels/app-page.ts'
+import type { Devlog } from '../development-log.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
+import type { MainWindow } from '../window/main-window.ts'
+import type { DeepLink } from './deep-link.ts'
+import { createLoginAttempt } from './login-attempt.ts'
+import { createOauthAttemptLedger, type OauthAttempts } from './oauth-attempts.ts'
+import { createPendingHandoff } from './pending-handoff.ts'
+
+/** Where what the user did in the system's browser comes back, and reaches the app page exactly once. */
+export interface SignIn {
+  readonly oauthAttempts: OauthAttempts
+  receiveSession(link: LinkOf<'session'>): Promise<void>
+  receiveRefusal(link: LinkOf<'refusal'>): void
+  receiveProviderResult(link: LinkOf<'oauth'>): void
+  /** Another user's, or nobody's, device from now on: connections that were under way are not theirs. */
+  credentialChanged(): void
+}
+type LinkOf<Kind extends DeepLink['kind']> = Extract<DeepLink, { kind: Kind }>
+
+const PulledProviders = z.array(z.enum(NATIVE_OAUTH_PROVIDERS)).min(1).max(NATIVE_OAUTH_PROVIDERS.length)
+
+export interface SignInDeps {
+  shell: DesktopShell
+  mainWindow: MainWindow
+  store: KeyValueStore
+  time: Time
+  devlog: Devlog
+}
+
+export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInDeps): SignIn {
+  const { messages, system, process } = shell
+  const login = createLoginAttempt(store)
+  const oauthAttempts = createOauthAttemptLedger()
+  const pending = createPendingHandoff()
+  const comeForward = () => {
+    mainWindow.show()
+    process.takeFocus()
+  }
+
+  async function openLogin(provider: LoginProvider): Promise<string | null> {
+    const attemptId = await login.begin(time.now())
+    const query = new URLSearchParams({ provider, client: 'desktop', attemptId })
+    try {
+      await system.openExternal(`${API_ORIGIN}/auth/authorize?${query}`)
+      return attemptId
+    } catch {
+      await login.clear()
+      return null
+    }
+  }
+
+  answerAppPage(messages, CH.AUTH_OPEN_LOGIN, provider => openLogin(provider === 'azure' ? 'azure' : 'google'))
+  answerAppPage(messages, CH.AUTH_ATTEMPT_CURRENT, () => login.currentId())
+  answerAppPage(messages, CH.AUTH_REJECTION_PULL, () => pending.refusal.peek(time.now()))
+  answerAppPage(messages, CH.AUTH_REJECTION_ACK, id => pending.refusal.ack(String(id)))
+  answerAppPage(messages, CH.AUTH_NONCE_PULL, () => pending.nonce.peek(time.now()))
+  answerAppPage(messages, CH.AUTH_NONCE_ACK, id => pending.nonce.ack(String(id)))
+  answerAppPage(messages, CH.OAUTH_CALLBACK_PULL, providers => {
+    const wanted = PulledProviders.safeParse(providers).data
+    return wanted ? pending.oauth.peek(wanted, time.now()) : []
+  })
+  answerAppPage(messages, CH.OAUTH_CALLBACK_ACK, id => {
+    const callback = pending.oauth.ack(String(id))
+    return callback !== null && oauthAttempts.acknowledge(callback.provider, callback.attemptId)
+  })
+
+  return {
+    oauthAttempts,
+    async receiveSession({ nonce }) {
+      const isOurs = await login.acceptSession(time.now())
+      mainWindow.show()
+      if (!isOurs) return devlog('[signin] dropped a session that no login of this computer asked for')
+      mainWindow.send(CH.AUTH_SET_SESSION, pending.nonce.retain({ nonce }, time.now()))
+    },
+    receiveRefusal({ reason, attemptId }) {
+      if (!login.refuse(time.now(), attemptId)) return devlog('[signin] dropped a refusal: no-attempt-in-flight')
+      const delivery = pending.refusal.retain({ reason, attemptId }, time.now())
+      comeForward()
+      mainWindow.send(CH.AUTH_REJECTED, delivery)
+    },
+    receiveProviderResult({ provider, ...outcome }) {
+      const attempt = oauthAttempts.claimCallback(provider, time.now())
+      if (!attempt) return devlog(`[signin] dropped a result of ${provider}: no attempt in flight`)
+      const { attemptId } = attempt
+      const delivery = pending.oauth.retain({ ...outcome, provider, attemptId }, time.now())
+      comeForward()
+      if (delivery) mainWindow.send(CH.MAILBOX_CONNECTED, delivery)
+    },
+    credentialChanged() {
+      oauthAttempts.reset()
+      pending.oauth.clear()
+    },
+  }
+}
