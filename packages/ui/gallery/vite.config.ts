@@ -5,5 +5,4 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   root: import.meta.dirname,
   plugins: [react(), tailwindcss()],
-  cacheDir: '../node_modules/.vite-gallery',
 })
