@@ -1,6 +1,7 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { live, type LiveNamespace } from '../live/live-extension.ts'
 import { createLiveQuerySession } from '../live/live-query-session.ts'
 import type { LocalDb } from '../local-db.ts'
@@ -11,9 +12,9 @@ import { type AdmittedHandleOptions, createAdmittedHandle } from './admitted-han
 
 const REFUSED = 'Application access requires a current session'
 
-let engine: EmbeddedEngine & { live: LiveNamespace }
+let engine: Engine & { live: LiveNamespace }
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create({ extensions: { live } })
+  engine = await openTestEngine({ extensions: { live } })
 })
 afterAll(() => engine.close())
 beforeEach(async () => {

@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { sampleAdmission } from '../testing/sample-admission.ts'
 import { admittedLiveQuery, admittedLiveRows, type AdmittedRow } from './admitted-live-query.ts'
 
-let engine: EmbeddedEngine
+let engine: Engine
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create()
+  engine = await openTestEngine()
   await engine.exec('CREATE TABLE _sync_revocations (user_id uuid, workspace_id uuid, observed_at timestamptz)')
 })
 afterAll(() => engine.close())

@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { createTransactionHandle } from '../opening/transaction-handle.ts'
 import { otherWorkspaceId, SAMPLE_STORE_SQL, sampleTables, userId, workspaceId } from '../testing/sample-store.ts'
 import { purgeRevokedWorkspace } from './purge-revoked-workspace.ts'
 
-let engine: EmbeddedEngine
+let engine: Engine
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create()
+  engine = await openTestEngine()
 })
 afterAll(() => engine.close())
 beforeEach(() => engine.exec(SAMPLE_STORE_SQL))

@@ -1,7 +1,7 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test, vi } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
 import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { createLogger, type LogRecord } from '../logging/logger.ts'
 import { createCatalogMaintenanceExtension } from './catalog-maintenance.ts'
 
@@ -95,7 +95,7 @@ test('it runs on the database itself', async () => {
   const time = createFakeTime()
   const records: LogRecord[] = []
   const logger = createLogger({ level: 'debug', destination: record => records.push(record) })
-  const engine = await EmbeddedEngine.create({
+  const engine = await openTestEngine({
     extensions: { maintenance: createCatalogMaintenanceExtension({ time, logger }) },
   })
   await time.advance(MINUTE)

@@ -1,18 +1,19 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { EmbeddedEngine } from '../embedded-engine.ts'
+import type { Engine } from '../engine.ts'
+import { openTestEngine } from '../testing/open-test-engine.ts'
 import { createLogger, type LogRecord } from '../logging/logger.ts'
 import { refreshPlannerStatistics } from './planner-statistics.ts'
 
-let engine: EmbeddedEngine
+let engine: Engine
 beforeAll(async () => {
-  engine = await EmbeddedEngine.create()
+  engine = await openTestEngine()
 })
 afterAll(() => engine.close())
 
 /** The engine with a list of what is analysed. */
 function watchAnalyses() {
   const analysed: string[] = []
-  const query: EmbeddedEngine['query'] = (sql, ...rest) => {
+  const query: Engine['query'] = (sql, ...rest) => {
     if (sql.startsWith('ANALYZE ')) analysed.push(sql)
     return engine.query(sql, ...rest)
   }
