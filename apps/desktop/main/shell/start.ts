@@ -1,12 +1,12 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../platform/desktop-shell.ts'
 import { boot } from './boot/boot.ts'
-import { registerDeepLinkScheme } from './boot/slots/deep-links.ts'
 import { runMcpStdioShim } from './boot/slots/mcp.ts'
 import { APP_NAME, mcpLocalSocketPath, mcpLocalTokenPath } from './constants.ts'
 import { createDevlog } from './development-log.ts'
 import { registerAppSchemePrivileges } from './pages/app-scheme.ts'
 import { readSelfCheck, runSelfCheck } from './self-check/self-check.ts'
+import { registerDeepLinkScheme } from './sign-in/deep-links.ts'
 
 export interface StartOptions {
   shell: DesktopShell

@@ -14,7 +14,7 @@ test('only a summary for the signed-in user is held', () => {
   for (const [value, owner] of [
     [{ ...summary, userId: '11111111-3c58-4e0f-9c1e-2a4b9d3a7c11' }, OWNER],
     [summary, null],
-    [{ ...summary, issues: Array(101).fill(issue) }, OWNER],
+    [{ ...summary, issues: Array.from({ length: 101 }, () => issue) }, OWNER],
     [{ ...summary, issues: [{ ...issue, provider: 'google' }] }, OWNER],
   ] as const) {
     expect(store.publish(value, owner)).toBe(false)

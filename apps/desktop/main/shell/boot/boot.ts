@@ -2,12 +2,14 @@ import { join } from 'node:path'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../../platform/desktop-shell.ts'
+import { createDaemon, type Daemon } from '../../daemon/daemon.ts'
 import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
 import { createNetServerTransport } from '../../server/transport.ts'
 import { registerAppInfoIpc } from '../channels/app-info.ts'
 import { registerAccountExport } from '../account-export/account-export.ts'
 import { registerApiProxy } from '../api-proxy/api-proxy.ts'
+import { createDesktopAttentionStore } from '../attention/attention-store.ts'
 import { answerAppPage, hearAppPage } from '../channels/app-page.ts'
 import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
 import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
@@ -16,6 +18,9 @@ import { createProvisioning } from '../credential/provisioning.ts'
 import { readStoredDeviceCredential } from '../credential/stored-credential.ts'
 import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
+import { registerProviderConnectIpc } from '../sign-in/connect-provider.ts'
+import type { DeepLinks } from '../sign-in/deep-links.ts'
+import { createSignIn } from '../sign-in/sign-in.ts'
 import { createMacStorage } from '../storage/mac-storage.ts'
 import { createSecretsVault } from '../storage/secrets-vault.ts'
 import { createQuitting, type Quitting } from '../updates/quitting.ts'
@@ -27,9 +32,6 @@ import { guardWebContents } from '../window/guarded-windows.ts'
 import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
 import { createMainWindowKeeper } from '../window/main-window.ts'
 import { createLate } from './late.ts'
-import { createDesktopAttentionStore } from './slots/attention.ts'
-import { createDaemon, type Daemon } from './slots/daemon.ts'
-import type { DeepLinks } from './slots/deep-links.ts'
 import { composeEngine, createConnectHost } from './slots/linkedin.ts'
 import {
   createMacLocalToolHost,
@@ -37,7 +39,6 @@ import {
   registerMacLocalToolIpc,
 } from './slots/local-tools.ts'
 import { startMcpLocalSocketServer, type McpLocalSocketServer } from './slots/mcp.ts'
-import { registerProviderConnectIpc, registerSignInIpc } from './slots/sign-in.ts'
 import { createMacWhatsAppHost, registerWhatsAppIpc } from './slots/whatsapp.ts'
 
 export interface BootOptions {
@@ -99,6 +100,9 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   const storage = createMacStorage(join(userData, 'store'))
   const vault = createSecretsVault(shell.keychain, join(userData, 'vault'))
 
+  // What the user does in the system's browser, and how it comes back to the page.
+  const signIn = createSignIn({ shell, mainWindow, store: storage.durable, time, devlog })
+
   // The device credential, and whom its change concerns.
   const attention = createDesktopAttentionStore()
   const localToolCredentials = new MacLocalToolCredentialLifecycle()
@@ -109,6 +113,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
       attention.clear()
       localToolCredentials.transition()
       lateMcpServer.current?.notifyToolsChanged()
+      signIn.credentialChanged()
       if (kind === 'revoked') return void whatsapp.stop()
       void whatsapp.credentialChanged()
       lateDaemon.tell(daemon => void daemon.credentialProvisioned())
@@ -120,12 +125,11 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
     return attention.publish(value, credential.kind === 'present' ? credential.userId : null)
   })
 
-  // Calls to the product server, and sign-in through the system's browser.
+  // Calls to the product server.
   const serverClock = createHostClock({ system, time })
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
   registerApiProxy({ messages, server, serverClock, time })
   registerAccountExport({ shell, serverSession, time })
-  registerSignInIpc(messages)
 
   // LinkedIn, which nobody may read while no daemon watches over the pace.
   const engine = composeEngine({
@@ -158,15 +162,29 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   devlog('boot: initiating-host local-tool executor ready')
 
   // Links of other programs. One that started the application has waited until here.
-  deepLinks.onDeepLink(() => {
-    mainWindow.show()
-    process.takeFocus()
+  deepLinks.onDeepLink(link => {
+    switch (link.kind) {
+      case 'open':
+        mainWindow.show()
+        return process.takeFocus()
+      case 'job-claim':
+        mainWindow.show()
+        return lateDaemon.tell(daemon => void daemon.claimJobFromLink(link.token))
+      case 'session':
+        return void signIn.receiveSession(link)
+      case 'refusal':
+        return signIn.receiveRefusal(link)
+      case 'oauth':
+        return signIn.receiveProviderResult(link)
+    }
   })
 
   // The background work.
   const daemon = createDaemon({
     shell,
     time,
+    devlog,
+    transport: createNetServerTransport({ server, serverClock, system, time }),
     engine,
     connectHost,
     storage,
@@ -218,7 +236,13 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
     await daemon.disconnectLinkedIn()
     return true
   })
-  registerProviderConnectIpc(messages)
+  registerProviderConnectIpc({
+    messages,
+    system,
+    time,
+    attempts: signIn.oauthAttempts,
+    createOauthTicket: daemon.createOauthTicket,
+  })
   answerAppPage(messages, CH.STATUS, () => daemon.status.get())
   daemon.status.subscribe(status => mainWindow.send(CH.STATUS_CHANGED, status))
   hearAppPage(messages, CH.FLEET_WAKE, () => void daemon.kickFleet())

@@ -25,7 +25,6 @@ export interface LoginAttempt {
 export function createLoginAttempt(store: KeyValueStore): LoginAttempt {
   let id = 'none'
   let beganAt: number | null = null
-  const isRecent = (startedAt: number, now: number) => now >= startedAt && now <= startedAt + LOGIN_ATTEMPT_TTL_MS
 
   return {
     async begin(now) {
@@ -52,3 +51,5 @@ export function createLoginAttempt(store: KeyValueStore): LoginAttempt {
     },
   }
 }
+
+const isRecent = (startedAt: number, now: number) => now >= startedAt && now <= startedAt + LOGIN_ATTEMPT_TTL_MS
