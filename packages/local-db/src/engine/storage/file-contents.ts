@@ -64,16 +64,19 @@ export function writeBytes(file: FileContents, bytes: Uint8Array, position: numb
 }
 
 export function resize(file: FileContents, size: number): void {
-  if (size > file.size) {
-    // The last piece says how long the file is.
-    writeBytes(file, new Uint8Array(1), size - 1)
-  } else if (size < file.size) {
+  if (size === file.size) return
+  if (size < file.size) {
     file.pieces.length = Math.min(file.pieces.length, Math.ceil(size / PIECE_BYTES))
     file.pieces[Math.floor(size / PIECE_BYTES)]?.fill(0, size % PIECE_BYTES)
     file.stored = file.stored?.slice(0, size) ?? null
-    file.size = size
     file.remade = true
   }
+  file.size = size
+  if (size === 0) return
+  // In the store, the end of the last piece says how long the file is.
+  const lastByte = new Uint8Array(1)
+  readBytes(file, lastByte, size - 1)
+  writeBytes(file, lastByte, size - 1)
 }
 
 /** A piece, as far as the file reaches into it. */

@@ -1,4 +1,3 @@
-import { PGlite as ReleasedEngine } from 'released-engine'
 import { expect, test } from 'vitest'
 import { makeStore, readWholeStore } from '../testing/saved-store.ts'
 import { createPersistentEngine } from './persistent-engine.ts'
@@ -55,10 +54,20 @@ test.each([
   expect(await readWholeStore(name)).toEqual(before)
 })
 
+/** Has the older engine save a database; answers what it read from it. */
+async function saveWithOlderEngine(options: { dataDir: string; script: string; query: string }) {
+  const worker = new Worker(new URL('../testing/older-engine-worker.ts', import.meta.url), { type: 'module' })
+  worker.postMessage(options)
+  const rows = await new Promise(resolve =>
+    worker.addEventListener('message', ({ data }) => resolve(data), { once: true }),
+  )
+  worker.terminate()
+  return rows
+}
+
 test('opens a store of the older engine with the same rows', { timeout: 240_000 }, async () => {
   const dataDir = `idb://${crypto.randomUUID()}`
-  const older = await ReleasedEngine.create({ dataDir })
-  await older.exec(`
+  const script = `
     CREATE TYPE mood AS ENUM ('fine', 'great');
     CREATE TABLE people (
       id serial PRIMARY KEY, name text NOT NULL, nicknames text[], mood mood, details jsonb, met_at timestamptz,
@@ -73,14 +82,16 @@ test('opens a store of the older engine with the same rows', { timeout: 240_000 
     CREATE TABLE other."Odd ""name""" (person int REFERENCES people);
     INSERT INTO other."Odd ""name""" VALUES (1), (NULL);
     CREATE TABLE empty ();
-    CREATE MATERIALIZED VIEW names AS SELECT name FROM people;`)
-  const ask = `SELECT *, (SELECT count(*)::int FROM other."Odd ""name""") AS others, (SELECT count(*)::int FROM names) AS names
+    CREATE MATERIALIZED VIEW names AS SELECT name FROM people;`
+  // As text, since the two engines hand some values to the page in different forms.
+  const query = `
+    SELECT to_jsonb(people)::text AS person, (SELECT count(*)::int FROM other."Odd ""name""") AS others,
+      (SELECT count(*)::int FROM names) AS names
     FROM people ORDER BY id`
-  const { rows } = await older.query(ask)
-  await older.close()
+  const rows = await saveWithOlderEngine({ dataDir, script, query })
 
   const engine = await createPersistentEngine({ dataDir })
-  expect((await engine.query(ask)).rows).toEqual(rows)
+  expect((await engine.query(query)).rows).toEqual(rows)
   expect((await engine.query("INSERT INTO people (name) VALUES ('New') RETURNING id")).rows).toEqual([{ id: 1026 }])
   await engine.close()
   const again = await createPersistentEngine({ dataDir })

@@ -1,0 +1,23 @@
+import { EmbeddedEngine } from '../embedded-engine.ts'
+import { createPageStorage } from '../storage/page-storage.ts'
+import { loadNewDatabase, loadProgram } from '../storage/program.ts'
+import { upgradeEngineStorage } from '../storage/upgrade-engine-storage.ts'
+import type { InitOptions, WorkerPort } from '../worker/messages.ts'
+import { runEngineWorker } from '../worker/run-engine-worker.ts'
+
+/** A database worker that can save nothing any more once someone says so on the channel "disk-full". */
+async function init({ dataDir = '' }: InitOptions) {
+  const storage = createPageStorage(await upgradeEngineStorage(dataDir.replace('idb://', '')), loadNewDatabase)
+  let isFull = false
+  new BroadcastChannel('disk-full').addEventListener('message', () => (isFull = true))
+  return EmbeddedEngine.create({
+    program: await loadProgram(),
+    relaxedDurability: true,
+    storage: {
+      ...storage,
+      flush: async () => (isFull ? Promise.reject(new Error('The disk is full')) : storage.flush()),
+    },
+  })
+}
+
+void runEngineWorker({ port: self as unknown as WorkerPort, init })

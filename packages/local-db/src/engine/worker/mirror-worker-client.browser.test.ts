@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import { makeStore } from '../testing/saved-store.ts'
+import { LeaderChangedError } from './leader-changed-error.ts'
+import { MirrorWorkerClient } from './mirror-worker-client.ts'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+/** Each client with its worker is what a window has. */
+function createStore(name = crypto.randomUUID()) {
+  const open = (worker: Worker) =>
+    MirrorWorkerClient.create(worker, { id: `test:idb://${name}`, dataDir: `idb://${name}`, relaxedDurability: true })
+  return {
+    name,
+    open: () => open(new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' })),
+    openFailing: () =>
+      open(new Worker(new URL('../testing/failing-database-worker.ts', import.meta.url), { type: 'module' })),
+  }
+}
+
+const ids = async (window: MirrorWorkerClient) => {
+  const { rows } = await window.query<{ id: number }>('SELECT id FROM people ORDER BY id')
+  return rows.map(row => row.id)
+}
+
+test('a window that goes in the middle of a transaction takes it along, and holds up nobody', async () => {
+  const { open } = createStore()
+  const [owner, other] = [await open(), await open()]
+  expect([owner.isLeader, other.isLeader]).toEqual([true, false])
+  await owner.exec('CREATE TABLE people (id int)')
+  const begun = new Promise<void>(begun => {
+    other
+      .transaction(async tx => {
+        await tx.query('INSERT INTO people VALUES (1)')
+        begun()
+        await new Promise(() => {})
+      })
+      .catch(() => {})
+  })
+  await begun
+  const waiting = ids(owner)
+  await other.close()
+  expect(await waiting).toEqual([])
+  await expect(other.query('SELECT 1')).rejects.toThrow('Local database worker is closed')
+  await owner.close()
+})
+
+test('when the owner goes in the middle of a save, the next one has all that was confirmed', async () => {
+  const { open } = createStore()
+  const [owner, other] = [await open(), await open()]
+  await other.exec('CREATE TABLE people (id int)')
+  const confirmed: number[] = []
+  const writing = (async () => {
+    for (let id = 1; ; id++) {
+      await other.query('INSERT INTO people VALUES ($1)', [id])
+      confirmed.push(id)
+    }
+  })()
+  await vi.waitFor(() => expect(confirmed.length).toBeGreaterThan(5), { timeout: 20_000 })
+  const changed = vi.fn()
+  other.onLeaderChange(changed)
+  await owner.close()
+  await expect(writing).rejects.toThrow(LeaderChangedError)
+  await other.waitReady
+  expect(changed).toHaveBeenCalledTimes(1)
+  expect(other.isLeader).toBe(true)
+  expect(await ids(other)).toEqual(expect.arrayContaining(confirmed))
+  await other.close()
+})
+
+test('an owner that can save nothing any more tells its window, and the others go on from what is stored', async () => {
+  const { open, openFailing } = createStore()
+  const owner = await openFailing()
+  const other = await open()
+  await other.exec('CREATE TABLE people (id int); INSERT INTO people VALUES (1)')
+  new BroadcastChannel('disk-full').postMessage('')
+  await expect(other.query('INSERT INTO people VALUES (2)')).rejects.toThrow()
+  await vi.waitFor(async () => expect(await ids(other)).toEqual([1]), { timeout: 20_000 })
+  await other.query('INSERT INTO people VALUES (3)')
+  expect(await ids(other)).toEqual([1, 3])
+  await expect(owner.query('SELECT 1')).rejects.toMatchObject({ code: 'LOCAL_DB_PERSISTENCE_FAILED' })
+  await other.close()
+})
+
+test('every window hears why the database cannot be opened', async () => {
+  const { name, open } = createStore()
+  await makeStore(name, { version: 24 })
+  const refused = { code: 'LOCAL_DB_STORAGE_UPGRADE_REQUIRED', message: expect.stringContaining('has been preserved') }
+  const openings = await Promise.allSettled([open(), open()])
+  expect(openings).toMatchObject([{ reason: refused }, { reason: refused }])
+})
