@@ -140,7 +140,7 @@ export interface WebContent {
   readonly url: string
   readonly session: ShellSession
   readonly isDestroyed: boolean
-  /** Reaches the listeners that the page's bridge script attached to this channel. */
+  /** Reaches the listeners that the page's bridge script attached to this channel. Raises when the page is gone. */
   send(channel: string, value?: unknown): void
   runScript(source: string): Promise<unknown>
   capturePng(): Promise<Uint8Array>

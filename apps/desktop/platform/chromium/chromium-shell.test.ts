@@ -13,13 +13,12 @@ import { findBrowser } from '../../../../tools/find-browser.mjs'
 import type { ChromiumShellOptions } from './chromium-shell.ts'
 import { startShell, temporaryDirectory } from './testing/start-shell.ts'
 
-const LIMIT_MS = 60_000
 const browser = findBrowser()!
 
 const start = (directory = temporaryDirectory(), options: Partial<ChromiumShellOptions> = {}) =>
   startShell(directory, { browser, ...options })
 
-test('a page keeps its origin and its storage over restarts', { timeout: LIMIT_MS }, async () => {
+test('a page keeps its origin and its storage over restarts', async () => {
   const directory = temporaryDirectory()
   const first = await start(directory)
   const { content } = await first.openWindow()
@@ -45,7 +44,7 @@ test('the cookies of a session without windows lie in a file for the owner alone
   expect(await second.shell.session('persist:server').cookies(site)).toMatchObject([{ name: 'kept', value: '1' }])
 })
 
-test('the host and its pages reach a real origin on this machine', { timeout: LIMIT_MS }, async () => {
+test('the host and its pages reach a real origin on this machine', async () => {
   const local = await serve(({ headers, url }, response) =>
     response.setHeader('access-control-allow-origin', '*').end(`${headers.host}${url}`),
   )
@@ -60,22 +59,18 @@ test('the host and its pages reach a real origin on this machine', { timeout: LI
 test.each([
   ['a page', (link: string) => `<script>location.href = '${link}'</script>`, {}],
   ['a redirect', () => '', { location: 'zenqo://auth?nonce=1' }],
-])(
-  'a link to the application from %s in the system browser arrives',
-  { timeout: LIMIT_MS },
-  async (_, page, headers) => {
-    const link = 'zenqo://auth?nonce=1'
-    const site = await serve((_, response) => {
-      response.writeHead('location' in headers ? 302 : 200, { 'content-type': 'text/html', ...headers }).end(page(link))
-    })
-    const { shell, control } = await start()
-    shell.process.registerUrlScheme('zenqo')
-    const opened = next(shell.process.onOpenUrl)
-    await shell.system.openExternal(site)
-    expect((await opened).url).toBe(link)
-    expect(control.system.opened).toEqual([site])
-  },
-)
+])('a link to the application from %s in the system browser arrives', async (_, page, headers) => {
+  const link = 'zenqo://auth?nonce=1'
+  const site = await serve((_, response) => {
+    response.writeHead('location' in headers ? 302 : 200, { 'content-type': 'text/html', ...headers }).end(page(link))
+  })
+  const { shell, control } = await start()
+  shell.process.registerUrlScheme('zenqo')
+  const opened = next(shell.process.onOpenUrl)
+  await shell.system.openExternal(site)
+  expect((await opened).url).toBe(link)
+  expect(control.system.opened).toEqual([site])
+})
 
 test('a link that started the application arrives when it is ready', async () => {
   const { shell } = await start(temporaryDirectory(), { arguments: ['--verbose', 'zenqo://open'] })
@@ -83,13 +78,21 @@ test('a link that started the application arrives when it is ready', async () =>
   expect(await next(shell.process.onOpenUrl)).toEqual({ url: 'zenqo://open' })
 })
 
-test('any program can drive the application, and what it closes is closed', { timeout: LIMIT_MS }, async () => {
+test('any program can drive the application, and what it closes is closed', async () => {
   const port = Number(new URL(await serve(() => {}, { closes: true })).port)
   const { openWindow } = await start(temporaryDirectory(), { remoteDebuggingPort: port })
   const window = await openWindow()
   const driver = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const [page] = driver.contexts()[0]!.pages()
   expect(await page!.textContent('body')).toBe('A page.')
+
+  const windows = await driver.contexts()[0]!.newCDPSession(page!)
+  const { windowId } = await windows.send('Browser.getWindowForTarget')
+  const entered = next(window.onEnterFullScreen)
+  window.show()
+  await windows.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+  await entered
+  expect(window.isFullScreen).toBe(true)
 
   // The host may keep its window; then it gets the same page anew.
   const loaded = next(window.content.onLoadFinished)
@@ -105,7 +108,7 @@ test('any program can drive the application, and what it closes is closed', { ti
   await driver.close()
 })
 
-test('one instance runs; a killed one leaves nothing in the way of the next', { timeout: LIMIT_MS }, async () => {
+test('one instance runs; a killed one leaves nothing in the way of the next', async () => {
   const directory = temporaryDirectory()
   const first = startHost(directory)
   expect(await first.line()).toBe('count 1')

@@ -13,8 +13,7 @@ import { createChromiumShell } from '../chromium/chromium-shell.ts'
 import type { DesktopShell } from '../desktop-shell.ts'
 import { contractCases, prepareShell, runCase, writeBridges } from './contract.ts'
 
-const CASE_LIMIT_MS = 60_000
-const ALL_CASES_LIMIT_MS = 10 * CASE_LIMIT_MS
+const ALL_CASES_LIMIT_MS = 600_000
 
 const browser = findBrowser()
 const electron = findElectron()
@@ -47,7 +46,7 @@ describe.runIf(browser)('Chromium', () => {
     return ended
   })
 
-  test.each(Object.keys(contractCases))('%s', name => runCase(shell, name), CASE_LIMIT_MS)
+  test.each(Object.keys(contractCases))('%s', name => runCase(shell, name))
 })
 
 describe.runIf(electron)('Electron', () => {

@@ -33,7 +33,10 @@ export function createFakeWindow(options: WindowOptions, { id, session, invoke }
     session,
     isDestroyed: false,
     sent: [],
-    send: (channel, value) => void content.sent.push({ channel, value }),
+    send(channel, value) {
+      if (content.isDestroyed) throw new Error('The page is gone')
+      content.sent.push({ channel, value })
+    },
     invoke: (channel, ...values) => invoke({ frameUrl: content.url, content }, channel, ...values),
     openWindow: url => newWindowHandler?.({ url }),
     runScript: async () => undefined,

@@ -1,10 +1,11 @@
+import type { Listen } from '../../desktop-shell.ts'
 import type { Connection, Target } from './connection.ts'
 
 export interface OpenPage {
   targetId: string
   target: Target
-  /** Settles when the process that shows the page has crashed. */
-  crashed: Promise<{ reason: string; exitCode: number }>
+  /** The process that shows the page is gone; the next load gives it a new one. */
+  onCrashed: Listen<{ reason: string; exitCode: number }>
 }
 
 /** Opens a page in a window of its own. */
@@ -14,10 +15,9 @@ export async function openPage(
 ): Promise<OpenPage> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true, ...place })
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-  const crashed = new Promise<Awaited<OpenPage['crashed']>>(resolve => {
+  const onCrashed: OpenPage['onCrashed'] = listener =>
     browser.on('Target.targetCrashed', ({ targetId: crashedId, status, errorCode }) => {
-      if (crashedId === targetId) resolve({ reason: status, exitCode: errorCode })
+      if (crashedId === targetId) listener({ reason: status, exitCode: errorCode })
     })
-  })
-  return { targetId, target: target(sessionId), crashed }
+  return { targetId, target: target(sessionId), onCrashed }
 }

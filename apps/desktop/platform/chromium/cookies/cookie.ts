@@ -17,7 +17,7 @@ export function readSetCookie(line: string, url: URL, nowMs: number): Cookie | n
     name,
     value,
     domain: domain ? `.${domain}` : url.hostname,
-    path: path?.startsWith('/') ? path : url.pathname.replace(/(.)\/[^/]*$/, '$1').replace(/^\/[^/]*$/, '/'),
+    path: path?.startsWith('/') ? path : url.pathname.slice(0, url.pathname.lastIndexOf('/')) || '/',
     secure: attribute.has('secure'),
     httpOnly: attribute.has('httponly'),
     ...(Number.isNaN(expires) ? {} : { expiresAt: expires / 1000 }),

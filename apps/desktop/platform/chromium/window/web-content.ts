@@ -14,7 +14,7 @@ import { type Documents, followDocuments } from './documents.ts'
 import { trackFrames } from './frames.ts'
 import { guardNavigation, type NavigationGuard } from './guard-navigation.ts'
 import { type JoinedPage, joinPage, type PageVoice } from './join-page.ts'
-import { grantPermission } from './permissions.ts'
+import { askPermission } from './permissions.ts'
 
 export interface ContentSurroundings {
   id: number
@@ -46,7 +46,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
   /** Does something with the page, unless it closes meanwhile. */
   const withPage = (work: (page: Attached) => unknown) => void attached.then(work).catch(ignoreGone)
 
-  async function takeOver({ targetId: mainFrameId, target, crashed }: OpenPage): Promise<Attached> {
+  async function takeOver({ targetId: mainFrameId, target, onCrashed }: OpenPage): Promise<Attached> {
     const frames = trackFrames(target)
     const around = { mainFrameId, addresses }
     const hear = (word: FromPage, voice: PageVoice) => answer(word, voice, frames.url(voice.frameId), mainFrameId)
@@ -54,7 +54,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     target.on('Page.frameNavigated', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
     target.on('Page.navigatedWithinDocument', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
     target.on('Page.windowOpen', ({ url }) => newWindowHandler?.({ url: addresses.toHost(url) }))
-    void crashed.then(gone => content.onProcessGone.fire(gone))
+    onCrashed(gone => void content.onProcessGone.fire(gone))
 
     const [joined, documents, guard] = await Promise.all([
       joinPage(target, { mainFrameId, bridge: readBridge(), parcels: session.parcels, hear }),
@@ -76,41 +76,33 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     }
   }
 
-  function answer(word: FromPage, voice: PageVoice, frameUrl: string, mainFrameId: string): void {
+  function answer(word: FromPage, { frameId, answer }: PageVoice, frameUrl: string, mainFrameId: string): void {
     const sender = { frameUrl: addresses.toHost(frameUrl), content }
     const reply = async (id: number, value: Promise<unknown>) => {
       try {
-        voice.answer({ kind: 'answer', id, value: await value })
+        answer({ kind: 'answer', id, value: await value })
       } catch (error) {
-        voice.answer({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+        answer({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
       }
     }
-    if (word.kind === 'invoke') void reply(word.id, messages.invoke(sender, word.channel, ...word.values))
-    else if (word.kind === 'send') messages.send(sender, word.channel, ...word.values)
-    else if (word.kind === 'permission')
-      void reply(word.id, askPermission(word, frameUrl, voice.frameId === mainFrameId))
-    else if (word.kind === 'open-window') newWindowHandler?.({ url: addresses.toHost(word.url) })
-    else if (word.kind === 'navigate') withPage(({ guard }) => guard.consider(word.url))
-    else if (word.kind === 'window-changed') content.onWindowChanged.fire()
-    else content.onBridgeFailed.fire({ script: bridge!, error: new Error(word.message) })
-  }
-
-  async function askPermission(
-    { permission, mediaTypes }: FromPage & { kind: 'permission' },
-    frameUrl: string,
-    isMainFrame: boolean,
-  ): Promise<boolean> {
-    const { origin } = new URL(frameUrl)
-    const isGranted = await session.isPermitted({
-      permission,
-      content,
-      isMainFrame,
-      requestingUrl: addresses.toHost(frameUrl),
-      securityOrigin: addresses.toHost(origin),
-      ...(mediaTypes && { mediaTypes }),
-    })
-    if (isGranted) await grantPermission((await session.browser()).browser, origin, mediaTypes ?? [permission])
-    return isGranted
+    switch (word.kind) {
+      case 'invoke':
+        return void reply(word.id, messages.invoke(sender, word.channel, ...word.values))
+      case 'send':
+        return messages.send(sender, word.channel, ...word.values)
+      case 'permission': {
+        const asking = { ...word, content, frameUrl, isMainFrame: frameId === mainFrameId }
+        return void reply(word.id, askPermission(asking, session, addresses))
+      }
+      case 'open-window':
+        return newWindowHandler?.({ url: addresses.toHost(word.url) })
+      case 'navigate':
+        return withPage(({ guard }) => guard.consider(word.url))
+      case 'window-changed':
+        return void content.onWindowChanged.fire()
+      case 'bridge-failed':
+        return void content.onBridgeFailed.fire({ script: bridge!, error: new Error(word.message) })
+    }
   }
 
   const content: ChromiumContent = {
