@@ -7,6 +7,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
 
+const TWO_STARTS = { timeout: 180_000 }
+
 const userId = '7d1f0d6e-0000-4000-8000-000000000001'
 const deviceId = '7d1f0d6e-0000-4000-8000-000000000002'
 const workspaceId = '7d1f0d6e-0000-4000-8000-000000000003'
@@ -28,7 +30,7 @@ async function serve(answer: (request: IncomingMessage, response: ServerResponse
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }
 
-test('the credential survives a restart, and calls come back whole or piece by piece', async () => {
+test('the credential survives a restart, and calls come back whole or piece by piece', TWO_STARTS, async () => {
   let chat!: ServerResponse
   const server = await serve((request, response) => {
     if (request.url === '/api/chat') {
@@ -75,44 +77,48 @@ test('the credential survives a restart, and calls come back whole or piece by p
   await expect.poll(() => chat.destroyed).toBe(true)
 })
 
-test('an export lands where the user says, and a release found from the menu bar runs after the next quit', async () => {
-  const manifest = {
-    kind: 'manifest',
-    format: 'zenqo.account-export',
-    version: 1,
-    exportId,
-    userId,
-    requestWorkspaceId: workspaceId,
-    createdAt: '2026-01-05T09:00:00Z',
-    scope: 'owned-data-in-current-memberships',
-    account: { email: null, provider: null },
-    collections: [],
-    excluded: [],
-  }
-  const footer = { kind: 'complete', exportId, totalRecords: 0, counts: {} }
-  const lines = [manifest, footer].map(line => `${JSON.stringify(line)}\n`).join('')
-  const server = await serve((_, response) => {
-    response.writeHead(200, { 'content-type': 'application/x-ndjson' }).end(lines)
-  })
-  const userDataDirectory = createFolder()
-  const { page, system, ended } = await open({ userDataDirectory, server, isPackaged: true })
+test(
+  'an export lands where the user says, and a release found from the menu bar runs after the next quit',
+  TWO_STARTS,
+  async () => {
+    const manifest = {
+      kind: 'manifest',
+      format: 'zenqo.account-export',
+      version: 1,
+      exportId,
+      userId,
+      requestWorkspaceId: workspaceId,
+      createdAt: '2026-01-05T09:00:00Z',
+      scope: 'owned-data-in-current-memberships',
+      account: { email: null, provider: null },
+      collections: [],
+      excluded: [],
+    }
+    const footer = { kind: 'complete', exportId, totalRecords: 0, counts: {} }
+    const lines = [manifest, footer].map(line => `${JSON.stringify(line)}\n`).join('')
+    const server = await serve((_, response) => {
+      response.writeHead(200, { 'content-type': 'application/x-ndjson' }).end(lines)
+    })
+    const userDataDirectory = createFolder()
+    const { page, system, ended } = await open({ userDataDirectory, server, isPackaged: true })
 
-  const file = join(createFolder(), 'mine.jsonl')
-  await system.chooseFile(file)
-  const request = { requestId: exportId, userId, workspaceId, bearer: 'x' }
-  const result = await page.evaluate(request => zenqoDesktop!.startAccountExport(request), request)
-  expect(result).toEqual({ kind: 'saved', filename: 'mine.jsonl', totalRecords: 0 })
-  expect(readFileSync(file, 'utf8')).toBe(lines)
+    const file = join(createFolder(), 'mine.jsonl')
+    await system.chooseFile(file)
+    const request = { requestId: exportId, userId, workspaceId, bearer: 'x' }
+    const result = await page.evaluate(request => zenqoDesktop!.startAccountExport(request), request)
+    expect(result).toEqual({ kind: 'saved', filename: 'mine.jsonl', totalRecords: 0 })
+    expect(readFileSync(file, 'utf8')).toBe(lines)
 
-  const labels = async () => (await system.readMenu()).map(({ label }) => label)
-  expect(await labels()).toContain('Sign in to zenqo…')
-  await page.evaluate(bundle => zenqoDesktop!.provisionDeviceToken(bundle), credential)
+    const labels = async () => (await system.readMenu()).map(({ label }) => label)
+    expect(await labels()).toContain('Sign in to zenqo…')
+    await page.evaluate(bundle => zenqoDesktop!.provisionDeviceToken(bundle), credential)
 
-  await system.offerRelease('9.9.0')
-  await system.press('Check for updates…')
-  await expect.poll(labels).toContain('Restart to update to 9.9.0')
-  await system.press('Quit zenqo')
-  expect(await ended).toBe(0)
-  const next = await open({ userDataDirectory, server, isPackaged: true })
-  expect(await next.page.evaluate(() => zenqoDesktop!.getAppInfo())).toMatchObject({ appVersion: '9.9.0' })
-})
+    await system.offerRelease('9.9.0')
+    await system.press('Check for updates…')
+    await expect.poll(labels).toContain('Restart to update to 9.9.0')
+    await system.press('Quit zenqo')
+    expect(await ended).toBe(0)
+    const next = await open({ userDataDirectory, server, isPackaged: true })
+    expect(await next.page.evaluate(() => zenqoDesktop!.getAppInfo())).toMatchObject({ appVersion: '9.9.0' })
+  },
+)
