@@ -1,0 +1,40 @@
+import { decodeTextFields } from './html-entities.ts'
+
+const IDENTITY_TEXT_FIELDS = new Set([
+  'name',
+  'fullName',
+  'firstName',
+  'lastName',
+  'headline',
+  'bio',
+  'aiSummary',
+  'evidence',
+  'title',
+  'currentTitle',
+  'oldTitle',
+  'newTitle',
+  'companyName',
+  'currentCompanyName',
+  'oldCompany',
+  'newCompany',
+  'oldValue',
+  'newValue',
+  'industry',
+  'location',
+  'locationCity',
+  'locationCountry',
+  'locationName',
+  'description',
+  'schoolName',
+  'degree',
+  'fieldOfStudy',
+  'skills',
+  'languages',
+  'authority',
+  'role',
+  'organization',
+  'cause',
+])
+
+/** Decodes the HTML entities in what a record says of a person or a company, however deep it stands. */
+export const decodeIdentityText = <T>(value: T): T => decodeTextFields(value, IDENTITY_TEXT_FIELDS)

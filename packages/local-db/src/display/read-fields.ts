@@ -1,0 +1,47 @@
+import { decodeHtmlEntities } from '@zenqo/contracts/html-entities.ts'
+import type { Row } from '../engine/engine.ts'
+
+// A row comes from the engine, with dates and parsed JSON, or as JSON that a query made, with times as text. Either way
+// an odd value reads as a missing one.
+
+export function str(row: Row, column: string): string | null {
+  const value = row[column]
+  if (typeof value === 'string') return value
+  return typeof value === 'number' || typeof value === 'bigint' || typeof value === 'boolean' ? String(value) : null
+}
+
+export const bool = (row: Row, column: string): boolean => [true, 't', 1, '1'].some(yes => yes === row[column])
+
+export function num(row: Row, column: string): number | null {
+  const value = row[column]
+  if (typeof value !== 'number' && typeof value !== 'bigint' && typeof value !== 'string') return null
+  const number = Number(value)
+  return Number.isFinite(number) ? number : null
+}
+
+/** A time as ISO text. */
+export function ts(row: Row, column: string): string | null {
+  const value = row[column]
+  if (typeof value === 'string') return value
+  const time = value instanceof Date || typeof value === 'number' ? new Date(value) : null
+  return time && !Number.isNaN(time.getTime()) ? time.toISOString() : null
+}
+
+export const list = (row: Row, column: string): unknown[] => {
+  const value = row[column]
+  return Array.isArray(value) ? value : []
+}
+
+export const labels = (row: Row, column: string): string[] =>
+  list(row, column).filter(element => typeof element === 'string')
+
+export function obj(row: Row, column: string): Record<string, unknown> | null {
+  const value = row[column]
+  return isRecord(value) ? value : null
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The server cuts snippets out of HTML. */
+export const snippetText = (text: string | null) => text && decodeHtmlEntities(text)

@@ -1,0 +1,37 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { StructuredLogger } from '../engine/logging/logger.ts'
+import type { AdmittedDb } from '../replication/admitted-db.ts'
+import { settleCloseWithinBudget } from './departure/settle-within-budget.ts'
+
+export interface CloseOutcome {
+  isClosed: boolean
+  /** This window has looked, and the server has every change that was made in the store. */
+  isSaved: boolean
+}
+
+/** Closes what is open, within a few seconds. */
+export async function closeMirror(
+  db: AdmittedDb,
+  { unfollowed, logger, time }: { unfollowed: Promise<void> | undefined; logger: StructuredLogger; time: Time },
+): Promise<CloseOutcome> {
+  const isSaved = await settleCloseWithinBudget(assertNothingUnsent(db), time)
+  const isClosed = await settleCloseWithinBudget(Promise.all([db.close(), unfollowed]), time)
+  if (!isClosed) logger.error('local-db-provider.session-close.failed', {})
+  return { isClosed, isSaved }
+}
+
+/** Waits for an opening that was given up. `opening` answers whether it left nothing open. */
+export async function closeUnopened(
+  opening: Promise<boolean>,
+  { logger, time }: { logger: StructuredLogger; time: Time },
+): Promise<CloseOutcome> {
+  const isSettled = await settleCloseWithinBudget(opening, time)
+  if (!isSettled) logger.error('local-db-provider.session-close.timed-out', {})
+  return { isClosed: isSettled && (await opening), isSaved: false }
+}
+
+/** In whatever workspace: the store has them all. */
+async function assertNothingUnsent(db: AdmittedDb) {
+  const { rows } = await db.query("SELECT FROM _outbox WHERE status <> 'synced' LIMIT 1")
+  if (rows.length > 0) throw new Error('The store holds unsent changes')
+}

@@ -1,0 +1,180 @@
+import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
+import type { ProviderConnection } from '../display/provider-connection.ts'
+import type { AccountScope } from '../engine/admission/account-scope.ts'
+import { asError } from '../engine/as-error.ts'
+import type { StructuredLogger } from '../engine/logging/logger.ts'
+import { isLocalDbAbortCloseFailure } from '../engine/opening/abortable-open.ts'
+import { localDbName } from '../mirror/local-db-name.ts'
+import type { AdmittedDb } from '../replication/admitted-db.ts'
+import type { DeliveryWake } from '../replication/leading/delivery-wake.ts'
+import { isAdmissionError } from './admission-errors.ts'
+import { type CloseOutcome, closeMirror, closeUnopened } from './close-mirror.ts'
+import { setLastMirror } from './departure/close-for-session-end.ts'
+import { registerSessionDeparture } from './departure/session-departure.ts'
+import { waitForLocalChanges } from './departure/wait-for-local-changes.ts'
+import { followConnections } from './follow-connections.ts'
+import { keepAdmitted } from './keep-admitted.ts'
+import { COLD, type LocalDbValue } from './local-db-value.ts'
+import { createMountLog } from './mount-log.ts'
+import { type Opening, openWhenAdmitted } from './open-when-admitted.ts'
+import { retireLegacyLocalDbs } from './stored/delete-store.ts'
+import { hasOpenedBefore, rememberOpening } from './stored/presence-marker.ts'
+
+export interface WindowMirrorOptions extends Pick<Opening, 'requestAdmission' | 'openDb'> {
+  scope: AccountScope
+  logger: StructuredLogger
+  wake: DeliveryWake
+  time?: Time
+}
+
+export interface WindowMirror {
+  getValue(): LocalDbValue
+  /** The user's connected accounts. There are none to see while the value is cold. */
+  getConnections(): readonly ProviderConnection[]
+  /** Tells of every new value, and of new connections. */
+  subscribe(listener: () => void): Stop
+  close(): void
+}
+
+/** A window's hold on the user's store, for one workspace: opened, kept admitted, and closed. */
+export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
+  const { scope, logger, requestAdmission, openDb, wake, time = systemTime } = options
+  const dbName = localDbName(scope.userId)
+  const bootKind = hasOpenedBefore(dbName) ? 'warm' : 'cold'
+  const log = createMountLog(logger, time)
+  const ending = new AbortController()
+  const { signal } = ending
+  const listeners = new Set<() => void>()
+  let value: LocalDbValue = COLD
+  let connections: readonly ProviderConnection[] = []
+  let stopFollowing: (() => Promise<void>) | null = null
+  let ended: Promise<CloseOutcome> | null = null
+
+  function publish(next: LocalDbValue) {
+    value = next
+    if (next.isCold) connections = []
+    log.published(next)
+    for (const listener of listeners) listener()
+  }
+
+  function fail(error: Error) {
+    publish({ status: 'error', db: value.db, error, isCold: value.isCold })
+    void log.bootTimings('error')
+  }
+
+  /** An error is for good, and so is the end. */
+  const canGoOn = () => !signal.aborted && value.status !== 'error'
+
+  /** Answers whether it left nothing open that nobody can close. */
+  async function open(): Promise<boolean> {
+    let db: AdmittedDb
+    try {
+      const opening = openWhenAdmitted({ requestAdmission, openDb, logger, time, signal, timings: log.timings })
+      db = await opening.finally(log.openingEnded)
+    } catch (cause) {
+      if (signal.aborted) {
+        log.stalled('catch')
+        return !isLocalDbAbortCloseFailure(cause)
+      }
+      const error = asError(cause)
+      logger.error('local-db-provider.open.failed-preserving-state', { mountToken: log.token, error: error.message })
+      fail(error)
+      return true
+    }
+    if (signal.aborted) {
+      log.stalled('post-bootstrap')
+      return db.close().then(
+        () => true,
+        () => false,
+      )
+    }
+    adopt(db)
+    return true
+  }
+
+  function adopt(db: AdmittedDb) {
+    rememberOpening(dbName)
+    retireLegacyLocalDbs(logger)
+    follow(db)
+    logger.info('local-db-provider.bootstrap.complete', { mountToken: log.token })
+    void log.bootTimings(bootKind)
+    const { admission: fence } = db
+    const onReadmitted = () => void followAgain(db)
+    void keepAdmitted({ fence, requestAdmission, wake, logger, time, signal, onReadmitted }).then(reason => {
+      if (!reason || !canGoOn()) return
+      logger.warn('local-db-provider.reconnect-failed', { error: reason.message })
+      fail(reason)
+    })
+  }
+
+  /** Reads what every screen needs. That ends when the present lease lapses. */
+  function follow(db: AdmittedDb) {
+    const { epoch } = db.admission
+    stopFollowing = followConnections(db, {
+      onChange(next) {
+        if (value.status !== 'open') return
+        connections = next
+        publish({ ...value, isCold: false })
+      },
+      onError(error) {
+        if (!canGoOn()) return
+        const { accessState, epoch: present } = db.admission
+        const hasLapsed = accessState === 'locked' || (accessState === 'active' && present !== epoch)
+        if (!hasLapsed || !isAdmissionError(error)) return fail(error)
+        logger.warn('local-db-provider.reconnecting', { error: error.message })
+        publish({ status: 'reconnecting', db, error: null, isCold: true })
+      },
+    })
+    publish({ status: 'open', db, error: null, isCold: true })
+  }
+
+  async function followAgain(db: AdmittedDb) {
+    if (!canGoOn()) return
+    const { epoch } = db.admission
+    publish({ status: 'reconnecting', db, error: null, isCold: true })
+    await stopFollowing?.()
+    // After another lapse, the next renewal comes back to this.
+    if (!canGoOn() || db.admission.accessState !== 'active' || db.admission.epoch !== epoch) return
+    follow(db)
+    logger.info('local-db-provider.admission-recovered', { epoch })
+  }
+
+  function close() {
+    if (ended) return ended
+    const { db } = value
+    ending.abort()
+    stopPreparing()
+    log.unmounted()
+    publish(COLD)
+    const unfollowed = stopFollowing?.()
+    ended = db ? closeMirror(db, { unfollowed, logger, time }) : closeUnopened(opening, { logger, time })
+    return ended
+  }
+
+  const stopPreparing = registerSessionDeparture({
+    userId: scope.userId,
+    phase: 'drain',
+    async run() {
+      const { db } = value
+      return db !== null && (await waitForLocalChanges(db, { time })) && value.db === db
+    },
+  })
+  setLastMirror({
+    userId: scope.userId,
+    async close(preserveUnsentChanges) {
+      const { isClosed, isSaved } = await close()
+      return isClosed && (isSaved || !preserveUnsentChanges)
+    },
+  })
+  publish({ ...COLD, status: 'opening' })
+  const opening = open()
+  return {
+    getValue: () => value,
+    getConnections: () => connections,
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    close: () => void close(),
+  }
+}
