@@ -16,3 +16,12 @@ export function portraitRadius(side: number): number {
   if (side <= rowMax) return rowRadius
   return Math.min(radiusMax, Math.max(radiusMin, Math.round(side * radiusFactor)))
 }
+
+/** Font size of the initials. */
+export const portraitInitialsSize = (side: number) => Math.round(side * portraitGeometry.initialsScale)
+
+/** How far each portrait of a stack slides under its neighbour. */
+export const portraitStackOffset = (side: number) => Math.round(side * portraitGeometry.overlap)
+
+export const portraitStackWidth = (side: number, count: number) =>
+  side + Math.max(0, count - 1) * (side - portraitStackOffset(side))

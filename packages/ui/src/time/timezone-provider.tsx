@@ -1,0 +1,192 @@
+import {
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import { detectBrowserTimezone } from './zones.ts'
+
+/** "automatic" follows the device. */
+export type TimezoneMode = 'automatic' | 'manual'
+
+export interface TimezoneState {
+  /** The zone that the user lives in. */
+  timezone: string
+  /** The device's zone; null until it was looked up. */
+  detected: string | null
+  /** Null until the saved preference is known. */
+  mode: TimezoneMode | null
+  /** Why the last load or save failed, for the user. */
+  error: string | null
+  pending: boolean
+  /** Fails when the preference could not be saved. */
+  setTimezone(timezone: string, mode?: TimezoneMode): Promise<void>
+  refresh(): Promise<void>
+}
+
+const COPY = {
+  notLoaded: 'Time zone could not be loaded.',
+  notSaved: 'Time zone could not be saved. Your previous schedule is unchanged.',
+  invalid: 'Invalid saved time zone',
+  busy: 'Wait for the current time-zone update.',
+}
+const REFRESH_PERIOD_MS = 60_000
+
+const OUTSIDE: TimezoneState = {
+  timezone: detectBrowserTimezone() ?? 'UTC',
+  detected: null,
+  mode: null,
+  error: null,
+  pending: false,
+  setTimezone: async () => {
+    throw new Error(COPY.notSaved)
+  },
+  refresh: async () => {},
+}
+const TimezoneContext = createContext(OUTSIDE)
+/** Outside a provider it is the device's zone. */
+export const useTimezone = () => useContext(TimezoneContext)
+
+export interface TimezoneProviderProps {
+  /** Until the saved zone is known. Default: "UTC". */
+  initialTimezone?: string | undefined
+  persistEndpoint?: string
+  detectFn?: () => string | null
+  /** For whom the preference is loaded and saved. */
+  authority?: { userId: string; workspaceId: string }
+  children: ReactNode
+}
+
+/** Keeps the user's time zone, as they saved it or as the device has it. */
+export function TimezoneProvider({
+  initialTimezone = 'UTC',
+  persistEndpoint = '/api/settings/preferences',
+  detectFn = detectBrowserTimezone,
+  authority,
+  children,
+}: TimezoneProviderProps) {
+  const [saved, setSaved] = useState<{ timezone: string; mode: TimezoneMode | null }>({
+    timezone: initialTimezone,
+    mode: null,
+  })
+  const [detected, setDetected] = useState<string | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [pending, setPending] = useState(false)
+  /** The load or save in flight. One that is no longer it has nothing to say. */
+  const running = useRef<object | null>(null)
+  const { userId, workspaceId } = authority ?? {}
+
+  const request = useCallback(
+    async (init: RequestInit, failure: string) => {
+      const response = await fetch(persistEndpoint, {
+        ...init,
+        headers: {
+          'content-type': 'application/json',
+          ...(userId && workspaceId
+            ? { 'x-zenqo-expected-user-id': userId, 'x-zenqo-expected-workspace-id': workspaceId }
+            : {}),
+        },
+      })
+      if (!response.ok) throw new Error(failure)
+      return readPreference(await response.json())
+    },
+    [persistEndpoint, userId, workspaceId],
+  )
+  const save = useCallback(
+    (body: object) => request({ method: 'PATCH', body: JSON.stringify(body) }, COPY.notSaved),
+    [request],
+  )
+
+  const refresh = useCallback(async () => {
+    const turn = begin(running, setPending)
+    if (!turn) return
+    const apply = (preference: typeof saved) => {
+      if (!turn.isCurrent()) return
+      setSaved(preference)
+      setError(null)
+    }
+    try {
+      const device = detectFn()
+      setDetected(device)
+      const preference = await request({ cache: 'no-store' }, COPY.notLoaded)
+      apply(preference)
+      if (turn.isCurrent() && preference.mode === 'automatic' && device && device !== preference.timezone) {
+        apply(await save({ timezone: device, automaticRefresh: true }))
+      }
+    } catch (failure) {
+      if (turn.isCurrent()) setError(failure instanceof Error ? failure.message : COPY.notLoaded)
+    } finally {
+      turn.end()
+    }
+  }, [detectFn, request, save])
+
+  const setTimezone = useCallback(
+    async (timezone: string, timezoneMode: TimezoneMode = 'manual') => {
+      const turn = begin(running, setPending)
+      if (!turn) throw new Error(COPY.busy)
+      try {
+        const preference = await save({ timezone, timezoneMode })
+        if (!turn.isCurrent()) return
+        setSaved(preference)
+        setError(null)
+      } catch (failure) {
+        if (turn.isCurrent()) setError(COPY.notSaved)
+        throw failure
+      } finally {
+        turn.end()
+      }
+    },
+    [save],
+  )
+
+  useEffect(() => {
+    const refreshIfSeen = () => {
+      if (document.visibilityState === 'visible') void refresh()
+    }
+    const first = setTimeout(() => void refresh())
+    const interval = setInterval(refreshIfSeen, REFRESH_PERIOD_MS)
+    window.addEventListener('focus', refreshIfSeen)
+    document.addEventListener('visibilitychange', refreshIfSeen)
+    return () => {
+      running.current = null
+      clearTimeout(first)
+      clearInterval(interval)
+      window.removeEventListener('focus', refreshIfSeen)
+      document.removeEventListener('visibilitychange', refreshIfSeen)
+    }
+  }, [refresh])
+
+  const state = useMemo(
+    () => ({ ...saved, detected, error, pending, setTimezone, refresh }),
+    [saved, detected, error, pending, setTimezone, refresh],
+  )
+  return <TimezoneContext value={state}>{children}</TimezoneContext>
+}
+
+/** Null while another load or save runs. */
+function begin(running: RefObject<object | null>, setPending: (pending: boolean) => void) {
+  if (running.current) return null
+  const turn = {}
+  running.current = turn
+  setPending(true)
+  const isCurrent = () => running.current === turn
+  return {
+    isCurrent,
+    end() {
+      if (!isCurrent()) return
+      running.current = null
+      setPending(false)
+    },
+  }
+}
+
+function readPreference(reply: unknown): { timezone: string; mode: TimezoneMode } {
+  const { timezone, timezoneMode: mode } = (reply ?? {}) as Record<string, unknown>
+  if (typeof timezone !== 'string' || (mode !== 'automatic' && mode !== 'manual')) throw new Error(COPY.invalid)
+  return { timezone, mode }
+}
