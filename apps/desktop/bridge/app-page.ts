@@ -62,6 +62,10 @@ const zenqoDesktop: ZenqoDesktop = {
   revokeDeviceToken: expectedUserId => ask(CH.AUTH_REVOKE, expectedUserId),
   onReprovisionNeeded: listener => hear(CH.REPROVISION_NEEDED, () => listener()),
 
+  readAuthSession: () => ask(CH.AUTH_SESSION_READ),
+  keepAuthSession: session => ask(CH.AUTH_SESSION_KEEP, session),
+  forgetAuthSession: () => ask(CH.AUTH_SESSION_FORGET),
+
   apiRequest: request => ask(CH.API_REQUEST, request),
   apiStreamStart,
   apiStreamAbort(id) {

@@ -60,6 +60,13 @@ export interface ZenqoDesktop {
   revokeDeviceToken(expectedUserId: string): Promise<{ ok: boolean }>
   onReprovisionNeeded(listener: () => void): Stop
 
+  // The session's tokens, which are in no storage of the page
+  /** Null when none is kept. It rejects when the host can't tell. */
+  readAuthSession(): Promise<string | null>
+  /** Resolves once it would survive a restart. False when it is no such text. */
+  keepAuthSession(session: string): Promise<boolean>
+  forgetAuthSession(): Promise<boolean>
+
   // Calls to the product server
   apiRequest(request: ApiProxyRequest): Promise<ApiProxyResponse>
   /** `onEvent` gets the pieces of an event stream; any other response comes whole, as the answer. */

@@ -28,6 +28,9 @@ export interface AppPageAnswers {
   [CH.AUTH_CREDENTIAL_STATE]: DeviceCredentialState
   [CH.AUTH_SAVED_DEVICE_ID]: string | null
   [CH.AUTH_REVOKE]: { ok: boolean }
+  [CH.AUTH_SESSION_READ]: string | null
+  [CH.AUTH_SESSION_KEEP]: boolean
+  [CH.AUTH_SESSION_FORGET]: boolean
   [CH.AUTH_REJECTION_PULL]: AuthRejectionDelivery | null
   [CH.AUTH_REJECTION_ACK]: boolean
   [CH.AUTH_NONCE_PULL]: SessionNonceDelivery | null

@@ -13,6 +13,7 @@ import { createDesktopAttentionStore } from '../attention/attention-store.ts'
 import { answerAppPage, hearAppPage } from '../channels/app-page.ts'
 import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
 import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
+import { registerAuthSessionIpc } from '../credential/auth-session.ts'
 import { forgetFormerUser } from '../credential/former-user.ts'
 import { createProvisioning } from '../credential/provisioning.ts'
 import { readStoredDeviceCredential } from '../credential/stored-credential.ts'
@@ -107,19 +108,23 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   const attention = createDesktopAttentionStore()
   const localToolCredentials = new MacLocalToolCredentialLifecycle()
   const serverSession = shell.session(SERVER_PARTITION)
-  const provisioning = createProvisioning(vault, {
-    forgetFormerUser: () => forgetFormerUser(storage.durable, serverSession),
-    onCredentialTransition(kind) {
-      attention.clear()
-      localToolCredentials.transition()
-      lateMcpServer.current?.notifyToolsChanged()
-      signIn.credentialChanged()
-      if (kind === 'revoked') return void whatsapp.stop()
-      void whatsapp.credentialChanged()
-      lateDaemon.tell(daemon => void daemon.credentialProvisioned())
+  const provisioning = createProvisioning(
+    { vault, store: storage.durable },
+    {
+      forgetFormerUser: () => forgetFormerUser(storage.durable, serverSession),
+      onCredentialTransition(kind) {
+        attention.clear()
+        localToolCredentials.transition()
+        lateMcpServer.current?.notifyToolsChanged()
+        signIn.credentialChanged()
+        if (kind === 'revoked') return void whatsapp.stop()
+        void whatsapp.credentialChanged()
+        lateDaemon.tell(daemon => void daemon.credentialProvisioned())
+      },
     },
-  })
+  )
   registerAuthIpc(messages, provisioning)
+  registerAuthSessionIpc(messages, vault)
   answerAppPage(messages, CH.CONNECTIONS_ATTENTION, value => {
     const credential = provisioning.credentialState()
     return attention.publish(value, credential.kind === 'present' ? credential.userId : null)
@@ -179,7 +184,8 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
     }
   })
 
-  // The background work.
+  // The background work, which must not go on for a user who has signed out.
+  await provisioning.finishRevocation().catch(error => devlog(`boot: the credential is still to be revoked: ${error}`))
   const daemon = createDaemon({
     shell,
     time,

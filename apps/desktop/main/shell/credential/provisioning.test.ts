@@ -6,6 +6,7 @@ import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
 import { createMemoryStore } from '../storage/key-value-store.ts'
 import { createSecretsVault } from '../storage/secrets-vault.ts'
 import { registerAuthIpc } from './auth-channels.ts'
+import { registerAuthSessionIpc } from './auth-session.ts'
 import { forgetFormerUser } from './former-user.ts'
 import { createProvisioning } from './provisioning.ts'
 import { readStoredDeviceCredential } from './stored-credential.ts'
@@ -23,18 +24,22 @@ const bundle = {
 
 function start() {
   const shell = createFakeShell()
-  const vault = createSecretsVault(shell.keychain, join(shell.process.userDataDirectory, 'vault'))
   const store = createMemoryStore()
+  const vault = createSecretsVault(shell.keychain, join(shell.process.userDataDirectory, 'vault'))
   const serverSession = shell.session('persist:zenqo-server')
   const onCredentialTransition = vi.fn()
-  const provisioning = createProvisioning(vault, {
-    onCredentialTransition,
-    forgetFormerUser: () => forgetFormerUser(store, serverSession),
-  })
+  const provisioning = createProvisioning(
+    { vault, store },
+    {
+      onCredentialTransition,
+      forgetFormerUser: () => forgetFormerUser(store, serverSession),
+    },
+  )
   registerAuthIpc(shell.messages, provisioning)
+  registerAuthSessionIpc(shell.messages, vault)
   const page = openFakePage(shell)
   const ask = (channel: string, value?: unknown) => page.invoke(channel, value)
-  return { shell, vault, store, serverSession, onCredentialTransition, page, ask }
+  return { shell, vault, store, serverSession, onCredentialTransition, provisioning, page, ask }
 }
 
 test('a credential is kept, told of, and revoked by its own user; the device id stays', async () => {
@@ -137,4 +142,41 @@ test('a revocation waits for the provisioning before it', async () => {
   const revoked = ask(CH.AUTH_REVOKE, jon)
   expect([await provisioned, await revoked]).toEqual([{ ok: true }, { ok: true }])
   expect(await ask(CH.AUTH_CREDENTIAL_STATE)).toEqual({ kind: 'absent' })
+})
+
+test('a revocation that failed is made up for at the next start, unless somebody signed in since', async () => {
+  const { shell, provisioning, onCredentialTransition, ask } = start()
+  const fail = async () => {
+    shell.keychain.isAvailable = false
+    expect(await ask(CH.AUTH_REVOKE, mara)).toEqual({ ok: false })
+    shell.keychain.isAvailable = true
+  }
+  await ask(CH.AUTH_MINT_PROVISION, bundle)
+  await fail()
+  await provisioning.finishRevocation()
+  expect(await ask(CH.AUTH_CREDENTIAL_STATE)).toEqual({ kind: 'absent' })
+  expect(onCredentialTransition.mock.calls).toEqual([['provisioned'], ['revoked']])
+
+  await ask(CH.AUTH_MINT_PROVISION, bundle)
+  await fail()
+  await ask(CH.AUTH_MINT_PROVISION, bundle)
+  await provisioning.finishRevocation()
+  expect(await ask(CH.AUTH_CREDENTIAL_STATE)).toMatchObject({ kind: 'present' })
+})
+
+test("the page's session is kept for the page alone, and one that can't be read is no absent one", async () => {
+  const { shell, page, ask } = start()
+  expect(await ask(CH.AUTH_SESSION_READ)).toBeNull()
+  expect(await ask(CH.AUTH_SESSION_KEEP, '{"access_token":"a"}')).toBe(true)
+  expect(await ask(CH.AUTH_SESSION_KEEP, 7)).toBe(false)
+  expect(await ask(CH.AUTH_SESSION_READ)).toBe('{"access_token":"a"}')
+
+  page.url = 'https://www.linkedin.com/feed'
+  expect(await ask(CH.AUTH_SESSION_READ)).toBeNull()
+  expect(await ask(CH.AUTH_SESSION_FORGET)).toBe(false)
+  page.url = 'app://zenqo/'
+  shell.keychain.isAvailable = false
+  await expect(ask(CH.AUTH_SESSION_READ)).rejects.toThrow('keychain-unavailable')
+  expect(await ask(CH.AUTH_SESSION_FORGET)).toBe(true)
+  expect(await ask(CH.AUTH_SESSION_READ)).toBeNull()
 })

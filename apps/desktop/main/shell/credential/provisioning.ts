@@ -2,12 +2,16 @@ import type { DeviceCredentialState, ProvisionResult } from '@zenqo/contracts/de
 import { uuid } from '@zenqo/contracts/fields.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 import type { SecretsVault } from '../storage/secrets-vault.ts'
 import { DEVICE_CREDENTIAL_KEY, inspectStoredDeviceCredential, ProvisionBundleSchema } from './stored-credential.ts'
 
 /** Outlives the credential, so that the next sign-in on this computer can present the same device. */
 const DEVICE_IDENTITY_KEY = 'device-identity-v1'
 const SavedIdentitySchema = z.strictObject({ userId: uuid, deviceId: uuid })
+
+/** Names the user whose credential is to go, from the first attempt until it is gone or another one is kept. */
+const OWED_REVOCATION_KEY = 'credential:owed-revocation'
 
 /** Written by older releases; never read. */
 const LEGACY_KEYS = ['device-token', 'provision-meta']
@@ -21,13 +25,15 @@ export interface Provisioning {
    * step failed, after all of them.
    */
   revoke(expectedUserId: string): Promise<boolean>
+  /** Makes up for a revocation that an earlier run could not finish. */
+  finishRevocation(): Promise<void>
   credentialState(): DeviceCredentialState
   /** The device id to sign in with; null on a computer that never had one. Raises when it cannot tell. */
   savedDeviceId(): string | null
 }
 
 export function createProvisioning(
-  vault: SecretsVault,
+  { vault, store }: { vault: SecretsVault; store: KeyValueStore },
   lifecycle: {
     onCredentialTransition(kind: CredentialTransition): void
     /** Called before the credential of another user than the last one's is kept. */
@@ -47,6 +53,17 @@ export function createProvisioning(
     vault.put(DEVICE_CREDENTIAL_KEY, JSON.stringify({ version: 1, ...bundle }))
     lifecycle.onCredentialTransition('provisioned')
     for (const key of LEGACY_KEYS) vault.clear(key)
+    await store.remove(OWED_REVOCATION_KEY)
+  }
+
+  const remove = async () => {
+    const state = inspectStoredDeviceCredential(vault)
+    if (state.kind === 'present') saveIdentity(vault, state)
+    runAll([
+      ...[DEVICE_CREDENTIAL_KEY, ...LEGACY_KEYS].map(key => () => vault.clear(key)),
+      () => lifecycle.onCredentialTransition('revoked'),
+    ])
+    await store.remove(OWED_REVOCATION_KEY)
   }
 
   return {
@@ -62,18 +79,18 @@ export function createProvisioning(
         }
       }),
     revoke: expectedUserId =>
-      inTurn(() => {
+      inTurn(async () => {
         const state = inspectStoredDeviceCredential(vault)
+        if (state.kind === 'present' && state.userId !== expectedUserId) return false
+        // On a full disk the removal itself can still succeed.
+        await store.set(OWED_REVOCATION_KEY, expectedUserId).catch(() => {})
         if (state.kind === 'unavailable') return false
-        if (state.kind === 'present') {
-          if (state.userId !== expectedUserId) return false
-          saveIdentity(vault, state)
-        }
-        runAll([
-          ...[DEVICE_CREDENTIAL_KEY, ...LEGACY_KEYS].map(key => () => vault.clear(key)),
-          () => lifecycle.onCredentialTransition('revoked'),
-        ])
+        await remove()
         return true
+      }),
+    finishRevocation: () =>
+      inTurn(async () => {
+        if ((await store.get(OWED_REVOCATION_KEY)) !== null) await remove()
       }),
     credentialState: () => inspectStoredDeviceCredential(vault),
     savedDeviceId() {
