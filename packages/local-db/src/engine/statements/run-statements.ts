@@ -31,8 +31,10 @@ export async function runStatement<R = Row>(
   options: QueryOptions = {},
 ): Promise<ResultSet<R>> {
   return withBlob(backend, options, async () => {
-    const prepare = serialize.parse({ text: sql, types: options.paramTypes ?? [] })
+    const { paramTypes = [] } = options
+    const prepare = serialize.parse({ text: sql, types: paramTypes })
     const values = params ?? []
+    const convert = (typeIds: number[]) => values.map((value, i) => asText(backend, typeIds[i], value, options))
     const run = (values: (string | null)[]) => [
       serialize.bind({ values }),
       serialize.describe({ type: 'P' }),
@@ -40,10 +42,9 @@ export async function runStatement<R = Row>(
       serialize.sync(),
     ]
     try {
-      if (values.length === 0) return await exchange(backend, [prepare, ...run([])], options)
-      const texts = await describe(backend, prepare, options, typeIds =>
-        values.map((value, i) => asText(backend, typeIds[i], value, options)),
-      )
+      const areTypesKnown = values.every((_, i) => paramTypes[i])
+      if (areTypesKnown) return await exchange(backend, [prepare, ...run(convert(paramTypes))], options)
+      const texts = await describe(backend, prepare, options, convert)
       return await exchange(backend, run(texts), options)
     } catch (error) {
       throw withStatement(error, sql, params, options)
@@ -64,9 +65,8 @@ export async function runScript(backend: Backend, sql: string, options: QueryOpt
 
 /** The type ids of a statement's parameters. */
 export async function describeParameters(backend: Backend, sql: string): Promise<number[]> {
-  const typeIds = await describe(backend, serialize.parse({ text: sql }), {}, typeIds => typeIds)
-  await send(backend, [serialize.sync()], {})
-  return typeIds
+  const question = [serialize.parse({ text: sql }), serialize.describe({ type: 'S' }), serialize.sync()]
+  return parse.parseDescribeStatementResults(await send(backend, question, {}))
 }
 
 /** Leaves the exchange open for the statement's run, except after a failure. */
