@@ -5,6 +5,7 @@ import { Row, Stack } from '../../layout.tsx'
 const MODES = ['relative', 'relativeLong', 'timeline', 'message', 'date', 'dateLong', 'messageLong'] as const
 const NOW = Date.UTC(2026, 2, 10, 12)
 const DAY_MS = 86_400_000
+const LOADED_AT = Date.now()
 
 export const Modes = () => (
   <Stack>
@@ -22,7 +23,7 @@ export const Modes = () => (
 export const Recency = () => (
   <Row>
     {[3, 45, 200].map(days => (
-      <RecencyCell key={days} lastTouchAt={new Date(Date.now() - days * DAY_MS)} />
+      <RecencyCell key={days} lastTouchAt={new Date(LOADED_AT - days * DAY_MS)} />
     ))}
     <RecencyCell lastTouchAt={null} />
   </Row>
