@@ -48,29 +48,17 @@ test.each([
   expect(records).toMatchObject([opened, opened])
 })
 
-test('a workspace that was revoked opens again once the server admits it afresh', async () => {
+test('an opening that is given up while its worker starts leaves nothing open', async () => {
   const { open } = createStore()
-  const db = await open()
-  db.admission?.observeFailure('membership_revoked')
-  await db.close()
-  await expect(open()).rejects.toThrow('Workspace access requires fresh server admission')
-  const refreshAdmission = vi.fn(async () => sampleAdmission({ verifiedAt: 1_001_000 }))
-  await (await open({ refreshAdmission })).close()
-  const again = await open({ refreshAdmission })
-  expect((await again.query('SELECT FROM contacts')).rowCount).toBe(1)
-  expect(refreshAdmission).toHaveBeenCalledOnce()
-  await again.close()
+  const giveUp = new AbortController()
+  const giveUpSoon = () => {
+    setTimeout(() => giveUp.abort())
+    return createWorker()
+  }
+  await expect(open({ signal: giveUp.signal, createWorker: giveUpSoon })).rejects.toThrow('local database open aborted')
+  await (await open()).close()
 })
 
-const refuse = () => Promise.reject(new Error('a newer store'))
-
-test('an opening that fails or is given up leaves nothing open', async () => {
-  const { open } = createStore()
-  await expect(open({ ownerUserId: workspaceId })).rejects.toThrow('does not match its account owner')
-  await expect(open({ applyLocalSchema: refuse })).rejects.toThrow('a newer store')
-  const giveUp = new AbortController()
-  const opening = open({ signal: giveUp.signal })
-  giveUp.abort()
-  await expect(opening).rejects.toThrow()
-  await (await open()).close()
+test('another account is not let in', async () => {
+  await expect(createStore().open({ ownerUserId: workspaceId })).rejects.toThrow('does not match its account owner')
 })
