@@ -4,10 +4,8 @@ import { AdmissionRequestError } from '../engine/admission/request-admission.ts'
 import { createLogger, type LogRecord } from '../engine/logging/logger.ts'
 import { createLater } from '../engine/testing/later.ts'
 import { sampleAdmission } from '../engine/testing/sample-admission.ts'
-import { acquisitionHashSql } from '../mirror/internal-tables/replication-tables.ts'
-import { acquisitionKey } from '../replication/slices/acquisition-key.ts'
-import { tableKey } from '../replication/table-key.ts'
 import { openTestMirror } from '../replication/testing/open-test-mirror.ts'
+import { recordSlice } from '../replication/testing/record-slice.ts'
 import { isAdmissionError } from './admission-errors.ts'
 import { closeLocalDbForSessionTeardown } from './departure/close-for-session-end.ts'
 import { prepareLocalSessionDeparture } from './departure/session-departure.ts'
@@ -65,11 +63,7 @@ async function deliverConnections() {
        ($1, $3, 'gmail', '1', 'ann@example.com', true), ($2, $3, 'gmail', '2', 'bea@example.com', true)`,
     [userId, colleague, workspaceId],
   )
-  await store.engine.query(
-    `INSERT INTO _sync_coverage (table_name, acquisition, acquisition_hash, value)
-     VALUES ($1, $2, ${acquisitionHashSql('$2')}, '{"rows": 2, "complete": true, "next": null}')`,
-    [tableKey(workspaceId, 'provider_connections'), acquisitionKey('provider_connections', { kind: 'page' })],
-  )
+  await recordSlice(store.engine, workspaceId, 'provider_connections', { kind: 'page' })
 }
 const untilConnected = () =>
   vi.waitFor(() => expect(mirror.getConnections().map(({ email }) => email)).toEqual(['ann@example.com']))

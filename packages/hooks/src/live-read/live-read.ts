@@ -1,0 +1,101 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { asError } from '@zenqo/local-db/engine/as-error.ts'
+import type { ExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
+import type { LiveQueryHandle } from '@zenqo/local-db/engine/live/live-subscription.ts'
+import type { Completion } from './acquire-declared.ts'
+import type { Query } from './query.ts'
+import { recordSubscription } from './record-subscription.ts'
+import type { Lease } from './use-lease.ts'
+
+export interface LiveReadState<R> {
+  /** Null before the first result. */
+  rows: readonly R[] | null
+  error: Error | null
+  /** What had surely arrived when the rows were read. */
+  includes: Completion | null
+}
+
+export interface LiveRead<R> {
+  getState(): LiveReadState<R>
+  /** Reads while somebody listens. */
+  subscribe(listener: () => void): Stop
+  /** Reads once more, unless what is shown was read after all this had arrived. */
+  include(completion: Completion): Promise<void>
+  refresh(): Promise<void>
+}
+
+export const NOTHING_READ = { rows: null, error: null, includes: null }
+
+/** One query of a view. `openings` lets in one at a time, so that a view that changes its mind quickly leaves no crowd. */
+export function createLiveRead<R>(
+  { db, epoch }: Lease,
+  { sql, params }: Query,
+  openings: ExclusiveSection,
+): LiveRead<R> {
+  let state: LiveReadState<R> = NOTHING_READ
+  let handle: Promise<LiveQueryHandle | null> = Promise.resolve(null)
+  let notify: (() => void) | null = null
+  let results = 0
+  let arrived: Completion | null = null
+  let arrivedBeforeOpening: Completion | null = null
+
+  function set(changes: Partial<LiveReadState<R>>) {
+    state = { ...state, ...changes }
+    notify?.()
+  }
+
+  return {
+    getState: () => state,
+
+    subscribe(listener) {
+      const record = recordSubscription({ sql, params })
+      let isOver = false
+      notify = listener
+      const fail = (cause: unknown) => {
+        if (!isOver) set({ error: asError(cause) })
+      }
+      const receive = (rows: R[]) => {
+        if (isOver) return
+        results += 1
+        record.fired(rows.length)
+        // A lapse delivers no rows, and what was read under the lease goes with it.
+        const isAdmitted = db.admission.accessState === 'active' && db.admission.epoch === epoch
+        set({ rows: isAdmitted ? rows : null, error: null })
+      }
+      handle = openings.run(async () => {
+        if (isOver) return null
+        arrivedBeforeOpening = arrived
+        const opened = await db.live.query<R>(sql, params, receive, fail)
+        record.opened()
+        return opened
+      })
+      handle.catch(fail)
+      const opening = handle
+      return () => {
+        isOver = true
+        notify = null
+        record.ended()
+        void opening.then(opened => opened?.unsubscribe()).catch(() => {})
+      }
+    },
+
+    async include(completion) {
+      arrived = completion
+      try {
+        const opened = await handle
+        if (!opened || arrived !== completion) return
+        if (arrivedBeforeOpening !== completion) {
+          const before = results
+          await opened.refresh()
+          if (arrived !== completion) return
+          if (results === before) throw new Error('The live query did not publish the acquired result')
+        }
+        set({ includes: completion })
+      } catch (cause) {
+        set({ error: asError(cause) })
+      }
+    },
+
+    refresh: async () => (await handle)?.refresh(),
+  }
+}
