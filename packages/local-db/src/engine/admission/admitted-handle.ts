@@ -1,7 +1,7 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import type { Engine, Row } from '../engine.ts'
 import type { LocalDb, LocalDbTransaction } from '../local-db.ts'
-import { createTransactionHandle, queryRows } from '../opening/transaction-handle.ts'
+import { createTransactionHandle, queryRows } from '../handle/transaction-handle.ts'
 import { openAccessChannel } from './access-channel.ts'
 import { AdmissionFailure, AdmissionFence, type RetiredState } from './admission-fence.ts'
 import { type Admission, admissionRemainingMs, isSameIdentity } from './admission.ts'

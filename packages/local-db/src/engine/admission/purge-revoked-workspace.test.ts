@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Engine } from '../engine.ts'
 import { openTestEngine } from '../testing/open-test-engine.ts'
-import { createTransactionHandle } from '../opening/transaction-handle.ts'
+import { createTransactionHandle } from '../handle/transaction-handle.ts'
 import { otherWorkspaceId, SAMPLE_STORE_SQL, sampleTables, userId, workspaceId } from '../testing/sample-store.ts'
 import { purgeRevokedWorkspace } from './purge-revoked-workspace.ts'
 

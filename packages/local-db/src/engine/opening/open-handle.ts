@@ -9,7 +9,7 @@ import { refreshPlannerStatistics } from '../maintenance/planner-statistics.ts'
 import { abortCloseFailure, openAborted } from './abortable-open.ts'
 import { confirmAdmission } from './confirm-admission.ts'
 import type { LiveEngine } from './open-engine.ts'
-import { createPlainHandle } from './plain-handle.ts'
+import { createPlainHandle } from '../handle/plain-handle.ts'
 
 export interface HandleOptions {
   dbName: string
