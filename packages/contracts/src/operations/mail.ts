@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { boundedText, uuid } from '../fields.ts'
+import { moment, rowId, shortText } from './shared-fields.ts'
+
+const LONGEST_BODY = 10 * 1024 * 1024
+const LARGEST_ATTACHMENT_BYTES = 25 * 1024 * 1024
+
+const Recipient = z.object({ email: z.email().toLowerCase().trim(), name: shortText(255).optional() })
+const AttachmentReference = z.object({
+  id: boundedText(1, 500),
+  filename: shortText(255),
+  mimeType: shortText(100),
+  size: z.int().min(0).max(LARGEST_ATTACHMENT_BYTES),
+  storagePath: shortText(1024).optional(),
+  contentId: shortText(255).optional(),
+  url: z.url().optional(),
+})
+
+export const DraftSaveSchema = z.object({
+  id: uuid,
+  connectionId: uuid,
+  threadId: shortText(255).optional(),
+  inReplyTo: shortText(998).optional(),
+  references: z.string().optional(),
+  to: z.array(Recipient).max(100),
+  cc: z.array(Recipient).max(100).default([]),
+  bcc: z.array(Recipient).max(100).default([]),
+  subject: shortText(998).default(''),
+  bodyText: shortText(LONGEST_BODY).default(''),
+  bodyHtml: shortText(LONGEST_BODY).default(''),
+  attachments: z.array(AttachmentReference).max(10).default([]),
+  scheduledFor: z.iso.datetime().nullable().optional(),
+})
+export const DraftDeleteSchema = rowId
+
+export const ArchiveSchema = z.object({ messageIds: z.array(uuid).min(1).max(500) })
+export const UnarchiveSchema = ArchiveSchema
+export const TrashSchema = ArchiveSchema
+export const UntrashSchema = ArchiveSchema
+export const MarkReadSchema = ArchiveSchema
+export const MarkUnreadSchema = ArchiveSchema
+
+export const StarSchema = z.object({ messageId: uuid })
+export const UnstarSchema = StarSchema
+export const SnoozeSchema = z.object({
+  contextText: shortText(2000).nullable().optional(),
+  messageId: uuid,
+  snoozedItemId: uuid,
+  until: moment,
+})
+export const UnsnoozeSchema = StarSchema
+export const ClassifySchema = z.object({ messageId: uuid, classification: z.enum(['focused', 'primary', 'other']) })
+export const EmptyTrashSchema = z.object({})

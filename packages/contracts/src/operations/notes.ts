@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import { boundedText, uuid } from '../fields.ts'
+import { CompanyMentionEntrySchema, MentionEntrySchema, rowId } from './shared-fields.ts'
+
+// Notes on a person and on a company.
+
+const content = boundedText(1, 20_000)
+const details = {
+  contentPlain: z.string().nullable().optional(),
+  mentions: z.array(MentionEntrySchema).optional(),
+  companyMentions: z.array(CompanyMentionEntrySchema).optional(),
+  labels: z.array(z.string()).optional(),
+}
+
+export const CreateNoteSchema = z.object({
+  id: uuid.optional(),
+  contactId: uuid,
+  content,
+  ...details,
+  pinned: z.boolean().optional(),
+})
+export const CreateCompanyNoteSchema = CreateNoteSchema.omit({ contactId: true }).extend({ companyId: uuid })
+export const UpdateNoteSchema = z.object({ id: uuid, content: content.optional(), ...details })
+export const DeleteNoteSchema = rowId
+export const PinNoteSchema = rowId
+export const UnpinNoteSchema = rowId
