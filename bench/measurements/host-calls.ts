@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -33,9 +33,7 @@ const measurements: Measurement[] = [
           }
           return times
         }, CALLS)
-        const direct = []
-        for (let call = 0; call < CALLS; call++) direct.push(await timeDirectCall(`${server}/api/kilobyte`))
-        return median(proxied) - median(direct)
+        return median(proxied) - median(await timeDirectCalls(`${server}/api/kilobyte`))
       }),
   },
   {
@@ -113,12 +111,21 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor
 
 const answerKilobyte: Answer = (_, response) => response.end(KILOBYTE)
 
-/** As the host makes it: on a connection of its own, read to the end. */
-async function timeDirectCall(url: string) {
-  const startedAt = performance.now()
-  const [response] = (await once(request(url, { agent: false }).end(), 'response')) as [IncomingMessage]
-  await response.toArray()
-  return performance.now() - startedAt
+/** From another process than the server's, and each on a connection of its own, as the host calls. */
+async function timeDirectCalls(url: string): Promise<number[]> {
+  const program = `
+    import { once } from 'node:events'
+    import { request } from 'node:http'
+    const times = []
+    for (let call = 0; call < ${CALLS}; call++) {
+      const startedAt = performance.now()
+      const [response] = await once(request('${url}', { agent: false }).end(), 'response')
+      await response.toArray()
+      times.push(performance.now() - startedAt)
+    }
+    console.log(JSON.stringify(times))`
+  const { stdout } = await promisify(execFile)(process.execPath, ['--input-type=module', '--eval', program])
+  return JSON.parse(stdout) as number[]
 }
 
 /** Each piece is the moment at which it leaves. */
