@@ -1,4 +1,3 @@
-import { createServerClock } from '@zenqo/contracts/server-clock.ts'
 import { live } from '@zenqo/local-db/engine/live/live-extension.ts'
 import { createPersistentEngine } from '@zenqo/local-db/engine/storage/persistent-engine.ts'
 import { createTestMirror } from '@zenqo/local-db/replication/testing/create-test-mirror.ts'
@@ -6,61 +5,45 @@ import type { LocalDbValue } from '@zenqo/local-db/window/local-db-value.ts'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { onTestFinished } from 'vitest'
-import { DashboardScopeContext } from '../dashboard-scope.ts'
-import { MirrorContext } from '../local-db-provider/use-local-db.ts'
-
-const NOBODY: readonly never[] = []
+import { createTestDashboard } from './create-test-dashboard.tsx'
 
 /** A dashboard over a new local database in memory, whose lease the test holds. */
 export async function openTestPage() {
   const mirror = await createTestMirror(await createPersistentEngine({ extensions: { live } }))
   const { userId, workspaceId } = mirror.db.admission.admission
-  const scope = { userId, workspaceId, serverClock: createServerClock() }
-  const listeners = new Set<() => void>()
-  let value: LocalDbValue = { status: 'open', db: mirror.db, error: null, isCold: true }
-  const context = {
-    getValue: () => value,
-    getConnections: () => NOBODY,
-    subscribe(listener: () => void) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
-  }
+  const open: LocalDbValue = { status: 'open', db: mirror.db, error: null, isCold: true }
+  const { Dashboard, publish } = createTestDashboard({ userId, workspaceId }, open)
 
   return {
     ...mirror,
     userId,
     workspaceId,
+    Dashboard,
 
     /** Admits the window for another while. */
     renew() {
       const verifiedAt = mirror.time.now()
       mirror.db.admission.renew({ ...mirror.db.admission.admission, verifiedAt, expiresAt: verifiedAt + 30_000 })
-      value = { ...value }
-      for (const listener of listeners) listener()
+      publish({ ...open })
     },
 
     /** Evaluates a hook as a view does, until the test is finished. */
     use<Props, Result>(hook: (props: Props) => Result, props: Props) {
-      const host = document.createElement('div')
-      const root = createRoot(host)
+      const root = createRoot(document.createElement('div'))
       onTestFinished(() => root.unmount())
       const results: Result[] = []
       function View({ given }: { given: Props }) {
         results.push(hook(given))
         return null
       }
-      function show(given: Props) {
+      const show = (given: Props) =>
         flushSync(() =>
           root.render(
-            <DashboardScopeContext value={scope}>
-              <MirrorContext value={context}>
-                <View given={given} />
-              </MirrorContext>
-            </DashboardScopeContext>,
+            <Dashboard>
+              <View given={given} />
+            </Dashboard>,
           ),
         )
-      }
       show(props)
       return {
         show,
