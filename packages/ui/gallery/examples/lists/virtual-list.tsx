@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef } from 'react'
 import { SEMANTIC_ICONS } from '../../../src/icons/semantic-icons.ts'
 import { VirtualList } from '../../../src/lists/virtual-list.tsx'
 import { HoverActionButton } from '../../../src/rows/hover-action-button.tsx'
@@ -10,7 +10,8 @@ const PinGlyph = SEMANTIC_ICONS['action.pin']
 const ACTIONS = [{ key: 'delete', label: 'Delete', danger: true, onSelect: () => {} }]
 
 export function TenThousandRows() {
-  const [top, setTop] = useState(0)
+  // The list tells its place with every step, so the line is written without rendering the list again.
+  const place = useRef<HTMLParagraphElement>(null)
   return (
     <>
       <VirtualList
@@ -18,11 +19,13 @@ export function TenThousandRows() {
         count={10_000}
         estimatedHeight={44}
         renderItem={renderPerson}
-        onViewChange={view => setTop(view.top.index)}
+        onViewChange={view => {
+          if (place.current) place.current.textContent = `Person ${view.top.index + 1} is at the top.`
+        }}
         header={<p className="type-caption px-3 pb-2 text-ink-3">Scrolls with the rows</p>}
         className="h-96"
       />
-      <p className="type-caption mt-3 text-ink-3">Person {top + 1} is at the top.</p>
+      <p ref={place} className="type-caption mt-3 text-ink-3" />
     </>
   )
 }
