@@ -3,11 +3,11 @@ import { startApplication } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
 
-test('a start shows what the host answers, and a second one hands its link over and quits', async () => {
+test('a first start asks to sign in, and a second one hands its link over and quits', async () => {
   const userDataDirectory = createFolder()
   const { page, stop } = await openApplication({ userDataDirectory })
   onTestFinished(async () => void (await stop()))
-  await page.getByText('app://zenqo').waitFor()
+  await page.getByRole('button', { name: 'Continue with Google' }).waitFor()
 
   const browser = await page.context().newCDPSession(page)
   const { windowId } = await browser.send('Browser.getWindowForTarget')

@@ -4,18 +4,27 @@ import { createFaults, type Faults } from './http/faults.ts'
 import { createRouter } from './http/routes.ts'
 import { type RunningServer, serve } from './http/serve.ts'
 import { accountRoutes } from './routes/account.ts'
+import { connectionRoutes } from './routes/connections.ts'
 import { controlRoutes } from './routes/control.ts'
 import { dataRoutes } from './routes/data.ts'
 import { pictureRoutes } from './routes/pictures.ts'
+import { browserRoutes } from './routes/sign-in/browser.ts'
+import { hostedAuthenticationRoutes } from './routes/sign-in/hosted-authentication.ts'
+import { phoneRoutes } from './routes/sign-in/phone.ts'
+import { sessionRoutes } from './routes/sign-in/session.ts'
 import type { SampleOptions } from './sample/sample-data.ts'
 import { createOwner } from './sample/world/owner.ts'
+import { createSessions } from './sessions/sessions.ts'
+import { createSignInControl } from './sessions/sign-in-control.ts'
 import { createShapes } from './shapes/shapes.ts'
 
 export interface ProductServerOptions {
   /** A free one by default. */
   port?: number
   sample?: Partial<SampleOptions>
-  /** Whose request it is; by default always the sample's owner. */
+  /** One that outlives this server. By default it opens one with the sample data. */
+  database?: ServerDatabase
+  /** Whose request for data it is; by default the one whose session it names. */
   accountOf?: (request: Request) => Account | null
 }
 
@@ -30,17 +39,26 @@ export interface ProductServer extends RunningServer {
 export async function startProductServer({
   port = 0,
   sample = {},
-  accountOf = () => sampleAccount(sample.seed),
+  database: given,
+  accountOf,
 }: ProductServerOptions = {}): Promise<ProductServer> {
-  const database = openServerDatabase(sample)
+  const database = given ? Promise.resolve(given) : openServerDatabase(sample)
   const shapes = database.then(opened => createShapes(opened))
-  const access = createAccess(accountOf)
+  const owner = createOwner(sample.seed ?? 'zenqo')
+  const sessions = createSessions(owner)
+  const access = createAccess(accountOf ?? sessions.accountOf)
   const faults = createFaults()
+  const signIns = createSignInControl()
   const answer = createRouter({
     ...pictureRoutes,
-    ...accountRoutes(sample.seed),
+    ...accountRoutes(owner, sessions, sample.seed),
+    ...browserRoutes(sessions, signIns),
+    ...sessionRoutes(owner, sessions),
+    ...hostedAuthenticationRoutes(sessions),
+    ...phoneRoutes(owner, sessions, signIns),
+    ...connectionRoutes(owner, sessions),
     ...dataRoutes(access, () => shapes),
-    ...controlRoutes({ access, faults, openDatabase: () => database, openShapes: () => shapes }),
+    ...controlRoutes({ access, faults, signIns, openDatabase: () => database, openShapes: () => shapes }),
   })
   const server = await serve(port, faults.before(answer))
   return {
@@ -50,12 +68,13 @@ export async function startProductServer({
     faults,
     async stop() {
       await server.stop()
-      await (await database).close()
+      if (!given) await (await database).close()
     },
   }
 }
 
-function sampleAccount(seed = 'zenqo'): Account {
+/** The sample's owner, for whoever asks for data without a session. */
+export function sampleAccount(seed = 'zenqo'): Account {
   const { userId, workspaceId } = createOwner(seed)
   return { userId, workspaceId, sessionId: `session-of-${userId}` }
 }

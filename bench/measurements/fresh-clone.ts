@@ -22,7 +22,7 @@ const measurement: Measurement = {
     const child = spawn('npm', ['start', '--', ...flags], { cwd: clone, stdio: 'ignore', detached: true })
     try {
       const page = await findPage({ child, debuggingAddress: `http://127.0.0.1:${port}` }, 5 * 60_000)
-      await page.getByText('app://zenqo').waitFor()
+      await page.getByRole('button', { name: 'Continue with Google' }).waitFor()
       return (performance.now() - startedAt) / 1000
     } finally {
       // As Ctrl+C does: it reaches the whole group.

@@ -3,20 +3,32 @@ import { DeviceTokenMintResponse } from '@zenqo/contracts/devices/device-token.t
 import { expect, test } from 'vitest'
 import { createRouter } from '../http/routes.ts'
 import { createOwner } from '../sample/world/owner.ts'
+import { createSessions } from '../sessions/sessions.ts'
 import { accountRoutes } from './account.ts'
 
-const answer = createRouter(accountRoutes())
-const { userId, workspaceId } = createOwner('zenqo')
+const owner = createOwner('zenqo')
+const sessions = createSessions(owner)
+const answer = createRouter(accountRoutes(owner, sessions))
+const { userId, workspaceId } = owner
 const origin = 'http://localhost'
+const authorization = `Bearer ${sessions.tokensOf('session').access_token}`
 
 test('the owner gets a device credential and a whole export, and nobody else does', async () => {
-  const mint = await answer(new Request(`${origin}/api/auth/device-token`, { method: 'POST', body: '{}' }))
-  expect(DeviceTokenMintResponse.parse(await mint.json())).toMatchObject({ userId, deviceId: expect.any(String) })
+  const mint = { method: 'POST', body: '{}' }
+  const credential = await answer(
+    new Request(`${origin}/api/auth/device-token`, { ...mint, headers: { authorization } }),
+  )
+  expect(DeviceTokenMintResponse.parse(await credential.json())).toMatchObject({ userId, deviceId: expect.any(String) })
+  expect((await answer(new Request(`${origin}/api/auth/device-token`, mint))).status).toBe(401)
 
-  const headers = { 'x-zenqo-expected-user-id': userId, 'x-zenqo-expected-workspace-id': workspaceId }
+  const headers = {
+    authorization,
+    'x-zenqo-expected-user-id': userId,
+    'x-zenqo-expected-workspace-id': workspaceId,
+  }
   const download = await answer(new Request(`${origin}/api/account/export`, { headers }))
   const verifier = createAccountExportVerifier({ userId, workspaceId })
   verifier.append(new Uint8Array(await download.arrayBuffer()))
   expect(verifier.finish().complete.counts).toMatchObject({ contacts: 201 })
-  expect((await answer(new Request(`${origin}/api/account/export`))).status).toBe(403)
+  expect((await answer(new Request(`${origin}/api/account/export`, { headers: { authorization } }))).status).toBe(403)
 })

@@ -1,26 +1,22 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { DeviceTokenMintRequest } from '@zenqo/contracts/devices/device-token.ts'
 import type { Routes } from '../http/routes.ts'
 import { createSampleData } from '../sample/sample-data.ts'
 import type { TableRows } from '../sample/table-rows.ts'
-import { createOwner, type Owner } from '../sample/world/owner.ts'
+import type { Owner } from '../sample/world/owner.ts'
+import type { Sessions } from '../sessions/sessions.ts'
 
 const DAY_MS = 86_400_000
 
 /** What the server does for the account whose data the sample is. */
-export function accountRoutes(seed = 'zenqo'): Routes {
-  const owner = createOwner(seed)
+export function accountRoutes(owner: Owner, sessions: Sessions, seed = 'zenqo'): Routes {
   return {
     'POST /api/auth/device-token': async ({ request }) => {
-      const { deviceId = crypto.randomUUID() } = (await request.json()) as { deviceId?: string }
-      return Response.json({
-        deviceToken: `device-token-${crypto.randomUUID()}`,
-        userId: owner.userId,
-        deviceId,
-        apiBaseUrl: API_ORIGIN,
-        expiresAt: new Date(Date.now() + 90 * DAY_MS).toISOString(),
-      })
+      if (!sessions.accountOf(request)) return new Response(null, { status: 401 })
+      return Response.json(createDeviceCredential(owner, DeviceTokenMintRequest.parse(await request.json()).deviceId))
     },
     'GET /api/account/export': ({ request }) => {
+      if (!sessions.accountOf(request)) return new Response(null, { status: 401 })
       const expected = ['x-zenqo-expected-user-id', 'x-zenqo-expected-workspace-id'].map(name =>
         request.headers.get(name),
       )
@@ -32,6 +28,14 @@ export function accountRoutes(seed = 'zenqo'): Routes {
     },
   }
 }
+
+export const createDeviceCredential = ({ userId }: Owner, deviceId: string = crypto.randomUUID()) => ({
+  deviceToken: `device-token-${crypto.randomUUID()}`,
+  userId,
+  deviceId,
+  apiBaseUrl: API_ORIGIN,
+  expiresAt: new Date(Date.now() + 90 * DAY_MS).toISOString(),
+})
 
 /** The manifest, one line a record, and the footer. */
 function exportLines(owner: Owner, tables: TableRows[]): object[] {

@@ -1,8 +1,10 @@
+import { AUTH_REJECTION_REASONS } from '@zenqo/contracts/desktop/sign-in.ts'
 import { z } from 'zod'
 import type { Access } from '../access/access.ts'
 import type { ServerDatabase } from '../database/server-database.ts'
 import { Fault, type Faults } from '../http/faults.ts'
 import type { Routes } from '../http/routes.ts'
+import type { SignInControl } from '../sessions/sign-in-control.ts'
 import type { Shapes } from '../shapes/shapes.ts'
 
 const Refusal = z.enum(['session_rejected', 'membership_revoked', 'admission_changed', 'admission_expired'])
@@ -12,11 +14,13 @@ const Change = z.object({ sql: z.string(), params: z.array(z.unknown()).default(
 export function controlRoutes({
   access,
   faults,
+  signIns,
   openDatabase,
   openShapes,
 }: {
   access: Access
   faults: Faults
+  signIns: SignInControl
   openDatabase: () => Promise<ServerDatabase>
   openShapes: () => Promise<Shapes>
 }): Routes {
@@ -37,6 +41,16 @@ export function controlRoutes({
       access.refuse(Refusal.nullable().parse(await readJson(request)))
       return new Response(null, { status: 204 })
     },
+    /** Every sign-in in the browser is refused for this reason; with null, none is. */
+    'PUT /stand-in/sign-in-refusal': async ({ request }) => {
+      signIns.refusal = z
+        .enum(AUTH_REJECTION_REASONS)
+        .nullable()
+        .parse(await readJson(request))
+      return new Response(null, { status: 204 })
+    },
+    /** What the phone with that number was sent last. */
+    'GET /stand-in/codes/:phone': ({ parameters: { phone = '' } }) => Response.json(signIns.codes.get(phone) ?? null),
     'POST /stand-in/forget/:table': async ({ parameters: { table = '' } }) => {
       ;(await openShapes()).forget(table)
       return new Response(null, { status: 204 })

@@ -3,7 +3,7 @@ import type { Acquisition } from '@zenqo/local-db/replication/slices/acquisition
 import { contractOf } from '@zenqo/local-db/replication/slices/contract-of.ts'
 import { subsetFor } from '@zenqo/local-db/replication/slices/subset.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type ProductServer, startProductServer } from '../product-server.ts'
+import { type ProductServer, sampleAccount, startProductServer } from '../product-server.ts'
 
 const STRANGER: AccountScope = {
   userId: 'aaaaaaaa-0000-4000-8000-000000000001',
@@ -12,7 +12,7 @@ const STRANGER: AccountScope = {
 
 let server: ProductServer
 beforeAll(async () => {
-  server = await startProductServer()
+  server = await startProductServer({ accountOf: () => sampleAccount() })
   await server.database
 }, 60_000)
 afterAll(() => server.stop())

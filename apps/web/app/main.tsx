@@ -1,16 +1,24 @@
 import { initializeLocalTheme } from '@zenqo/ui/appearance/theme.ts'
-import { StrictMode, Suspense } from 'react'
+import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
+import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { readSession } from './session/identity/auth-client.ts'
+import { installAccountExport } from './start/account-export.ts'
+import { installApiProxy } from './start/api/install-api-proxy.ts'
+import { Bootstrap } from './start/bootstrap.tsx'
+import { openShellGate } from './start/gate/shell-gate.ts'
+import { findHost } from './start/page-host.ts'
 import './styles.css'
-import { Welcome } from './welcome.tsx'
 
+const host = findHost()
+installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })
+installAccountExport({ host, readSession })
 initializeLocalTheme()
-const appInfo = globalThis.zenqoDesktop?.getAppInfo() ?? Promise.resolve(null)
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <Suspense>
-      <Welcome appInfo={appInfo} />
-    </Suspense>
+    <ThemeProvider disableTransitionOnChange>
+      <Bootstrap gate={openShellGate(host)} />
+    </ThemeProvider>
   </StrictMode>,
 )

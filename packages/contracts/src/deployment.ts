@@ -5,6 +5,8 @@ export const API_ORIGIN = 'https://zenqo.example'
 export const API_WWW_ORIGIN = 'https://www.zenqo.example'
 /** The hosted authentication service. */
 export const AUTH_ORIGIN = 'https://auth.zenqo.example'
+/** Names this application to that service. It is public, and opens nothing by itself. */
+export const AUTH_PUBLISHABLE_KEY = 'zenqo-desktop'
 
 /** The other hosts that the app page may reach. A star stands for every subdomain. */
 export const OUTSIDE_HOSTS = {

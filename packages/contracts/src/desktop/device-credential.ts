@@ -1,12 +1,16 @@
+import { z } from 'zod'
+import { uuid } from '../fields.ts'
+
 /** What the page hands the host after it has signed the user in. */
-export interface ProvisionBundle {
-  deviceToken: string
-  userId: string
-  deviceId: string
-  apiBaseUrl: string
+export type ProvisionBundle = z.infer<typeof ProvisionBundle>
+export const ProvisionBundle = z.strictObject({
+  deviceToken: z.string().min(1),
+  userId: uuid,
+  deviceId: uuid,
+  apiBaseUrl: z.url(),
   /** Seconds since the Unix epoch. */
-  expiresAt: number
-}
+  expiresAt: z.number().int().positive(),
+})
 
 export type ProvisionResult = { ok: true } | { ok: false; error: string }
 

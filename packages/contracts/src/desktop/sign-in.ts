@@ -4,7 +4,8 @@ export interface SessionNonceDelivery {
   deliveryId: string
 }
 
-export type AuthRejectionReason = 'not-invited' | 'wrong-account' | 'error'
+export const AUTH_REJECTION_REASONS = ['not-invited', 'wrong-account', 'error'] as const
+export type AuthRejectionReason = (typeof AUTH_REJECTION_REASONS)[number]
 
 export interface AuthRejectionDelivery {
   reason: AuthRejectionReason

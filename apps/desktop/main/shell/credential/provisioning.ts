@@ -1,10 +1,14 @@
-import type { DeviceCredentialState, ProvisionResult } from '@zenqo/contracts/desktop/device-credential.ts'
+import {
+  type DeviceCredentialState,
+  ProvisionBundle,
+  type ProvisionResult,
+} from '@zenqo/contracts/desktop/device-credential.ts'
 import { uuid } from '@zenqo/contracts/fields.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 import type { SecretsVault } from '../storage/secrets-vault.ts'
-import { DEVICE_CREDENTIAL_KEY, inspectStoredDeviceCredential, ProvisionBundleSchema } from './stored-credential.ts'
+import { DEVICE_CREDENTIAL_KEY, inspectStoredDeviceCredential } from './stored-credential.ts'
 
 /** Outlives the credential, so that the next sign-in on this computer can present the same device. */
 const DEVICE_IDENTITY_KEY = 'device-identity-v1'
@@ -48,7 +52,7 @@ export function createProvisioning(
     return turn
   }
 
-  const keep = async (bundle: z.infer<typeof ProvisionBundleSchema>) => {
+  const keep = async (bundle: ProvisionBundle) => {
     if (isAnotherUser(vault, bundle.userId)) await lifecycle.forgetFormerUser()
     vault.put(DEVICE_CREDENTIAL_KEY, JSON.stringify({ version: 1, ...bundle }))
     lifecycle.onCredentialTransition('provisioned')
@@ -69,7 +73,7 @@ export function createProvisioning(
   return {
     provision: untrusted =>
       inTurn(async () => {
-        const bundle = ProvisionBundleSchema.safeParse(untrusted)
+        const bundle = ProvisionBundle.safeParse(untrusted)
         if (!bundle.success) return { ok: false, error: bundle.error.issues.map(({ message }) => message).join('; ') }
         try {
           await keep(bundle.data)

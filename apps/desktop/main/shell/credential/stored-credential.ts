@@ -1,20 +1,11 @@
-import type { DeviceCredentialState } from '@zenqo/contracts/desktop/device-credential.ts'
-import { uuid } from '@zenqo/contracts/fields.ts'
+import { type DeviceCredentialState, ProvisionBundle } from '@zenqo/contracts/desktop/device-credential.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
 import type { SecretsVault } from '../storage/secrets-vault.ts'
 
 export const DEVICE_CREDENTIAL_KEY = 'device-credential-v1'
 
-export const ProvisionBundleSchema = z.strictObject({
-  deviceToken: z.string().min(1),
-  userId: uuid,
-  deviceId: uuid,
-  apiBaseUrl: z.url(),
-  /** Seconds since the Unix epoch. */
-  expiresAt: z.number().int().positive(),
-})
-export const StoredCredentialSchema = z.strictObject({ version: z.literal(1), ...ProvisionBundleSchema.shape })
+export const StoredCredentialSchema = z.strictObject({ version: z.literal(1), ...ProvisionBundle.shape })
 
 /** What lets the host act for the signed-in user without the page. */
 export type StoredCredential = z.infer<typeof StoredCredentialSchema>

@@ -1,4 +1,4 @@
-import type { AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
+import { AUTH_REJECTION_REASONS, type AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
 import { NATIVE_OAUTH_PROVIDERS, type NativeOauthProvider } from '@zenqo/contracts/onboarding/providers.ts'
 
 // What other programs, the system's browser before all, may say to the application through a link.
@@ -11,7 +11,6 @@ const JOB_CLAIM_LINK = /^zenqo:\/\/jobs\/claim\?token=([A-Za-z0-9_-]{94})$/
 const LONGEST_LINK = 4096
 const ATTEMPT_ID = /^[A-Za-z0-9_-]{1,128}$/
 const ERROR_CODE = /^[A-Za-z0-9_-]{1,64}$/
-const NATIVE_REJECTIONS = ['not-invited', 'wrong-account', 'error'] as const satisfies AuthRejectionReason[]
 
 export type DeepLink =
   | { kind: 'open' }
@@ -36,7 +35,7 @@ function parseAuthLink(link: string): DeepLink | null {
   const query = new URLSearchParams(link.slice(AUTH_PREFIX.length))
   const nonce = query.get('nonce')
   if (nonce) return isExactly(link, AUTH_PREFIX, { nonce }) ? { kind: 'session', nonce } : null
-  const reason = NATIVE_REJECTIONS.find(known => known === query.get('error'))
+  const reason = AUTH_REJECTION_REASONS.find(known => known === query.get('error'))
   const attemptId = query.get('attemptId') ?? ''
   if (!reason || !ATTEMPT_ID.test(attemptId)) return null
   return isExactly(link, AUTH_PREFIX, { error: reason, attemptId }) ? { kind: 'refusal', reason, attemptId } : null

@@ -1,0 +1,11 @@
+import type { AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
+
+/** What a test, or whoever tries the application, decides and learns about sign-ins. */
+export interface SignInControl {
+  /** Why the browser's sign-ins are refused; null while they succeed. */
+  refusal: AuthRejectionReason | null
+  /** The last code that each phone was sent. */
+  codes: Map<string, string>
+}
+
+export const createSignInControl = (): SignInControl => ({ refusal: null, codes: new Map() })

@@ -1,0 +1,26 @@
+// Words that tell how a time is meant.
+
+const LISTS = {
+  future:
+    "let's lets shall we'll will plan planning schedule scheduled scheduling remind reminder meet meeting call sync " +
+    'catch follow-up followup follow ping reach circle reconnect see send submit review launch ship',
+  past:
+    'met called spoke spoken discussed sent received finished shipped launched reviewed said mentioned wrote replied ' +
+    'caught attended reached happened occurred was were',
+  approximate: 'around about approximately roughly maybe perhaps sometime',
+  vague: 'sometime soon later eventually someday whenever',
+  recurring: 'every each weekly daily monthly biweekly fortnightly yearly',
+}
+export type WordList = keyof typeof LISTS
+
+const patterns = (words: string) => words.split(' ').map(word => new RegExp(`\\b${word}\\b`, 'gi'))
+const PATTERNS = Object.fromEntries(Object.entries(LISTS).map(([name, words]) => [name, patterns(words)])) as Record<
+  WordList,
+  RegExp[]
+>
+
+/** "follow-up" counts twice: "follow" is a word in it. */
+export const countWords = (text: string, list: WordList) =>
+  PATTERNS[list].reduce((count, pattern) => count + (text.match(pattern)?.length ?? 0), 0)
+
+export const hasWord = (text: string, list: WordList) => countWords(text, list) > 0

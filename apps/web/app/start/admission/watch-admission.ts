@@ -1,0 +1,89 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { subscribeSessionAuth } from '../../session/identity/auth-client.ts'
+import {
+  clearLocalSessionCredential,
+  DESKTOP_AUTH_STORAGE_KEY,
+  readCurrentSessionIdentity,
+} from '../../session/identity/current-session.ts'
+import {
+  ADMISSION_CHANGED_EVENT,
+  ADMISSION_KEY,
+  forgetSavedAdmission,
+  readSavedAdmission,
+  rejectedSession,
+  rejectSavedAdmission,
+} from '../../session/saved-admission.ts'
+import { createAdmissionController } from './admission-controller.ts'
+import type { ShellAdmissionState } from './admission-state.ts'
+import { fetchDesktopContext } from './fetch-desktop-context.ts'
+import { hasSavedDatabase } from './has-saved-database.ts'
+
+const RECHECK_INTERVAL_MS = 60_000
+
+export interface AdmissionWatch {
+  /** Resolves once the server was asked anew. */
+  refresh(): Promise<void>
+  stop: Stop
+}
+
+/** Publishes whether this window may show the dashboard, now and whenever that changes, in whichever window. */
+export function watchAdmission(publish: (state: ShellAdmissionState) => void): AdmissionWatch {
+  const controller = createAdmissionController({
+    readIdentity: readCurrentSessionIdentity,
+    readSaved: readSavedAdmission,
+    rejectedSession,
+    hasDatabase: hasSavedDatabase,
+    resolve: fetchDesktopContext,
+    publish,
+    reject(sessionId, reason) {
+      closeDatabase()
+      if (reason === 'onboarding') return forgetSavedAdmission()
+      rejectSavedAdmission(sessionId ?? undefined)
+      void clearLocalSessionCredential()
+    },
+  })
+  const ending = new AbortController()
+  const { signal } = ending
+
+  const check = () => void controller.refresh()
+  const checkWhileSeen = () => document.visibilityState === 'visible' && check()
+  const followSavedAdmission = () => readSavedAdmission() === null && controller.invalidate()
+
+  window.addEventListener(ADMISSION_CHANGED_EVENT, followSavedAdmission, { signal })
+  // A storage that was cleared as a whole names no key.
+  window.addEventListener(
+    'storage',
+    ({ key }) => {
+      if (key === null || key === ADMISSION_KEY) followSavedAdmission()
+      if (key === null || key === DESKTOP_AUTH_STORAGE_KEY) check()
+    },
+    { signal },
+  )
+  window.addEventListener('online', checkWhileSeen, { signal })
+  window.addEventListener('focus', checkWhileSeen, { signal })
+  const timer = setInterval(checkWhileSeen, RECHECK_INTERVAL_MS)
+
+  const stopHearing = subscribeSessionAuth(event => {
+    if (event === 'SIGNED_OUT') {
+      controller.invalidate()
+      closeDatabase()
+      rejectSavedAdmission()
+    }
+    // The client is still at work on the event, and would make the check wait for it.
+    if (event === 'SIGNED_IN' || event === 'TOKEN_REFRESHED') queueMicrotask(check)
+  })
+
+  check()
+  return {
+    refresh: controller.refresh,
+    stop() {
+      controller.dispose()
+      ending.abort()
+      clearInterval(timer)
+      stopHearing()
+    },
+  }
+}
+
+const closeDatabase = () => void closeLocalDbForSessionTeardown().catch(() => {})

@@ -1,0 +1,53 @@
+import type { ApiProxyRequest } from '@zenqo/contracts/desktop/api-proxy.ts'
+import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
+import { toApiPath } from './api-path.ts'
+import { toFetchResponse } from './responses.ts'
+import { streamedFetch } from './streamed-fetch.ts'
+import { abortError, withAbortSignal } from './with-abort-signal.ts'
+
+const STREAMED_PATH = /^\/api\/chat(?:[/?]|$)/
+
+export type ApiHost = Pick<ZenqoDesktop, 'apiRequest' | 'apiStreamStart' | 'apiStreamAbort'>
+
+export interface ApiProxyOptions {
+  host: ApiHost
+  /** The signed-in user's, or null. Calls that bring an authorization of their own don't ask for it. */
+  accessToken: () => Promise<string | null>
+}
+
+let installed = false
+
+/** From now on, the page's fetch has the host make every call to the product server. */
+export function installApiProxy(options: ApiProxyOptions): void {
+  if (installed) return
+  installed = true
+  globalThis.fetch = createProxiedFetch(options, globalThis.fetch.bind(globalThis))
+}
+
+/** A fetch that keeps to the standard, except that the host follows redirects and knows no cookies of the page. */
+export function createProxiedFetch({ host, accessToken }: ApiProxyOptions, directFetch: typeof fetch): typeof fetch {
+  return async (input, options) => {
+    const path = toApiPath(input instanceof Request ? input.url : String(input))
+    if (path === null) return directFetch(input, options)
+
+    const { method, headers, signal, body } = await readRequest(input, options)
+    if (signal.aborted) throw abortError()
+    if (!headers.has('authorization')) {
+      const token = await withAbortSignal(
+        accessToken().catch(() => null),
+        signal,
+      )
+      if (token) headers.set('authorization', `Bearer ${token}`)
+    }
+    const request: ApiProxyRequest = { method, path, headers: Object.fromEntries(headers), ...(body && { body }) }
+    if (STREAMED_PATH.test(path)) return streamedFetch(host, request, signal)
+    return toFetchResponse(await withAbortSignal(host.apiRequest(request), signal))
+  }
+}
+
+/** Has the platform read what callers may say in so many ways, and encode the body. */
+async function readRequest(input: RequestInfo | URL, options: RequestInit | undefined) {
+  const request = new Request(input, options)
+  const body = request.body && new Uint8Array(await request.arrayBuffer())
+  return { method: request.method.toUpperCase(), headers: new Headers(request.headers), signal: request.signal, body }
+}

@@ -1,0 +1,11 @@
+/** Settles as `pending` does, unless the signal aborts first. What was begun goes on. */
+export function withAbortSignal<Value>(pending: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(abortError())
+    if (signal.aborted) abort()
+    signal.addEventListener('abort', abort, { once: true })
+    pending.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort))
+  })
+}
+
+export const abortError = () => new DOMException('The operation was aborted.', 'AbortError')

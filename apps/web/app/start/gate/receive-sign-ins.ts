@@ -1,0 +1,68 @@
+import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
+import { type Stop, systemTime } from '@zenqo/contracts/time.ts'
+import { completeSignIn } from '../../session/native/complete-sign-in.ts'
+import { createCredentialRepairFlow, type CredentialRepairFlow } from '../../session/native/credential-repair-flow.ts'
+import {
+  provisionAbsentDeviceCredentialFromSession,
+  repairDeviceCredentialFromNonce,
+  resolveNativeAuthProvider,
+} from '../../session/native/repair-credential.ts'
+import { onSignInNonce } from '../../session/native/sign-in-nonce.ts'
+import type { PageHost } from '../page-host.ts'
+
+export interface SignInReceiver {
+  /** Resolves once it is known: the user whose dashboard this window shows, or null while it shows a sign-in. */
+  signedInUser(): Promise<string | null>
+  /** Shows the user that a first sign-in is on its way, and how it went. */
+  duringFirstSignIn(work: Promise<void>): Promise<void>
+  /** The sign-in that the user waits for was refused. */
+  onRefused(refusal: AuthRejectionDelivery): void
+}
+
+/** Takes what the host brings back from the system's browser, and what the phone sign-in ends with. */
+export function receiveSignIns(
+  host: PageHost,
+  { signedInUser, duringFirstSignIn, onRefused }: SignInReceiver,
+): { flow: CredentialRepairFlow; stop: Stop } {
+  const flow = createCredentialRepairFlow({
+    host,
+    signedInUser,
+    completeFirstSignIn: nonce => duringFirstSignIn(completeSignIn(host, nonce)),
+    provisionAbsent: userId => provisionAbsentDeviceCredentialFromSession(host, userId),
+    repairFromNonce: repair => repairDeviceCredentialFromNonce(host, repair),
+    resolveProvider: resolveNativeAuthProvider,
+    time: systemTime,
+    log: message => console.error(message),
+  })
+
+  async function route(refusal: AuthRejectionDelivery | null) {
+    if (!refusal || (await flow.consumeRejectionIfAuthenticated(refusal))) return
+    // One of an earlier attempt is no news.
+    if (refusal.attemptId === (await host.getAuthAttemptId())) onRefused(refusal)
+    else await host.ackAuthRejection(refusal.deliveryId)
+  }
+  const routeSafely = (refusal: Promise<AuthRejectionDelivery | null>) =>
+    void refusal.then(route).catch(error => console.error('[auth] rejection routing failed', error))
+
+  const stops = [
+    host.onAuthRejected((reason, deliveryId, attemptId) =>
+      routeSafely(Promise.resolve({ reason, deliveryId, attemptId })),
+    ),
+    host.onSetSession(flow.receiveNonce),
+    onSignInNonce(flow.receiveNonce),
+    host.onReprovisionNeeded(flow.requestServerReauthentication),
+  ]
+  // What came while no page was there to hear it.
+  routeSafely(host.pullAuthRejection())
+  host.pullAuthNonce().then(
+    delivery => delivery && flow.receiveNonce(delivery.nonce, delivery.deliveryId),
+    error => console.error('[auth] the pending sign-in could not be read', error),
+  )
+  return {
+    flow,
+    stop() {
+      flow.dispose()
+      for (const stop of stops) stop()
+    },
+  }
+}

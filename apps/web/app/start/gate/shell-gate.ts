@@ -1,0 +1,96 @@
+import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { ShellAdmissionState } from '../admission/admission-state.ts'
+import { watchAdmission } from '../admission/watch-admission.ts'
+import type { PageHost } from '../page-host.ts'
+import { followAdmission, type Gate, reconcileAuthRejection, settleAuthFailure } from './gate.ts'
+import { receiveSignIns } from './receive-sign-ins.ts'
+
+export interface ShellState {
+  admission: ShellAdmissionState
+  gate: Gate
+}
+
+/** Decides what the window shows: the dashboard, a sign-in, or that one was refused. */
+export interface ShellGate {
+  getState(): ShellState
+  subscribe(listener: () => void): Stop
+  /** From a refusal back to the sign-in. */
+  retry(): void
+  /** To call once a state is on screen: the host then forgets the refusal that it shows. */
+  confirmShown(): void
+  stop: Stop
+}
+
+export function openShellGate(host: PageHost): ShellGate {
+  let state: ShellState = { admission: { kind: 'checking' }, gate: { kind: 'checking' } }
+  /** The last refusal, until it has been seen or nobody needs to see it. */
+  let refusal: AuthRejectionDelivery | null = null
+  const listeners = new Set<() => void>()
+
+  function subscribe(listener: () => void): Stop {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  }
+
+  function change(next: Partial<ShellState>) {
+    state = { ...state, ...next }
+    if (refusal) state.gate = reconcileAuthRejection(state.gate, refusal.reason).gate
+    for (const listener of listeners) listener()
+  }
+
+  const signedInUser = () =>
+    new Promise<string | null>(resolve => {
+      const look = () => {
+        const { admission } = state
+        if (admission.kind === 'checking') return
+        stop()
+        resolve(admission.kind === 'admitted' ? admission.context.userId : null)
+      }
+      const stop = subscribe(look)
+      look()
+    })
+
+  async function duringFirstSignIn(work: Promise<void>) {
+    change({ gate: { kind: 'authenticating' } })
+    let hasFailed = true
+    try {
+      await work
+      await admissions.refresh()
+      hasFailed = false
+    } finally {
+      change({ gate: settleAuthFailure(state.gate, hasFailed) })
+    }
+  }
+
+  const signIns = receiveSignIns(host, {
+    signedInUser,
+    duringFirstSignIn,
+    onRefused(delivery) {
+      refusal = delivery
+      change({})
+    },
+  })
+  const admissions = watchAdmission(admission => {
+    const wasVerified = isVerified(state.admission)
+    change({ admission, gate: followAdmission(state.gate, admission.kind) })
+    if (isVerified(admission) && !wasVerified) signIns.flow.repairAbsentCredential()
+  })
+
+  return {
+    getState: () => state,
+    subscribe,
+    retry: () => change({ gate: { kind: 'login' } }),
+    confirmShown() {
+      if (!refusal || !reconcileAuthRejection(state.gate, refusal.reason).acknowledge) return
+      host.ackAuthRejection(refusal.deliveryId).catch(() => {})
+      refusal = null
+    },
+    stop() {
+      signIns.stop()
+      admissions.stop()
+    },
+  }
+}
+
+const isVerified = (admission: ShellAdmissionState) => admission.kind === 'admitted' && admission.verified
