@@ -128,16 +128,17 @@ function computeSalience(text: string, offset: number, length: number, hasTime: 
 const DATE = new Intl.DateTimeFormat('en-US', { timeZone: 'UTC', weekday: 'short', month: 'short', day: 'numeric' })
 const HOUR = new Intl.DateTimeFormat('en-US', { timeZone: 'UTC', hour: 'numeric', minute: '2-digit' })
 
+const dayOf = (shown: WallClock) => shown.toISOString().slice(0, 10)
+
 function formatLabel(shown: WallClock, hasTime: boolean, shownNow: WallClock): string {
-  const day = (date: Date) => date.toISOString().slice(0, 10)
   let label = DATE.format(shown)
-  if (day(shown) === day(shownNow)) label = 'Today'
-  else if (day(shown) === day(new Date(shownNow.getTime() + DAY_MS))) label = 'Tomorrow'
+  if (dayOf(shown) === dayOf(shownNow)) label = 'Today'
+  else if (dayOf(shown) === dayOf(new Date(shownNow.getTime() + DAY_MS))) label = 'Tomorrow'
   return hasTime ? `${label} at ${plainSpaces(HOUR.format(shown))}` : label
 }
 
 /** Newer platforms put a narrow no-break space before "AM". */
-export const plainSpaces = (text: string) => text.replaceAll('\u202f', ' ')
+const plainSpaces = (text: string) => text.replaceAll('\u202f', ' ')
 
 function acceptedZone(tz: string | undefined): string {
   try {

@@ -29,8 +29,8 @@ export function buildQuickTimes(now: Date): QuickTime[] {
   const laterToday = addHours(now, 3)
   const tonight = atHour(now, 20)
   const today = [
-    { id: 'qt:later-today', label: 'Later today', at: laterToday, isShown: laterToday <= endOfDay(now) },
-    { id: 'qt:tonight', label: 'Tonight', at: tonight, isShown: tonight > now },
+    ...(laterToday <= endOfDay(now) ? [{ id: 'qt:later-today', label: 'Later today', at: laterToday }] : []),
+    ...(tonight > now ? [{ id: 'qt:tonight', label: 'Tonight', at: tonight }] : []),
   ]
   const otherDays = [
     { id: 'qt:tomorrow-morning', label: 'Tomorrow morning', at: atHour(tomorrow, 9) },
@@ -39,9 +39,7 @@ export function buildQuickTimes(now: Date): QuickTime[] {
     { id: 'qt:next-week', label: 'Next week', at: atHour(nextMonday(now), 9) },
   ]
   return [
-    ...today
-      .filter(({ isShown }) => isShown)
-      .map(({ isShown: _, ...time }) => ({ ...time, hint: format(time.at, TIME) })),
+    ...today.map(time => ({ ...time, hint: format(time.at, TIME) })),
     ...otherDays.map(time => ({ ...time, hint: format(time.at, DAY_AND_TIME) })),
   ]
 }
