@@ -1,13 +1,17 @@
 import { canonicalAcquisition } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
-import { useMemo, useSyncExternalStore } from 'react'
-import { acquireDeclared, LOADING } from './acquire-declared.ts'
+import { useMemo } from 'react'
 import type { AcquisitionDescriptor } from './acquisition-descriptors.ts'
-import { useLease } from './use-lease.ts'
+import { followAcquisition, isReadWhole } from './follow-acquisition.ts'
+import { useRun, type Work } from './use-run.ts'
 import { useStable } from './use-stable.ts'
 
-const WAITING = { getState: () => LOADING, retry: () => {}, subscribe: () => () => {} }
+/** That all slices of a declaration have arrived. Each time is another one. */
+export interface Completion {
+  /** Names what was declared. */
+  key: string
+}
 
-/** Has slices that a view needs read into the mirror, as long as the view is there. */
+/** Has slices that a view needs read into the mirror, and again whenever the server may be reachable anew. */
 export function useQueryAcquisitions(descriptors: readonly AcquisitionDescriptor[], enabled = true) {
   const canonical = descriptors.map(({ table, acquisition }) => ({
     table,
@@ -15,12 +19,13 @@ export function useQueryAcquisitions(descriptors: readonly AcquisitionDescriptor
   }))
   const key = JSON.stringify(canonical)
   const declared = useStable(key, canonical)
-  const isWanted = enabled && declared.length > 0
-  const { lease, canRead } = useLease()
-  const acquiring = useMemo(
-    () => (isWanted && canRead && lease ? acquireDeclared(lease.db, declared, key) : WAITING),
-    [isWanted, canRead, lease, declared, key],
-  )
-  const { isLoading, error, completion } = useSyncExternalStore(acquiring.subscribe, acquiring.getState)
-  return { isLoading: isWanted && isLoading, error, retry: acquiring.retry, key, completion }
+  const work = useMemo((): Work<Completion> | null => {
+    if (!enabled || declared.length === 0) return null
+    return async (db, signal) => {
+      await Promise.all(declared.map(slice => followAcquisition(db, slice, signal, isReadWhole(slice))))
+      return { key }
+    }
+  }, [enabled, declared, key])
+  const { isLoading, error, retry, result } = useRun(work, { isWakeful: true })
+  return { isLoading, error, retry, key, completion: result }
 }
