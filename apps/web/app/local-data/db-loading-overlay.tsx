@@ -1,0 +1,32 @@
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import { useOnline } from '@zenqo/hooks/use-online.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { after } from '@zenqo/ui/loading/after.ts'
+import { useEffect, useState } from 'react'
+import { useAppStartup } from '../start/startup-session.tsx'
+import { LocalDbErrorScreen } from './local-db-error-screen.tsx'
+import { StartupRecovery } from './startup-recovery.tsx'
+
+const STARTUP_RECOVERY_DELAY_MS = 30_000
+
+/** Covers the window when the local database can't be used, and offers help when the start takes long. */
+export function DbLoadingOverlay() {
+  const { status, error } = useLocalDb()
+  const startup = useAppStartup()
+  const scope = useDashboardScope()
+  const hasFailed = status === 'error'
+  useEffect(() => {
+    if (hasFailed) startup?.reveal()
+  }, [hasFailed, startup])
+  if (hasFailed) return scope && <LocalDbErrorScreen error={error} dbName={localDbName(scope.userId)} />
+  return startup?.ready === false && <HelpAfterAWhile />
+}
+
+/** Counts from its own appearance. */
+function HelpAfterAWhile() {
+  const [isLate, setIsLate] = useState(false)
+  const online = useOnline()
+  useEffect(() => after(STARTUP_RECOVERY_DELAY_MS, () => setIsLate(true)), [])
+  return isLate && <StartupRecovery online={online} />
+}

@@ -1,0 +1,60 @@
+import { isLocalDbWorkerUpdateRequired } from '@zenqo/local-db/engine/opening/engine-owners.ts'
+import { isLocalSchemaError } from '@zenqo/local-db/mirror/local-schema-error.ts'
+import { isStoreLoadError } from '@zenqo/local-db/window/store-load-error.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { CoveringAlert } from './covering-alert.tsx'
+import { LocalStoreResetPanel } from './local-store-reset-panel.tsx'
+
+const COPY = {
+  olderWindow: {
+    headline: 'Keep your existing Zenqo windows open',
+    body: 'Keep existing Zenqo windows open until their changes are verified saved. Contact support to finish the update safely, then reload this window.',
+    action: 'Reload Zenqo',
+  },
+  notLoaded: {
+    headline: 'Your saved data couldn’t finish loading',
+    body: 'Your data is still saved on this device. Reload Zenqo to try again.',
+    action: 'Reload Zenqo',
+  },
+  newerStore: {
+    headline: 'Update Zenqo to open your workspace',
+    body: 'This workspace was opened by a newer version. Your local changes are preserved. Update Zenqo, then reload.',
+    action: 'Reload after updating',
+  },
+  incompleteProgram: {
+    headline: 'Zenqo couldn’t finish loading',
+    body: 'A required app file did not load correctly. Retry to load Zenqo again.',
+    action: 'Retry',
+  },
+  other: {
+    headline: 'Zenqo protected your local changes',
+    body: 'Your local data could not be opened safely, so Zenqo left it untouched. Reload after updating Zenqo or contact support if this continues.',
+    action: 'Retry',
+  },
+}
+
+/** What the database's engine says when its program came incomplete. */
+const INCOMPLETE_PROGRAM = /^Invalid FS bundle size: \d+ !== \d+$/
+
+function copyFor(error: Error) {
+  if (isLocalDbWorkerUpdateRequired(error)) return COPY.olderWindow
+  if (isStoreLoadError(error)) return COPY.notLoaded
+  if (isLocalSchemaError(error)) return error.code === 'LOCAL_SCHEMA_UPGRADE_REQUIRED' ? COPY.newerStore : COPY.other
+  return INCOMPLETE_PROGRAM.test(error.message) ? COPY.incompleteProgram : COPY.other
+}
+
+/** Says why the local database can't be used. The store stays, unless its owner gives up one of a newer release. */
+export function LocalDbErrorScreen({ error, dbName }: { error: Error; dbName: string }) {
+  if (isLocalSchemaError(error) && error.code === 'LOCAL_SCHEMA_UPGRADE_REQUIRED' && error.reset) {
+    return <LocalStoreResetPanel error={error} offer={error.reset} dbName={dbName} />
+  }
+  const { headline, body, action } = copyFor(error)
+  return (
+    <CoveringAlert
+      headline={headline}
+      body={body}
+      error={error}
+      action={<Button onClick={() => location.reload()}>{action}</Button>}
+    />
+  )
+}
