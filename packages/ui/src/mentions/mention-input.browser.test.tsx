@@ -1,0 +1,119 @@
+import { createRef } from 'react'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from '../testing/render.ts'
+import { MentionInput, type MentionInputHandle, type MentionInputProps } from './mention-input.tsx'
+import type { MentionValue } from './mention-value.ts'
+import type { MentionToken } from './pill-element.ts'
+
+const ANN: MentionToken = { contactId: 'a', name: 'Ann Lee', photoUrl: null }
+const ACME: MentionToken = { contactId: 'c', name: 'Acme', photoUrl: null, kind: 'company' }
+
+/** A field that mentions the tokens one after another, in focus. */
+function show(tokens: (MentionToken | null)[] = [], props: Partial<MentionInputProps> = {}) {
+  const ref = createRef<MentionInputHandle>()
+  const reported: MentionValue[] = []
+  const waiting = [...tokens]
+  render(
+    <MentionInput
+      ref={ref}
+      autoFocus
+      ariaLabel="Note"
+      submitOnEnter={false}
+      onChange={value => reported.push(value)}
+      onRequestPicker={async () => waiting.shift() ?? null}
+      {...props}
+    />,
+  )
+  return { value: () => ref.current!.getValue(), field: ref.current!, reported }
+}
+const pill = () => page.getByTestId('mention-pill')
+const box = () => page.getByRole('textbox').element()
+const height = () => box().getBoundingClientRect().height
+const pressEnter = (init: KeyboardEventInit) =>
+  box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...init }))
+
+test('a text with two mentions is typed, deleted and typed again', async () => {
+  const { value, reported } = show([ANN, ACME, ACME])
+  await userEvent.keyboard('Met @')
+  await expect.element(pill()).toHaveTextContent('Ann Lee')
+  await userEvent.keyboard('of @')
+  await expect.element(pill().nth(1)).toBeInTheDocument()
+  expect(value()).toEqual({
+    plainText: 'Met @Ann Lee of @Acme ',
+    mentions: [
+      { contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 },
+      { kind: 'company', contactId: 'c', name: 'Acme', offset: 16, length: 5 },
+    ],
+  })
+  await userEvent.keyboard('{Backspace}')
+  expect(value().plainText).toBe('Met @Ann Lee of ')
+  await userEvent.keyboard('us.{Enter}Good.')
+  expect(value().plainText).toBe('Met @Ann Lee of us.\nGood.')
+  expect(reported.at(-1)).toEqual(value())
+})
+
+test('a line break at the end shows its new line, and says one line break', async () => {
+  const { value } = show()
+  await userEvent.keyboard('One')
+  const oneLine = height()
+  await userEvent.keyboard('{Enter}')
+  expect(height()).toBeGreaterThan(oneLine * 1.5)
+  expect(value().plainText).toBe('One\n')
+})
+
+test('emptied by hand, it is empty', async () => {
+  const { value } = show()
+  await userEvent.keyboard('Hi{Backspace}{Backspace}')
+  expect(value()).toEqual({ plainText: '', mentions: [] })
+  expect(box().childNodes).toHaveLength(0)
+})
+
+test('a pasted text is plain, and its "@" becomes the mention that is asked for behind it', async () => {
+  const { value } = show([ANN])
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'From\nme to @')
+  clipboardData.setData('text/html', '<b>bold</b>')
+  page
+    .getByRole('textbox')
+    .element()
+    .dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  expect(value()).toEqual({ plainText: 'From\nme to @', mentions: [] })
+  await userEvent.keyboard('@')
+  await expect.element(pill()).toBeInTheDocument()
+  expect(value().plainText).toBe('From\nme to @Ann Lee ')
+})
+
+test('a selection stays behind the mention', async () => {
+  const { value } = show([ANN])
+  await userEvent.keyboard('see you')
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}@')
+  await expect.element(pill()).toBeInTheDocument()
+  expect(value().plainText).toBe('see @Ann Lee you')
+})
+
+test('Enter that confirms a composition does not submit', async () => {
+  let submits = 0
+  const { value } = show([], { submitOnEnter: true, onSubmit: () => submits++ })
+  expect(pressEnter({ isComposing: true })).toBe(true)
+  expect(submits).toBe(0)
+  expect(pressEnter({})).toBe(false)
+  expect(pressEnter({ shiftKey: true })).toBe(false)
+  expect(pressEnter({ shiftKey: true, metaKey: true })).toBe(false)
+  expect(submits).toBe(2)
+  expect(value().plainText).toBe('\n')
+})
+
+test('it is filled from a value, and reset', () => {
+  const value: MentionValue = {
+    plainText: '👋 @Ann Lee\nBye\n',
+    mentions: [
+      { contactId: 'a', name: 'Ann Lee', offset: 3, length: 8 },
+      { contactId: 'b', name: 'Lee', offset: 8, length: 4 },
+    ],
+  }
+  const { field, reported } = show([], { defaultValue: value })
+  expect(field.getValue()).toEqual({ ...value, mentions: [value.mentions[0]] })
+  field.reset()
+  expect(reported).toEqual([{ plainText: '', mentions: [] }])
+})

@@ -1,0 +1,150 @@
+import { useImperativeHandle, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
+import { cn } from '../styles/class-names.ts'
+import { backspaceAtPill, insertMention, insertText, selectedRange } from './editing.ts'
+import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
+import type { MentionToken } from './pill-element.ts'
+import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
+
+export interface MentionInputHandle {
+  /** Default: empties the field. */
+  reset(value?: MentionValue): void
+  focus(): void
+  getValue(): MentionValue
+}
+
+export interface MentionInputProps {
+  ref?: Ref<MentionInputHandle>
+  /** Put in once; see `reset` for later. */
+  defaultValue?: MentionValue
+  onChange?: (value: MentionValue) => void
+  /** Asks for a person or company to mention, at the caret's place on the screen. */
+  onRequestPicker?: (request: { rect: DOMRect }) => Promise<MentionToken | null>
+  /** With Command or Control and Enter always. */
+  onSubmit?: () => void
+  /** Whether Enter alone submits; Shift and Enter then breaks the line. Default: true. */
+  submitOnEnter?: boolean
+  onEscape?: () => void
+  placeholder?: string
+  autoFocus?: boolean
+  disabled?: boolean
+  ariaLabel?: string
+  className?: string
+}
+
+/** A text field in which "@" mentions a person or a company. */
+export function MentionInput({
+  ref,
+  defaultValue = EMPTY_VALUE,
+  onChange,
+  onRequestPicker,
+  onSubmit,
+  submitOnEnter = true,
+  onEscape,
+  placeholder,
+  autoFocus = false,
+  disabled = false,
+  ariaLabel,
+  className,
+}: MentionInputProps) {
+  const surface = useRef<HTMLDivElement>(null)
+  const isFilled = useRef(false)
+  const isPicking = useRef(false)
+
+  useLayoutEffect(() => {
+    if (isFilled.current || !surface.current) return
+    isFilled.current = true
+    hydrateFromValue(surface.current, defaultValue)
+    if (autoFocus) surface.current.focus()
+  }, [defaultValue, autoFocus])
+
+  const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)
+  const report = () => onChange?.(getValue())
+
+  useImperativeHandle(ref, () => ({
+    reset(value = EMPTY_VALUE) {
+      if (surface.current) hydrateFromValue(surface.current, value)
+      report()
+    },
+    focus: () => surface.current?.focus(),
+    getValue,
+  }))
+
+  async function requestMention(editor: HTMLElement) {
+    const range = selectedRange(editor)?.cloneRange()
+    if (!range || isPicking.current || !onRequestPicker) return
+    isPicking.current = true
+    try {
+      const token = await onRequestPicker({ rect: range.getBoundingClientRect() })
+      if (!token) return
+      insertMention(editor, range, token)
+      report()
+    } catch {
+      // Nothing was chosen.
+    } finally {
+      isPicking.current = false
+    }
+  }
+
+  /** True when the key is ours, and the browser must leave it alone. */
+  function handleKey(editor: HTMLElement, { key, metaKey, ctrlKey, shiftKey }: KeyboardEvent): boolean {
+    if (key === 'Escape' && onEscape) {
+      onEscape()
+      return true
+    }
+    if (key === 'Enter') {
+      if (onSubmit && (metaKey || ctrlKey || (submitOnEnter && !shiftKey))) onSubmit()
+      else {
+        insertText(editor, '\n')
+        report()
+      }
+      return true
+    }
+    if (key === 'Backspace' && backspaceAtPill(editor)) {
+      report()
+      return true
+    }
+    if (key !== TRIGGER_CHAR || !onRequestPicker) return false
+    void requestMention(editor)
+    return true
+  }
+
+  function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+    // Keys of an input method belong to it.
+    if (disabled || event.nativeEvent.isComposing) return
+    if (handleKey(event.currentTarget, event)) event.preventDefault()
+  }
+
+  function handlePaste(event: ClipboardEvent<HTMLDivElement>) {
+    event.preventDefault()
+    const text = event.clipboardData.getData('text/plain')
+    if (!text || disabled) return
+    insertText(event.currentTarget, text)
+    report()
+  }
+
+  return (
+    <div
+      ref={surface}
+      role="textbox"
+      tabIndex={disabled ? -1 : 0}
+      aria-multiline="true"
+      aria-label={ariaLabel}
+      aria-disabled={disabled || undefined}
+      aria-placeholder={placeholder}
+      data-placeholder={placeholder}
+      contentEditable={!disabled}
+      suppressContentEditableWarning
+      className={cn(
+        'outline-hidden wrap-break-word whitespace-pre-wrap empty:before:text-ink-4 empty:before:content-[attr(data-placeholder)]',
+        disabled && 'cursor-not-allowed opacity-60',
+        className,
+      )}
+      onInput={event => {
+        dropLastBreak(event.currentTarget)
+        report()
+      }}
+      onKeyDown={handleKeyDown}
+      onPaste={handlePaste}
+    />
+  )
+}

@@ -1,0 +1,39 @@
+import { personInitials } from '../people/initials.ts'
+
+// One mention inside the editor. The attributes are what the editor reads back.
+
+export const MENTION_ATTR = 'data-mention'
+export const MENTION_ID_ATTR = 'data-mention-id'
+export const MENTION_NAME_ATTR = 'data-mention-name'
+export const MENTION_KIND_ATTR = 'data-mention-kind'
+
+/** Whom a picker has found. */
+export interface MentionToken {
+  contactId: string
+  name: string
+  photoUrl: string | null
+  kind?: 'company'
+}
+
+export const isMentionPill = (node: Node | null | undefined): node is HTMLElement =>
+  node instanceof HTMLElement && node.hasAttribute(MENTION_ATTR)
+
+export function buildPillElement({ contactId, name, photoUrl, kind }: MentionToken): HTMLElement {
+  const pill = document.createElement('span')
+  pill.className = 'mention-pill'
+  pill.contentEditable = 'false'
+  pill.dataset['testid'] = 'mention-pill'
+  pill.setAttribute(MENTION_ATTR, '')
+  pill.setAttribute(MENTION_ID_ATTR, contactId)
+  pill.setAttribute(MENTION_NAME_ATTR, name)
+  if (kind) pill.setAttribute(MENTION_KIND_ATTR, kind)
+
+  const avatar = document.createElement('span')
+  avatar.ariaHidden = 'true'
+  if (photoUrl) avatar.append(Object.assign(document.createElement('img'), { src: photoUrl, alt: '' }))
+  else avatar.textContent = personInitials(name, 'first and last') || '?'
+  const label = document.createElement('span')
+  label.textContent = name
+  pill.append(avatar, label)
+  return pill
+}
