@@ -1,0 +1,32 @@
+import { createContext, use, useLayoutEffect, type ReactNode } from 'react'
+import { useViewActive } from './retained-views.tsx'
+
+/** Tells the window what the main area shows from now on. */
+export const READY = 'zenqo:primary-content-ready'
+
+export type ReadyOutcome = 'content' | 'empty' | 'error'
+
+const RevealContext = createContext<(() => void) | null>(null)
+
+export interface PrimaryContentBoundaryProps {
+  /** Called when a view below has something to show. */
+  onReady: () => void
+  /** Default: true. */
+  enabled?: boolean
+  children: ReactNode
+}
+
+export const PrimaryContentBoundary = ({ onReady, enabled = true, children }: PrimaryContentBoundaryProps) => (
+  <RevealContext value={enabled ? onReady : null}>{children}</RevealContext>
+)
+
+/** For the view that fills the main area: whether its first content, or word that there is none, is on screen. */
+export function usePrimaryViewReady(ready: boolean, outcome: ReadyOutcome = 'content'): void {
+  const active = useViewActive()
+  const reveal = use(RevealContext)
+  useLayoutEffect(() => {
+    if (!active || !ready) return
+    reveal?.()
+    window.dispatchEvent(new CustomEvent(READY, { detail: outcome }))
+  }, [active, ready, outcome, reveal])
+}

@@ -1,0 +1,64 @@
+import { Activity, createContext, use, useLayoutEffect, useState, type ReactNode } from 'react'
+import { retainKeys } from './route-state/retain-keys.ts'
+
+const ActiveContext = createContext(true)
+
+/** Whether the view is on screen. A hidden one keeps its state, and its effects rest. */
+export const useViewActive = (): boolean => use(ActiveContext)
+
+/** A view that stays alive while it isn't shown. */
+export function ViewActivity({ active, children }: { active: boolean; children: ReactNode }) {
+  const isShown = useViewActive() && active
+  return (
+    <Activity mode={isShown ? 'visible' : 'hidden'}>
+      <ActiveContext value={isShown}>{children}</ActiveContext>
+    </Activity>
+  )
+}
+
+export interface RetainedViewsProps {
+  /** Names the view that `children` are. With null nothing is shown. */
+  activeKey: string | null
+  /** With another value, every view begins anew. */
+  securityKey: unknown
+  /** How many views live at once; 8 by default and at most. */
+  limit?: number
+  /** Told which views are alive, the one that was shown last at the end; none when the container goes. */
+  onRetainedKeysChange?: (keys: readonly string[]) => void
+  children: ReactNode
+}
+
+/** Shows one view, and keeps those that were shown last as they were left. */
+export function RetainedViews({
+  activeKey,
+  securityKey,
+  limit = 8,
+  onRetainedKeysChange,
+  children,
+}: RetainedViewsProps) {
+  const [state, setState] = useState({ securityKey, activeKey, generation: 0, keys: retainKeys([], activeKey, limit) })
+  const isSecure = state.securityKey === securityKey
+  let { generation, keys } = state
+  if (!isSecure || state.activeKey !== activeKey) {
+    if (!isSecure) generation += 1
+    keys = retainKeys(isSecure ? keys : [], activeKey, limit)
+    setState({ securityKey, activeKey, generation, keys })
+  }
+  useLayoutEffect(() => {
+    onRetainedKeysChange?.(keys)
+    return () => onRetainedKeysChange?.([])
+  }, [keys, onRetainedKeysChange])
+  // In an order of their own, since an element that moves in the document forgets how far it was scrolled.
+  return keys.toSorted().map(key => (
+    <RetainedView key={`${generation} ${key}`} active={key === activeKey}>
+      {children}
+    </RetainedView>
+  ))
+}
+
+/** While it is hidden, what it gets is another view's. */
+function RetainedView({ active, children }: { active: boolean; children: ReactNode }) {
+  const [own, setOwn] = useState(children)
+  if (active && own !== children) setOwn(children)
+  return <ViewActivity active={active}>{active ? children : own}</ViewActivity>
+}

@@ -1,0 +1,25 @@
+/** Ends the drawing of a page: its address is another one's. */
+export class RouteRedirect extends Error {
+  override name = 'RouteRedirect'
+  readonly href: string
+
+  constructor(href: string) {
+    super('Local route redirect')
+    this.href = href
+  }
+}
+
+/** Ends the drawing of a page: there is none for its address. */
+export class RouteNotFound extends Error {
+  override name = 'RouteNotFound'
+}
+
+/** For a page to call while it renders. Another place is shown in its stead. */
+export function redirect(href: string): never {
+  throw new RouteRedirect(href)
+}
+
+/** For a page to call while it renders, when nothing is there. */
+export function notFound(): never {
+  throw new RouteNotFound('There is no such page')
+}

@@ -1,0 +1,30 @@
+import type { CommandMode } from '@zenqo/command-kit/command.ts'
+import type { SnoozeTarget } from './snooze-target.ts'
+
+// How views that don't know each other reach what the shell has once. Only who listens at that moment hears it.
+
+export const OPEN_COMMAND_PALETTE_EVENT = 'zenqo:open-command-palette'
+export const HOME_REST_EVENT = 'zenqo:home-rest'
+export const OPEN_FEEDBACK_EVENT = 'zenqo:open-feedback'
+/** The user has changed what others see of them. */
+export const SELF_IDENTITY_UPDATED_EVENT = 'zenqo:self-identity-updated'
+
+export interface OpenPaletteRequest {
+  mode: CommandMode
+  /** In the mode "snooze". */
+  target?: SnoozeTarget
+  /** In the mode "mention": whether companies can be picked too. */
+  mentionCompanies?: boolean
+}
+
+export function openCommandPalette(request: Partial<OpenPaletteRequest> = {}): void {
+  const detail: OpenPaletteRequest = { mode: 'global', ...request }
+  window.dispatchEvent(new CustomEvent(OPEN_COMMAND_PALETTE_EVENT, { detail }))
+}
+
+export const openSnoozePalette = (target: SnoozeTarget): void => openCommandPalette({ mode: 'snooze', target })
+
+/** Brings the home screen from a conversation back to its beginning. */
+export const requestHomeRest = (): void => void window.dispatchEvent(new Event(HOME_REST_EVENT))
+
+export const requestFeedback = (): void => void window.dispatchEvent(new Event(OPEN_FEEDBACK_EVENT))
