@@ -20,12 +20,17 @@ interface Database {
 }
 declare const trial: Record<Way, (name: string) => Promise<Database>>
 
-/** In the page. Answers how long the start took, to the first answer. */
-async function fill({ way, people }: { way: Way; people: number }): Promise<number> {
+/** In the page, over an empty store. */
+async function start({ way, name }: { way: Way; name: string }): Promise<Pick<Times, 'firstStart'>> {
   const startedAt = performance.now()
-  const database = await trial[way](way)
+  const database = await trial[way](name)
   await database.query('SELECT 1')
-  const firstStart = performance.now() - startedAt
+  return { firstStart: performance.now() - startedAt }
+}
+
+/** In the page. */
+async function fill({ way, people }: { way: Way; people: number }): Promise<void> {
+  const database = await trial[way](way)
   await database.exec(`
     CREATE TABLE people (
       id uuid PRIMARY KEY DEFAULT gen_random_uuid(),
@@ -42,8 +47,7 @@ async function fill({ way, people }: { way: Way; people: number }): Promise<numb
     )
   }
   // Time for what the database does by itself once nobody writes.
-  await new Promise(resolve => setTimeout(resolve, 3000))
-  return firstStart
+  await new Promise(resolve => setTimeout(resolve, 5000))
 }
 
 /** In the page, with the people there. */
@@ -78,9 +82,12 @@ async function takeTimes(): Promise<Record<Way, Times>> {
     for (const step of STEPS) best[way][step] = Math.min(best[way][step], times[step] ?? Infinity)
   }
   try {
-    for (const way of WAYS) keepBest(way, { firstStart: await inNewBrowser(fill, { way, people: PEOPLE }) })
+    for (const way of WAYS) await inNewBrowser(fill, { way, people: PEOPLE })
     for (let round = 0; round < ROUNDS; round++) {
-      for (const way of WAYS) keepBest(way, await inNewBrowser(use, way))
+      for (const way of WAYS) {
+        keepBest(way, await inNewBrowser(start, { way, name: `${way}-${round}` }))
+        keepBest(way, await inNewBrowser(use, way))
+      }
     }
   } finally {
     page.stop()

@@ -11,7 +11,7 @@ export const NEW_DATABASE = join(import.meta.dirname, '../dist/new-database.bin'
 const INITDB = ['--wal-segsize=1', '--no-data-checksums']
 const SETTINGS = [
   // The backend clears this much memory at every start, and files are in memory anyway.
-  'shared_buffers=16MB',
+  'shared_buffers=8MB',
   'min_wal_size=2MB',
   'wal_recycle=off',
   'wal_init_zero=off',

@@ -5,6 +5,7 @@ const PIECES_READ_AT_ONCE = 32
 /** A file's bytes, in pieces of equal length. What is neither in a piece nor in the store is zeros. */
 export interface FileContents {
   size: number
+  /** Each with a buffer of its own, since the store copies whole buffers. They may end early, where only zeros follow. */
   pieces: (Uint8Array<ArrayBuffer> | undefined)[]
   /** Where pieces come from that nobody has touched yet. */
   stored: Blob | null
@@ -22,20 +23,21 @@ export const canReadWhenNeeded = storeReader !== null
 export const newFile = (): FileContents => ({ size: 0, pieces: [], stored: null, changed: new Set(), remade: true })
 
 /** A file that the store has. Give a blob only where it can be read when needed. */
-export function storedFile(contents: Uint8Array | Blob): FileContents {
-  const file = newFile()
-  if (contents instanceof Blob) Object.assign(file, { size: contents.size, stored: contents })
-  else writeBytes(file, contents, 0)
-  file.changed.clear()
-  file.remade = false
+export function storedFile(contents: Uint8Array<ArrayBuffer> | Blob): FileContents {
+  const file: FileContents = { ...newFile(), remade: false }
+  if (contents instanceof Blob) return { ...file, size: contents.size, stored: contents }
+  for (let at = 0; at < contents.length; at += PIECE_BYTES) {
+    const piece = contents.subarray(at, at + PIECE_BYTES)
+    const isLast = at + PIECE_BYTES >= contents.length
+    if (isLast || piece.some(byte => byte !== 0)) overlayPiece(file, at / PIECE_BYTES, piece)
+  }
   return file
 }
 
 /** Puts a piece that was saved later over what the file has there. */
-export function overlayPiece(file: FileContents, index: number, contents: Uint8Array): void {
-  const piece = new Uint8Array(PIECE_BYTES)
-  piece.set(contents)
-  file.pieces[index] = piece
+export function overlayPiece(file: FileContents, index: number, contents: Uint8Array<ArrayBuffer>): void {
+  const ownsBuffer = contents.length === contents.buffer.byteLength
+  file.pieces[index] = ownsBuffer ? contents : contents.slice()
   file.size = Math.max(file.size, index * PIECE_BYTES + contents.length)
 }
 
@@ -45,9 +47,9 @@ export const pieceCount = (file: FileContents) => Math.ceil(file.size / PIECE_BY
 export function readBytes(file: FileContents, target: Uint8Array, position: number): number {
   const length = Math.max(0, Math.min(target.length, file.size - position))
   forEachPiece(position, length, (index, from, to, at) => {
-    const piece = loadPiece(file, index)
-    if (piece) target.set(piece.subarray(from, to), at)
-    else target.fill(0, at, at + to - from)
+    const bytes = loadPiece(file, index)?.subarray(from, to)
+    if (bytes) target.set(bytes, at)
+    target.fill(0, at + (bytes?.length ?? 0), at + to - from)
   })
   return length
 }
@@ -55,7 +57,9 @@ export function readBytes(file: FileContents, target: Uint8Array, position: numb
 export function writeBytes(file: FileContents, bytes: Uint8Array, position: number): void {
   forEachPiece(position, bytes.length, (index, from, to, at) => {
     const isWhole = to - from === PIECE_BYTES
-    const piece = (isWhole ? file.pieces[index] : loadPiece(file, index)) ?? new Uint8Array(PIECE_BYTES)
+    const known = isWhole ? file.pieces[index] : loadPiece(file, index)
+    const piece = known && known.length >= to ? known : new Uint8Array(PIECE_BYTES)
+    if (known && known !== piece) piece.set(known)
     piece.set(bytes.subarray(at, at + to - from), from)
     file.pieces[index] = piece
     file.changed.add(index)
@@ -82,8 +86,11 @@ export function resize(file: FileContents, size: number): void {
 /** A piece, as far as the file reaches into it. */
 export function pieceBytes(file: FileContents, index: number): Uint8Array<ArrayBuffer> {
   const length = Math.min(PIECE_BYTES, file.size - index * PIECE_BYTES)
-  const piece = loadPiece(file, index) ?? new Uint8Array(length)
-  return piece.length === length ? piece : piece.slice(0, length)
+  const piece = loadPiece(file, index)
+  if (piece?.length === length) return piece
+  const bytes = new Uint8Array(length)
+  if (piece) bytes.set(piece.subarray(0, length))
+  return bytes
 }
 
 /** The whole file, without reading into memory what lies in the store. */
@@ -106,9 +113,7 @@ function loadPiece(file: FileContents, index: number): Uint8Array<ArrayBuffer> |
     while (end < index + PIECES_READ_AT_ONCE && !file.pieces[end]) end++
     const bytes = new Uint8Array(storeReader.readAsArrayBuffer(file.stored.slice(start, end * PIECE_BYTES)))
     for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
-      const piece = new Uint8Array(PIECE_BYTES)
-      piece.set(bytes.subarray(at, at + PIECE_BYTES))
-      file.pieces[index + at / PIECE_BYTES] = piece
+      file.pieces[index + at / PIECE_BYTES] = bytes.slice(at, at + PIECE_BYTES)
     }
   }
   return file.pieces[index]

@@ -20,8 +20,6 @@ export function createMemoryStorage(newDirectory?: () => Promise<DirectoryEntry[
     filesystem: new MemoryFilesystem(),
     flush: async () => {},
     logBytes: () => 0,
-    scatteredFiles: () => [],
-    saveWhole: () => {},
     close: async () => {},
   }
 }

@@ -5,9 +5,10 @@ import { holdLock } from '../worker/hold-lock.ts'
 import { electionLockName } from '../worker/messages.ts'
 import type { EngineStorage } from './engine-storage.ts'
 import { createMemoryStorage } from './memory-storage.ts'
-import { createPageStorage } from './page-storage.ts'
+import { createFileStorage } from './file-storage.ts'
+import { createPageStore } from './page-store.ts'
 import { loadNewDatabase, loadProgram } from './program.ts'
-import { withIdleWork } from './idle-work.ts'
+import { withShortLog } from './short-log.ts'
 import { storeNameOf } from './saved-store.ts'
 import { upgradeEngineStorage } from './upgrade-engine-storage.ts'
 
@@ -24,10 +25,8 @@ export async function createPersistentEngine<E extends Extensions>(options: Pers
   const loading = loadProgram()
   loading.catch(() => {})
   const saved = await openStorage(dataDir, owns, stillOpening)
-  const storage = withIdleWork(saved, systemTime, () => {
-    // What fails here is done again later, or at the next start.
-    if (engine) tidyUp(engine, saved).catch(() => {})
-  })
+  // A checkpoint that fails is made later, or at the next start.
+  const storage = withShortLog(saved, systemTime, () => engine?.exec('CHECKPOINT').catch(() => {}))
   let engine: EmbeddedEngine | undefined
   try {
     const opened = await EmbeddedEngine.create<E>({
@@ -44,14 +43,6 @@ export async function createPersistentEngine<E extends Extensions>(options: Pers
   }
 }
 
-async function tidyUp(engine: EmbeddedEngine, storage: EngineStorage) {
-  await engine.exec('CHECKPOINT')
-  for (const path of storage.scatteredFiles()) {
-    storage.saveWhole(path)
-    await engine.syncToFs(true)
-  }
-}
-
 async function openStorage(
   dataDir: string | undefined,
   owns: string | undefined,
@@ -61,7 +52,10 @@ async function openStorage(
   if (storeName === null) return createMemoryStorage(loadNewDatabase)
   const leave = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
   try {
-    const storage = createPageStorage(await upgradeEngineStorage(storeName, { stillOpening }), loadNewDatabase)
+    const storage = createFileStorage(
+      createPageStore(await upgradeEngineStorage(storeName, { stillOpening })),
+      loadNewDatabase,
+    )
     return { ...storage, close: () => storage.close().finally(leave) }
   } catch (error) {
     leave()

@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { PGlite } from '@electric-sql/pglite'
-import fc from 'fast-check'
+import * as fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readNewDatabase } from '../testing/open-test-engine.ts'
 import { type DatabaseFiles, mountDatabaseFiles } from './database-files.ts'
 import { createMemoryStorage } from './memory-storage.ts'
-import { assembleFiles } from './read-store.ts'
+import { assembleFiles } from './file-store.ts'
 import { pieceKey, type StoredPaths, takeSave } from './save.ts'
 import type { SavedEntry } from './saved-store.ts'
 
@@ -59,20 +59,22 @@ const readAll = (root: string) =>
     return `${bytes.length} ${createHash('md5').update(bytes).digest('hex')}`
   })
 
-/** What the page's storage does with a save. */
+/** The page's storage takes and gives copies. */
+const copy = ({ contents, ...entry }: SavedEntry): SavedEntry =>
+  contents ? { ...entry, contents: contents instanceof Blob ? contents : contents.slice() } : entry
+
 function store(saved: Map<string, SavedEntry>, { removals, entries }: ReturnType<typeof takeSave>) {
   for (const { path, hasPieces } of removals) {
     saved.delete(path)
     if (hasPieces) for (const key of saved.keys()) if (key.startsWith(pieceKey(path, ''))) saved.delete(key)
   }
-  for (const [key, entry] of entries)
-    saved.set(key, { ...entry, ...(entry.contents && { contents: copy(entry.contents) }) })
+  for (const [key, entry] of entries) saved.set(key, copy(entry))
 }
-const copy = (contents: Uint8Array<ArrayBuffer> | Blob) => (contents instanceof Blob ? contents : contents.slice())
 
 async function open(saved: Map<string, SavedEntry>) {
   const { root, files } = mount()
-  const stored = await assembleFiles([...saved].sort(([a], [b]) => (a < b ? -1 : 1)))
+  const entries = [...saved].sort(([a], [b]) => (a < b ? -1 : 1))
+  const stored = await assembleFiles(entries.map(([key, entry]) => [key, copy(entry)]))
   for (const file of stored.files) files.add(file)
   return { root, files, storedPaths: stored.storedPaths }
 }

@@ -1,9 +1,15 @@
 import { type DatabaseFiles, type FileNode, pathOf } from './database-files.ts'
-import { type FileContents, PIECE_BYTES, pieceBytes, pieceCount, wholeFile } from './file-contents.ts'
+import { type FileContents, pieceBytes, pieceCount, wholeFile } from './file-contents.ts'
 import type { SavedEntry } from './saved-store.ts'
 
-/** When more of a file than this lies in pieces beside it, it is saved whole: reading it back takes less time then. */
-const MAX_SHARE_IN_PIECES = 0.25
+/**
+ * What changed in a large file is saved in pieces beside it. Pieces are all read at every start, and a whole file only
+ * when it is needed: so when there are more pieces than this, and more than this share of the file, it is saved anew.
+ */
+const MANY_PIECES = 16
+const LARGE_SHARE = 0.1
+/** A new file of which no more than this has been written is saved in pieces alone, such as a segment of the log. */
+const SPARSE_SHARE = 0.25
 
 /** The paths in the store, each with the pieces that were saved after the file as a whole, and that go over it. */
 export type StoredPaths = Map<string, ReadonlySet<number>>
@@ -26,12 +32,23 @@ export interface Save {
   giveBack(): void
 }
 
-/** Takes all that changed, as it is at this instant. */
+/** Written with every checkpoint. */
+const CONTROL_FILE = '/global/pg_control'
+const isTableFile = (path: string) => path.startsWith('/base/') || path.startsWith('/global/')
+
+/**
+ * Takes what changed, as it is at this instant. Changes to tables are in the log, from which the backend repeats them at
+ * its next start; as on a disk, the files of the tables themselves need only be saved with the next checkpoint.
+ */
 export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save {
-  const removed = [...files.removed]
-  const changed = [...files.changed].map(node => ({ node, ...takeChanges(node.file) }))
-  files.removed.clear()
-  files.changed.clear()
+  const control = files.find(CONTROL_FILE)
+  const isCheckpoint = control !== undefined && files.changed.has(control)
+  const isDue = (path: string) => isCheckpoint || !isTableFile(path)
+  const removed = [...files.removed].filter(isDue)
+  const nodes = [...files.changed].filter(node => isDue(pathOf(node)))
+  for (const path of removed) files.removed.delete(path)
+  for (const node of nodes) files.changed.delete(node)
+  const changed = nodes.map(node => ({ node, ...takeChanges(node.file) }))
 
   const stored: StoredPaths = new Map(storedBefore)
   const removals: Save['removals'] = []
@@ -56,13 +73,15 @@ export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save 
     const before = remade ? undefined : stored.get(path)
     const toSave = before ? pieces : piecesInMemory(file)
     const beside = new Set([...(before ?? []), ...toSave])
+    const count = pieceCount(file)
     const isWhole =
-      file.size <= PIECE_BYTES ||
-      beside.size > pieceCount(file) * MAX_SHARE_IN_PIECES ||
-      (!before && file.stored !== null)
+      count <= 1 ||
+      (before
+        ? beside.size > Math.max(MANY_PIECES, count * LARGE_SHARE)
+        : beside.size > count * SPARSE_SHARE || file.stored !== null)
     if (!before || isWhole) remove(path)
     if (isWhole) {
-      add(path, file.size <= PIECE_BYTES ? pieceBytes(file, 0) : wholeFile(file))
+      add(path, count <= 1 ? pieceBytes(file, 0) : wholeFile(file))
       stored.set(path, new Set())
     } else {
       if (!before) add(path, new Uint8Array())

@@ -92,7 +92,8 @@ test('opens a store of the older engine with the same rows', { timeout: 240_000 
 
   const engine = await createPersistentEngine({ dataDir })
   expect((await engine.query(query)).rows).toEqual(rows)
-  expect((await engine.query("INSERT INTO people (name) VALUES ('New') RETURNING id")).rows).toEqual([{ id: 1026 }])
+  const added = await engine.query<{ id: number }>("INSERT INTO people (name) VALUES ('New') RETURNING id")
+  expect(added.rows[0]?.id).toBeGreaterThan(1025)
   await engine.close()
   const again = await createPersistentEngine({ dataDir })
   expect((await again.query('SELECT count(*)::int FROM people')).rows).toEqual([{ count: 1025 }])

@@ -1,5 +1,6 @@
 import { EmbeddedEngine } from '../embedded-engine.ts'
-import { createPageStorage } from '../storage/page-storage.ts'
+import { createFileStorage } from '../storage/file-storage.ts'
+import { createPageStore } from '../storage/page-store.ts'
 import { loadNewDatabase, loadProgram } from '../storage/program.ts'
 import { upgradeEngineStorage } from '../storage/upgrade-engine-storage.ts'
 import type { InitOptions, WorkerPort } from '../worker/messages.ts'
@@ -7,7 +8,10 @@ import { runEngineWorker } from '../worker/run-engine-worker.ts'
 
 /** A database worker that can save nothing any more once someone says so on the channel "disk-full". */
 async function init({ dataDir = '' }: InitOptions) {
-  const storage = createPageStorage(await upgradeEngineStorage(dataDir.replace('idb://', '')), loadNewDatabase)
+  const storage = createFileStorage(
+    createPageStore(await upgradeEngineStorage(dataDir.replace('idb://', ''))),
+    loadNewDatabase,
+  )
   let isFull = false
   new BroadcastChannel('disk-full').addEventListener('message', () => (isFull = true))
   return EmbeddedEngine.create({

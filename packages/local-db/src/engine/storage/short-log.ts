@@ -1,28 +1,28 @@
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { EngineStorage } from './engine-storage.ts'
 
-/** The backend keeps about this much log in any case. */
-const SHORT_LOG_BYTES = 2 * 1024 * 1024
+/** The backend keeps about this much in any case. */
+const SHORT_BYTES = 2 * 1024 * 1024
 /** While writing goes on, the log may grow so far. */
-const LONG_LOG_BYTES = 32 * 1024 * 1024
-const QUIET_MS = 1000
+const LONG_BYTES = 16 * 1024 * 1024
+const QUIET_MS = 3000
 
 /**
  * At every start the backend goes through its log since the last checkpoint, and by itself it makes none while it runs.
- * So `tidyUp` is called once the log has grown and no saves have come for a while.
+ * So `makeCheckpoint` is called once the log has grown and no saves have come for a while.
  */
-export function withIdleWork(storage: EngineStorage, time: Time, tidyUp: () => void): EngineStorage {
+export function withShortLog(storage: EngineStorage, time: Time, makeCheckpoint: () => void): EngineStorage {
   let timer: Timer | null = null
   return {
     ...storage,
     async flush() {
       await storage.flush()
       const logBytes = storage.logBytes()
-      if (logBytes <= SHORT_LOG_BYTES || (timer && logBytes > LONG_LOG_BYTES)) return
+      if (logBytes <= SHORT_BYTES || (timer && logBytes > LONG_BYTES)) return
       timer?.cancel()
       timer = time.after(QUIET_MS, () => {
         timer = null
-        tidyUp()
+        makeCheckpoint()
       })
     },
     close() {

@@ -1,7 +1,16 @@
-import type { SavedFile } from './database-files.ts'
 import { canReadWhenNeeded, overlayPiece, storedFile } from './file-contents.ts'
-import { readKey, type StoredPaths } from './save.ts'
-import { answerOf, FILE_DATA, type SavedEntry } from './saved-store.ts'
+import type { SavedFile } from './database-files.ts'
+import { readKey, type Save, type StoredPaths } from './save.ts'
+import type { SavedEntry } from './saved-store.ts'
+
+/** What lasts. */
+export interface FileStore {
+  /** In key order. */
+  read(): Promise<[key: string, entry: SavedEntry][]>
+  /** All of it or nothing, as it is at the moment of the call. */
+  write(save: Save): Promise<void>
+  close(): void
+}
 
 export interface StoredFiles {
   /** Directories before what is in them. */
@@ -9,21 +18,15 @@ export interface StoredFiles {
   storedPaths: StoredPaths
 }
 
-export async function readStore(store: IDBDatabase): Promise<StoredFiles> {
-  const entries = store.transaction(FILE_DATA).objectStore(FILE_DATA)
-  const [keys, values] = await Promise.all([answerOf(entries.getAllKeys()), answerOf<SavedEntry[]>(entries.getAll())])
-  return assembleFiles(values.map((entry, i) => [String(keys[i]).slice(store.name.length), entry]))
-}
-
-/** Makes files of a store's entries, which come in key order. In a worker, large files are read when they are needed. */
+/** Makes files of a store's entries. In a worker, large files are read when they are needed. */
 export async function assembleFiles(entries: [key: string, entry: SavedEntry][]): Promise<StoredFiles> {
   const files = new Map<string, SavedFile>()
   const storedPaths = new Map<string, Set<number>>()
-  const pieces: { path: string; index: number; contents: Uint8Array }[] = []
+  const pieces: { path: string; index: number; contents: Uint8Array<ArrayBuffer> }[] = []
   for (const [key, { mode, timestamp, contents }] of entries) {
     const { path, piece } = readKey(key)
     if (piece !== null) {
-      pieces.push({ path, index: piece, contents: contents as Uint8Array })
+      pieces.push({ path, index: piece, contents: contents as Uint8Array<ArrayBuffer> })
       continue
     }
     const file = contents && storedFile(await readable(contents))
@@ -37,5 +40,5 @@ export async function assembleFiles(entries: [key: string, entry: SavedEntry][])
   return { files: [...files.values()], storedPaths }
 }
 
-const readable = async (contents: Uint8Array | Blob) =>
+const readable = async (contents: Uint8Array<ArrayBuffer> | Blob) =>
   contents instanceof Blob && !canReadWhenNeeded ? new Uint8Array(await contents.arrayBuffer()) : contents

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { openTestEngine, readNewDatabase } from '../testing/open-test-engine.ts'
+import { createFileStorage } from './file-storage.ts'
+import type { FileStore } from './file-store.ts'
+import { pieceKey } from './save.ts'
+import type { SavedEntry } from './saved-store.ts'
+
+/** What outlives an engine that ends without a word. */
+function createStore() {
+  const saved = new Map<string, SavedEntry>()
+  const copy = ({ contents, ...entry }: SavedEntry): SavedEntry =>
+    contents ? { ...entry, contents: contents instanceof Blob ? contents : contents.slice() } : entry
+  const store: FileStore = {
+    read: async () => [...saved].sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, entry]) => [key, copy(entry)]),
+    async write({ removals, entries }) {
+      for (const { path } of removals) {
+        saved.delete(path)
+        for (const key of saved.keys()) if (key.startsWith(pieceKey(path, ''))) saved.delete(key)
+      }
+      for (const [key, entry] of entries) saved.set(key, copy(entry))
+    },
+    close() {},
+  }
+  return { saved, store, open: () => openTestEngine({ storage: createFileStorage(store, readNewDatabase) }) }
+}
+
+test('what was confirmed is there after an end without a word, before a checkpoint and after it', async () => {
+  const { open } = createStore()
+  const people = 'SELECT count(*)::int AS people, sum(length(name))::int AS letters FROM people'
+  const scripts = [
+    'CREATE TABLE people (id int PRIMARY KEY, name text); CREATE INDEX ON people (name)',
+    "INSERT INTO people SELECT i, repeat('a', 300) || i FROM generate_series(1, 5000) AS i",
+    "UPDATE people SET name = 'b' WHERE id % 7 = 0; CHECKPOINT; UPDATE people SET name = 'c' WHERE id % 11 = 0",
+    'VACUUM FULL people; REINDEX TABLE people; DELETE FROM people WHERE id > 2500',
+    'VACUUM people; CREATE TABLE more AS SELECT * FROM people; CREATE INDEX ON more (name); DROP TABLE more',
+    'TRUNCATE people; INSERT INTO people SELECT i FROM generate_series(1, 100) AS i',
+  ]
+  for (const script of scripts) {
+    const engine = await open()
+    for (const statement of script.split(';')) await engine.exec(statement)
+    const { rows } = await engine.query(people)
+    const again = await open()
+    expect((await again.query(people)).rows).toEqual(rows)
+    // The index tells the same as the table.
+    await again.exec('SET enable_seqscan = off')
+    expect((await again.query('SELECT count(*)::int AS people FROM people WHERE id > 0')).rows[0]).toEqual({
+      people: rows[0]?.['people'],
+    })
+  }
+})
+
+test('a first start that cannot be saved fails', async () => {
+  const { store, open } = createStore()
+  store.write = () => Promise.reject(new Error('The disk is full'))
+  await expect(open()).rejects.toThrow('The disk is full')
+})
+
+test('a small change saves little, however large its table is', async () => {
+  const { open, saved } = createStore()
+  const engine = await open()
+  await engine.exec(
+    "CREATE TABLE people AS SELECT i AS id, repeat('a', 500) AS name FROM generate_series(1, 20000) AS i",
+  )
+  await engine.exec('CHECKPOINT')
+  const before = new Map(saved)
+  await engine.query("UPDATE people SET name = 'b' WHERE id = 10000")
+  const written = [...saved].filter(([key, entry]) => before.get(key) !== entry)
+  const bytes = written.map(([, { contents }]) => (contents instanceof Blob ? contents.size : (contents?.length ?? 0)))
+  expect(bytes.reduce((total, length) => total + length, 0)).toBeLessThan(100_000)
+  await engine.close()
+})
