@@ -1,0 +1,111 @@
+import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import type { KeyboardEvent, ReactNode } from 'react'
+
+export interface SectionTab {
+  id: string
+  label: string
+  /** How many unread things wait there. */
+  count?: number
+  /** A tooltip. */
+  title?: string
+  /** Stands after the tab. */
+  menu?: ReactNode
+}
+
+export interface SectionTabsProps {
+  tabs: readonly SectionTab[]
+  activeId: string
+  /** The panel of a tab has the id "tabpanel-" and the tab's own. */
+  onChange: (id: string) => void
+  onTabContextMenu?: (id: string) => void
+  /** Stands after the tabs. */
+  trailing?: ReactNode
+  className?: string
+  /** Default: "Section navigation". */
+  ariaLabel?: string
+}
+
+const MOST_COUNTED = 99
+
+/** The views of one section, side by side. */
+export function SectionTabs({
+  tabs,
+  activeId,
+  onChange,
+  onTabContextMenu,
+  trailing,
+  className,
+  ariaLabel = 'Section navigation',
+}: SectionTabsProps) {
+  const focusable = tabs.some(({ id }) => id === activeId) ? activeId : tabs[0]?.id
+
+  function moveWith(event: KeyboardEvent<HTMLButtonElement>, index: number) {
+    const next = tabs.at(placeAfter(event.key, index, tabs.length) ?? Number.NaN)
+    if (!next) return
+    event.preventDefault()
+    onChange(next.id)
+    document.getElementById(`tab-${next.id}`)?.focus()
+  }
+
+  return (
+    <div className={cn('flex h-full min-w-0 items-center gap-[22px]', className)}>
+      <div role="tablist" aria-label={ariaLabel} className="zenqo-section-tabs relative flex h-full gap-[22px]">
+        {tabs.map(({ id, label, count = 0, title, menu }, index) => (
+          <div key={id} className="flex items-center gap-1">
+            <button
+              type="button"
+              role="tab"
+              id={`tab-${id}`}
+              aria-controls={`tabpanel-${id}`}
+              aria-selected={id === activeId}
+              tabIndex={id === focusable ? 0 : -1}
+              title={title}
+              onClick={() => id !== activeId && onChange(id)}
+              onContextMenu={
+                onTabContextMenu &&
+                (event => {
+                  event.preventDefault()
+                  onTabContextMenu(id)
+                })
+              }
+              onKeyDown={event => moveWith(event, index)}
+              className={cn(
+                'flex h-full items-center gap-1.5 text-sm font-medium whitespace-nowrap text-ink-3 transition-colors hover:text-ink-1 aria-selected:text-ink-1',
+                focusRing,
+              )}
+            >
+              {label}
+              {count > 0 && (
+                <>
+                  <span aria-hidden="true" className="type-meta text-ink-4">
+                    {count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}
+                  </span>
+                  <span className="sr-only">{count} unread</span>
+                </>
+              )}
+            </button>
+            {menu}
+          </div>
+        ))}
+      </div>
+      {trailing}
+    </div>
+  )
+}
+
+/** Where a key leads from a tab, all the way around. */
+function placeAfter(key: string, index: number, count: number): number | null {
+  switch (key) {
+    case 'ArrowRight':
+      return (index + 1) % count
+    case 'ArrowLeft':
+      return index - 1
+    case 'Home':
+      return 0
+    case 'End':
+      return -1
+    default:
+      return null
+  }
+}

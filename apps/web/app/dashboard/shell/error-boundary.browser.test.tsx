@@ -1,0 +1,42 @@
+import { render } from '@zenqo/ui/testing/render.ts'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ErrorBoundary } from './error-boundary.tsx'
+
+/** Throws what the address says, or shows it. */
+function Page({ failures, at }: { failures: Record<string, unknown>; at: string }) {
+  if (at in failures) throw failures[at]
+  return <p>{at}</p>
+}
+
+const alert = () => page.getByRole('alert').element().textContent
+
+test('a failure says what it may, and ends with another page or by trying again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const failures: Record<string, unknown> = {
+    first: Object.assign(new Error('relation "x" does not exist'), {
+      userMessage: 'This page could not open.',
+      code: 'LOCAL_DB_WORKER_INIT_TIMEOUT',
+      correlationId: 'c-1',
+    }),
+    second: 'a text',
+  }
+  const onError = vi.fn()
+  const view = (at: string) => (
+    <ErrorBoundary resetKey={at} onError={onError}>
+      <Page failures={failures} at={at} />
+    </ErrorBoundary>
+  )
+  const show = render(view('first'))
+  expect(alert()).toBe('This page could not open.LOCAL_DB_WORKER_INIT_TIMEOUTref: c-1Try again')
+  show(view('second'))
+  expect(alert()).toBe('Something went wrong.Try again')
+  expect(onError.mock.calls.map(([error]) => error)).toEqual(Object.values(failures))
+
+  show(view('third'))
+  await expect.element(page.getByText('third')).toBeVisible()
+  show(view('second'))
+  delete failures['second']
+  await userEvent.click(page.getByRole('button', { name: 'Try again' }))
+  await expect.element(page.getByText('second')).toBeVisible()
+})
