@@ -29,7 +29,11 @@ export default defineConfig({
         // In a page of a real browser, with its storage, locks and workers.
         plugins: [react(), tailwindcss()],
         // It finds its files beside itself, and a worker must not wait for it to be bundled.
-        optimizeDeps: { exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'] },
+        optimizeDeps: {
+          exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'],
+          // Found late, they would make a test's page load again.
+          include: ['@supabase/auth-js', 'libphonenumber-js/min', 'uqr'],
+        },
         test: {
           name: 'browser',
           include: [BROWSER_TESTS],

@@ -1,12 +1,11 @@
-import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { useState } from 'react'
+import { SignInLayer } from './layer/sign-in-layer.tsx'
+import { entryMessage, message } from './phone-flow/messages.ts'
 
+/** The sign-in of a window that nobody is signed in to. `hasFailed`: after one that could not be completed. */
 export default function DesktopLogin({ hasFailed }: { hasFailed: boolean }) {
-  return (
-    <main className="grid min-h-dvh place-content-center gap-3">
-      <h1 className="type-title-2">Sign in or sign up</h1>
-      {hasFailed && <p role="alert">We couldn't sign you in just then. Try again.</p>}
-      <Button onClick={() => void zenqoDesktop?.openLogin('google')}>Continue with Google</Button>
-      <Button onClick={() => void zenqoDesktop?.openLogin('azure')}>Continue with Microsoft</Button>
-    </main>
+  const [firstMessage] = useState(() =>
+    hasFailed ? message('provider') : entryMessage(new URLSearchParams(location.search)),
   )
+  return <SignInLayer open firstMessage={firstMessage} />
 }

@@ -1,0 +1,61 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { expect, test, vi } from 'vitest'
+import { createPhoneFlow } from './phone-flow.ts'
+import type { NumberAnswer, VerifyAnswer } from './sign-in-answers.ts'
+
+const verified: VerifyAnswer = { kind: 'ok', next: 'in', nonce: 'n1', inviteState: 'in', textQiro: null }
+
+function open(firstAnswer: NumberAnswer, mode: 'signin' | 'link' = 'signin') {
+  const time = createFakeTime()
+  const api = {
+    startNumber: vi.fn(async () => firstAnswer),
+    addNumber: vi.fn(async () => firstAnswer),
+    pollClaim: vi.fn(async () => false),
+    verify: vi.fn(async () => verified),
+    verifyAddNumber: vi.fn(async () => verified),
+    readState: vi.fn(async () => null),
+  }
+  const onNonce = vi.fn()
+  const flow = createPhoneFlow({ api, client: 'mac', mode, onNonce, time })
+  flow.setPhone('+44 7400 123456 ')
+  return { time, api, onNonce, flow, stop: flow.subscribe(() => {}) }
+}
+
+test('six digits send themselves, once, and the page gets the nonce before the flow is over', async () => {
+  const { api, flow, onNonce } = open({ kind: 'code' })
+  onNonce.mockImplementation(() => expect(flow.getState().step).toBe('code'))
+  await flow.submitNumber()
+  expect(api.startNumber).toHaveBeenCalledWith('+44 7400 123456', 'mac')
+  await flow.enterCode('12345')
+  expect(api.verify).not.toHaveBeenCalled()
+  await Promise.all([flow.enterCode('1234567'), flow.enterCode('123456')])
+  expect(api.verify.mock.calls).toEqual([['+44 7400 123456', '123456', 'mac']])
+  expect(onNonce.mock.calls).toEqual([['n1']])
+  expect(flow.getState().step).toBe('in')
+})
+
+test('the text is looked for every two seconds, one question at a time, while somebody listens', async () => {
+  const { time, api, flow, stop } = open({ kind: 'text_qiro', claimId: 'c1', smsUrl: 'sms:1' })
+  await flow.submitNumber()
+  let land!: (textLanded: boolean) => void
+  api.pollClaim.mockReturnValueOnce(new Promise(resolve => (land = resolve)))
+  await time.advance(6000)
+  expect(api.pollClaim.mock.calls).toEqual([['c1']])
+  land(true)
+  await time.advance(0)
+  expect(flow.getState()).toMatchObject({ step: 'code', afterText: true })
+  stop()
+  expect(time.waiting).toBe(0)
+})
+
+test('a linked number is checked against the account, and asked for again after half a minute', async () => {
+  const { time, api, flow } = open({ kind: 'code' }, 'link')
+  await flow.submitNumber()
+  await flow.resend()
+  await time.advance(30_000)
+  await flow.resend()
+  expect(api.addNumber).toHaveBeenCalledTimes(2)
+  await flow.enterCode('123456')
+  expect(api.verifyAddNumber).toHaveBeenCalledWith('+44 7400 123456', '123456')
+  expect(flow.getState().inPath).toBe('linked')
+})
