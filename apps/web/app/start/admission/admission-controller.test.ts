@@ -90,7 +90,7 @@ test('an open dashboard stays while the server cannot be reached, or speaks of s
 test('a rejected session is over, also without asking', async () => {
   const { page, check, kinds, rejections, controller } = open()
   await check({ kind: 'rejected' })
-  expect(rejections).toEqual([[mara.sessionId, 'rejected']])
+  expect(rejections).toEqual([[mara, 'rejected']])
   page.rejected = mara.sessionId
   await controller.refresh()
   expect(kinds()).toEqual(['rejected', 'rejected'])

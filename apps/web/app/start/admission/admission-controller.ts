@@ -14,7 +14,7 @@ export interface AdmissionControllerDeps {
   resolve(signal: AbortSignal): Promise<Resolution>
   publish(state: ShellAdmissionState): void
   /** The server has ended the session, or doesn't admit it yet. */
-  reject(sessionId: string | null, reason: 'rejected' | 'onboarding'): void
+  reject(identity: SessionIdentity | null, reason: 'rejected' | 'onboarding'): void
 }
 
 export interface AdmissionController {
@@ -80,7 +80,7 @@ export function createAdmissionController(deps: AdmissionControllerDeps): Admiss
       const { context } = resolution
       publish({ kind: 'admitted', context, saved: savedFor(context, deps.readSaved()), verified: true })
     } else {
-      deps.reject(identity?.sessionId ?? null, resolution.kind)
+      deps.reject(identity, resolution.kind)
       publish(resolution)
     }
   }

@@ -1,5 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { tellSessionEnded } from '../../session/ending/ask-other-windows.ts'
 import { subscribeSessionAuth } from '../../session/identity/auth-client.ts'
 import {
   clearLocalSessionCredential,
@@ -36,11 +37,12 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
     hasDatabase: hasSavedDatabase,
     resolve: fetchDesktopContext,
     publish,
-    reject(sessionId, reason) {
+    reject(identity, reason) {
       closeDatabase()
       if (reason === 'onboarding') return forgetSavedAdmission()
-      rejectSavedAdmission(sessionId ?? undefined)
+      rejectSavedAdmission(identity?.sessionId)
       void clearLocalSessionCredential()
+      if (identity) void tellSessionEnded(identity)
     },
   })
   const ending = new AbortController()

@@ -1,5 +1,7 @@
 import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { answerOtherWindows } from '../../session/ending/answer-other-windows.ts'
+import { departureFences } from '../../session/ending/departure-fence.ts'
 import type { ShellAdmissionState } from '../admission/admission-state.ts'
 import { watchAdmission } from '../admission/watch-admission.ts'
 import type { PageHost } from '../page-host.ts'
@@ -71,9 +73,13 @@ export function openShellGate(host: PageHost): ShellGate {
       change({})
     },
   })
+  const otherWindows = answerOtherWindows(() => location.assign('/login'))
   const admissions = watchAdmission(admission => {
     const wasVerified = isVerified(state.admission)
-    change({ admission, gate: followAdmission(state.gate, admission.kind) })
+    // While the user leaves, the veil stays up until the page loads anew.
+    const isLeaving = admission.kind !== 'admitted' && departureFences.isHeld()
+    change({ admission, gate: isLeaving ? { kind: 'checking' } : followAdmission(state.gate, admission.kind) })
+    if (admission.kind === 'admitted') otherWindows.bind(admission.context)
     if (isVerified(admission) && !wasVerified) signIns.flow.repairAbsentCredential()
   })
 
@@ -89,6 +95,7 @@ export function openShellGate(host: PageHost): ShellGate {
     stop() {
       signIns.stop()
       admissions.stop()
+      otherWindows.stop()
     },
   }
 }

@@ -1,0 +1,34 @@
+import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { prepareLocalSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
+import { askOtherWindows } from './ask-other-windows.ts'
+import { departureFences } from './departure-fence.ts'
+import { openSessionChannel } from './session-channel.ts'
+
+/** A sign-out that this window has begun. */
+export interface Departure {
+  /** Everybody goes back to work. */
+  cancel(): void
+}
+
+/**
+ * Has every window save its work, send its changes and stand still. Null, and everything is as before, when one of them
+ * can't; otherwise they stand still until the session has ended, or the departure is cancelled.
+ */
+export async function prepareBrowserSessionDeparture(identity: SessionIdentity): Promise<Departure | null> {
+  const requestId = crypto.randomUUID()
+  const cancel = () => {
+    departureFences.release(requestId)
+    const channel = openSessionChannel(() => {})
+    channel.post({ type: 'session-prepare-cancel', requestId })
+    channel.close()
+  }
+  departureFences.hold(requestId, identity)
+  const isReady = await prepareLocalSessionDeparture(identity.userId)
+  if (isReady && departureFences.isHeld(requestId)) {
+    departureFences.hold(requestId, identity)
+    const request = { type: 'session-prepare-request', identity, preserveUnsentChanges: true, requestId } as const
+    if ((await askOtherWindows(request)) && departureFences.isHeld(requestId)) return { cancel }
+  }
+  cancel()
+  return null
+}

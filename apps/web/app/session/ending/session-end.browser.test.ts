@@ -1,0 +1,174 @@
+import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { setLastMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { storedDatabaseName } from '@zenqo/local-db/engine/storage/saved-store.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { DESKTOP_AUTH_STORAGE_KEY, readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
+import { answerOtherWindows } from './answer-other-windows.ts'
+import { askOtherWindows } from './ask-other-windows.ts'
+import { createDepartureFences } from './departure-fence.ts'
+import { openSessionChannel, type SessionRequest } from './session-channel.ts'
+import { tearDownLocalSession } from './tear-down-session.ts'
+
+const mara = { userId: '00000000-0000-4000-8000-00000000000a', sessionId: '00000000-0000-4000-8000-000000000001' }
+const jon = { userId: '00000000-0000-4000-8000-00000000000b', sessionId: '00000000-0000-4000-8000-000000000002' }
+
+const signIn = (identity: SessionIdentity) =>
+  localStorage.setItem(DESKTOP_AUTH_STORAGE_KEY, JSON.stringify({ ...identity, expiresAt: 1 }))
+const closeMirrorWith = (isSaved: boolean) =>
+  setLastMirror({ userId: mara.userId, close: async preserve => isSaved || !preserve })
+const request = (changes: Partial<SessionRequest> = {}): SessionRequest => ({
+  type: 'session-prepare-request',
+  identity: mara,
+  preserveUnsentChanges: true,
+  requestId: crypto.randomUUID(),
+  ...changes,
+})
+
+beforeEach(() => {
+  localStorage.clear()
+  signIn(mara)
+  closeMirrorWith(true)
+})
+
+/** Another window of the session, which is told to answer with these, one after the other. */
+function openOther(...answers: ('closing' | 'closed' | 'preserved')[]) {
+  const heard = vi.fn()
+  const channel = openSessionChannel(message => {
+    heard()
+    if (message.type === 'session-end-ack' || message.type === 'session-prepare-cancel') return
+    const { requestId } = message
+    for (const status of answers) channel.post({ type: 'session-end-ack', status, requestId })
+  }, 'other')
+  onTestFinished(channel.close)
+  return heard
+}
+
+test.each([
+  { answers: [], afterMs: 250, result: true },
+  { answers: ['closing', 'closed'], afterMs: 250, result: true },
+  { answers: ['closing', 'preserved'], afterMs: 250, result: false },
+  { answers: ['closing'], afterMs: 25_000, result: false },
+] as const)('a window that answers $answers is waited for $afterMs ms', async ({ answers, afterMs, result }) => {
+  const heard = openOther(...answers)
+  const time = createFakeTime()
+  const settled = vi.fn()
+  const asking = askOtherWindows(request(), { time }).then(settled)
+  // What the windows said has arrived once the page hears its own later message.
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled())
+  await new Promise<void>(resolve => {
+    const channel = openSessionChannel(() => resolve(), 'listener')
+    const sender = openSessionChannel(() => {}, 'sender')
+    sender.post({ type: 'session-prepare-cancel', requestId: 'x' })
+    onTestFinished(() => [channel, sender].forEach(opened => opened.close()))
+  })
+  await time.advance(afterMs - 1)
+  expect(settled).not.toHaveBeenCalled()
+  await time.advance(1)
+  await asking
+  expect(settled).toHaveBeenCalledWith(result)
+})
+
+test('a signed-in window saves and stands still, and goes on when the sign-out is cancelled', async () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => field.remove())
+  field.focus()
+  const windows = answerOtherWindows(() => {})
+  onTestFinished(windows.stop)
+  windows.bind(mara)
+  const save = vi.fn(async () => true)
+  onTestFinished(registerSessionDeparture({ userId: mara.userId, phase: 'save', run: save }))
+
+  const asked = request()
+  expect(await askOtherWindows(asked, { windowId: 'other' })).toBe(true)
+  expect([save.mock.calls.length, document.body.inert]).toEqual([1, true])
+  const other = openSessionChannel(() => {}, 'other')
+  onTestFinished(other.close)
+  other.post({ type: 'session-prepare-cancel', requestId: asked.requestId })
+  await vi.waitFor(() => expect(document.body.inert).toBe(false))
+  expect(document.activeElement).toBe(field)
+
+  save.mockResolvedValue(false)
+  expect(await askOtherWindows(request(), { windowId: 'other' })).toBe(false)
+  expect(document.body.inert).toBe(false)
+})
+
+test('a session that ended elsewhere ends here, and nobody else’s does', async () => {
+  const leave = vi.fn()
+  const windows = answerOtherWindows(leave)
+  onTestFinished(windows.stop)
+  windows.bind(mara)
+  await askOtherWindows(request({ type: 'session-end-request', identity: jon }), { windowId: 'other' })
+  expect([leave.mock.calls.length, readCurrentSessionIdentity()]).toEqual([0, mara])
+
+  closeMirrorWith(false)
+  const ended = request({ type: 'session-end-request' })
+  expect(await askOtherWindows(ended, { windowId: 'other' })).toBe(false)
+  expect(leave).toHaveBeenCalledOnce()
+  expect(readCurrentSessionIdentity()).toBeNull()
+})
+
+test('two fences hold the window until both are gone, or have held it for a minute', async () => {
+  const time = createFakeTime()
+  const fences = createDepartureFences(time)
+  fences.hold('a', mara)
+  await time.advance(30_000)
+  fences.hold('b', mara)
+  fences.hold('a', mara)
+  fences.release('b')
+  await time.advance(59_999)
+  expect(document.body.inert).toBe(true)
+  await time.advance(1)
+  expect(document.body.inert).toBe(false)
+})
+
+const databaseNames = async () => (await indexedDB.databases()).map(({ name }) => name)
+
+async function createDatabase() {
+  const name = storedDatabaseName(localDbName(mara.userId))
+  await new Promise(resolve => {
+    const opening = indexedDB.open(name)
+    opening.onsuccess = () => resolve(opening.result.close())
+  })
+  return name
+}
+
+test('a sign-out leaves the theme, the appearance and the session that is over', async () => {
+  const database = await createDatabase()
+  localStorage.setItem('zenqo-theme', 'light')
+  localStorage.setItem('zenqo-device-appearance', '{}')
+  localStorage.setItem('draft', 'to somebody')
+  sessionStorage.setItem('tab', 'mail')
+  expect(await tearDownLocalSession(mara)).toBe('deleted')
+  expect({ ...localStorage }).toEqual({
+    'zenqo-theme': 'light',
+    'zenqo-device-appearance': '{}',
+    [SESSION_REJECTION_KEY]: mara.sessionId,
+  })
+  expect(sessionStorage).toHaveLength(0)
+  expect(await databaseNames()).not.toContain(database)
+})
+
+test('data that the server does not have stays, unless it is given up', async () => {
+  const database = await createDatabase()
+  closeMirrorWith(false)
+  expect(await tearDownLocalSession(mara)).toBe('preserved')
+  expect(await databaseNames()).toContain(database)
+  signIn(mara)
+  expect(await tearDownLocalSession(mara, { discardUnsentChanges: true })).toBe('deleted')
+})
+
+test('a refreshed token is the same session, and another one stops the end of the first', async () => {
+  localStorage.setItem('draft', 'to somebody')
+  signIn(jon)
+  expect(await tearDownLocalSession(mara)).toBe('superseded')
+  signIn(mara)
+  const ending = tearDownLocalSession(mara)
+  await vi.waitFor(() => expect(readCurrentSessionIdentity()).toBeNull())
+  signIn(jon)
+  expect(await ending).toBe('superseded')
+  expect([localStorage.getItem('draft'), readCurrentSessionIdentity()]).toEqual(['to somebody', jon])
+})

@@ -1,0 +1,64 @@
+import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
+import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
+
+const TIMEOUT_MS = 10_000
+
+/**
+ * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
+ * signed in. "superseded": somebody else is signed in by now.
+ */
+export type SignOutOutcome = 'signed-out' | 'local-only' | 'refused' | 'superseded'
+
+/** Signs the user out on this computer. Once that is done, the page loads anew, with the sign-in. */
+export async function runSignOut(): Promise<SignOutOutcome> {
+  const identity = readCurrentSessionIdentity()
+  return identity ? signOutAs(identity) : 'superseded'
+}
+
+export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutcome> {
+  const departure = await prepareBrowserSessionDeparture(identity)
+  if (!departure) return 'refused'
+  const supersede = () => {
+    departure.cancel()
+    return 'superseded' as const
+  }
+  if (!isStillSession(identity)) return supersede()
+  const isConfirmed = await endSessionOnServer(identity)
+  if (!isStillSession(identity)) return supersede()
+  await revokeDeviceCredential(identity.userId)
+  const cleanup = await tearDownLocalSession(identity)
+  if (cleanup === 'superseded') return supersede()
+
+  const query = new URLSearchParams({
+    ...(cleanup !== 'deleted' && { local_cleanup: cleanup }),
+    ...(!isConfirmed && { remote_logout: 'unconfirmed' }),
+  })
+  location.assign(query.size > 0 ? `/login?${query}` : '/login')
+  return isConfirmed ? 'signed-out' : 'local-only'
+}
+
+async function endSessionOnServer({ userId, sessionId }: SessionIdentity): Promise<boolean> {
+  try {
+    const response = await fetch('/api/auth/sign-out', {
+      method: 'POST',
+      headers: { 'x-zenqo-expected-user-id': userId, 'x-zenqo-expected-session-id': sessionId },
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    })
+    return response.ok
+  } catch {
+    return false
+  }
+}
+
+/** The host makes up for what fails here at its next start. */
+async function revokeDeviceCredential(userId: string) {
+  const outOfTime = new Promise<never>((_, reject) => setTimeout(() => reject(new Error('no answer')), TIMEOUT_MS))
+  try {
+    const revoked = await Promise.race([globalThis.zenqoDesktop?.revokeDeviceToken(userId), outOfTime])
+    if (revoked?.ok === false) throw new Error('refused')
+  } catch (error) {
+    console.error('[auth] the device credential is still to be revoked', error)
+  }
+}

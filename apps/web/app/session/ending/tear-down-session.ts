@@ -1,0 +1,69 @@
+import { sameIdentity, type SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { dropLocalDb } from '@zenqo/local-db/window/stored/delete-store.ts'
+import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts'
+import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
+import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
+import { tellSessionEnded } from './ask-other-windows.ts'
+
+/** What a sign-out leaves in the page's storage. */
+const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
+/** How long the deletion may wait for whoever still has the database open. */
+const DELETION_TIMEOUT_MS = 5000
+
+/**
+ * "preserved": the local database stayed, since a window has something in it that the server doesn't, or has it open.
+ * "unavailable": this page has no databases. "superseded": somebody else is signed in by now, and their data stays.
+ */
+export type Teardown = 'deleted' | 'preserved' | 'unavailable' | 'superseded'
+
+export interface TeardownOptions {
+  /** Deletes also what the server doesn't have. Default: false. */
+  discardUnsentChanges?: boolean
+  /** Whether the caller still wants it. */
+  isWanted?: () => boolean
+}
+
+/**
+ * Whether nobody else has signed in since. The session itself may be gone from here already: the server has ended it,
+ * and any check finds that out.
+ */
+export function isStillSession(identity: SessionIdentity): boolean {
+  const present = readCurrentSessionIdentity()
+  if (present) return sameIdentity(present, identity)
+  return rejectedSession() === identity.sessionId || sameIdentity(readSavedAdmission()?.context ?? null, identity)
+}
+
+/** Removes all that a session has left on this computer, in every window. */
+export async function tearDownLocalSession(
+  identity: SessionIdentity,
+  { discardUnsentChanges = false, isWanted = () => true }: TeardownOptions = {},
+): Promise<Teardown> {
+  const isCurrent = () => isWanted() && isStillSession(identity)
+  if (!isCurrent()) return 'superseded'
+
+  const preserveUnsentChanges = !discardUnsentChanges
+  const closing = closeLocalDbForSessionTeardown(preserveUnsentChanges, identity.userId).catch(() => false)
+  rejectSavedAdmission(identity.sessionId)
+  await clearLocalSessionCredential()
+  const [isClosed, haveOthersLeft] = await Promise.all([closing, tellSessionEnded(identity, preserveUnsentChanges)])
+  if (!isCurrent()) return 'superseded'
+
+  const outcome = isClosed && haveOthersLeft ? await deleteDatabase(identity.userId) : 'preserved'
+  if (!isCurrent()) return 'superseded'
+  forgetAllButDevice()
+  return outcome
+}
+
+async function deleteDatabase(userId: string): Promise<Teardown> {
+  const outcome = await Promise.race([dropLocalDb(localDbName(userId)), sleep(systemTime, DELETION_TIMEOUT_MS)])
+  return outcome === 'deleted' || outcome === 'unavailable' ? outcome : 'preserved'
+}
+
+function forgetAllButDevice() {
+  for (const key of Object.keys(localStorage)) if (!KEPT_KEYS.includes(key)) localStorage.removeItem(key)
+  sessionStorage.clear()
+}
