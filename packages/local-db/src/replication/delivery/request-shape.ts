@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { isAboutAccess } from '../../engine/admission/access-problem.ts'
 import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
 import type { AdmissionSource } from '../../engine/admission/request-admission.ts'
 import { requestWithAdmission } from '../../engine/admission/request-with-admission.ts'
@@ -11,17 +11,6 @@ export class UnavailableShapeError extends Error {
     super(`Shape unavailable: ${table}`)
   }
 }
-
-/** With one of these, an answer speaks of the window's access, not of the table. */
-const AccessProblem = z.object({
-  code: z.enum([
-    'session_rejected',
-    'membership_revoked',
-    'admission_changed',
-    'admission_expired',
-    'invalid_admission',
-  ]),
-})
 
 export interface ShapeSource extends AdmissionSource {
   fence: AdmissionFence
@@ -42,15 +31,11 @@ export async function requestShape(source: ShapeSource, table: string, url: stri
   // A refusal with a code has retired the fence by now.
   fence.assert(stamp)
   const { status } = response
-  if (status === 404 || (status === 410 && !(await isAboutAccess(response)))) throw new UnavailableShapeError(table)
+  const isGone = status === 410 && !isAboutAccess(await response.json().catch(() => null))
+  if (status === 404 || isGone) throw new UnavailableShapeError(table)
   if ([401, 403, 410].includes(status)) throw new Error(`The server refused ${table} with status ${status}`)
   if (response.ok || status === 409) renewLease(fence, response.headers, requestedAt)
   return response
-}
-
-async function isAboutAccess(response: Response) {
-  const body: unknown = await response.json().catch(() => null)
-  return AccessProblem.safeParse(body).success
 }
 
 function renewLease(fence: AdmissionFence, headers: Headers, requestedAt: number) {

@@ -11,7 +11,7 @@ import { saveBarrier, saveCoverage } from './progress.ts'
 import type { TableTarget } from './table-target.ts'
 import type { SubsetPage } from './table-stream.ts'
 
-/** Runs in the transaction by which the mirror comes to hold a page. */
+/** Runs in the transaction by which the mirror comes to hold a page, before `afterApply`. */
 export type Complete = (transaction: LocalDbTransaction) => Promise<void>
 
 /**
@@ -40,7 +40,7 @@ export async function savePage(
   await saveCoverage(transaction, target, acquisition, receipt, missing.length === 0)
   const changes = [...rows, ...removed.map(id => deletionOf(table, id))]
   const isWritten = await applyRows(transaction, table, changes, scope)
-  if (ids.length + absent.length > 0) await afterApply(transaction, table, [...ids, ...absent])
   if (missing.length === 0) await complete?.(transaction)
+  if (ids.length + absent.length > 0) await afterApply(transaction, table, [...ids, ...absent])
   return { isWritten, missing }
 }
