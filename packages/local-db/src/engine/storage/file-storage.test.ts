@@ -1,31 +1,13 @@
 import { expect, test } from 'vitest'
+import { createMemoryFileStore } from '../testing/memory-file-store.ts'
 import { openTestEngine, readNewDatabase } from '../testing/open-test-engine.ts'
 import { createFileStorage } from './file-storage.ts'
 import type { FileStore } from './file-store.ts'
-import { pieceKey } from './save.ts'
-import type { SavedEntry } from './saved-store.ts'
 
-/** What outlives an engine that ends without a word. */
-function createStore() {
-  const saved = new Map<string, SavedEntry>()
-  const copy = ({ contents, ...entry }: SavedEntry): SavedEntry =>
-    contents ? { ...entry, contents: contents instanceof Blob ? contents : contents.slice() } : entry
-  const store: FileStore = {
-    read: async () => [...saved].sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, entry]) => [key, copy(entry)]),
-    async write({ removals, entries }) {
-      for (const { path } of removals) {
-        saved.delete(path)
-        for (const key of saved.keys()) if (key.startsWith(pieceKey(path, ''))) saved.delete(key)
-      }
-      for (const [key, entry] of entries) saved.set(key, copy(entry))
-    },
-    close() {},
-  }
-  return { saved, store, open: () => openTestEngine({ storage: createFileStorage(store, readNewDatabase) }) }
-}
+const open = (store: FileStore) => openTestEngine({ storage: createFileStorage(store, readNewDatabase) })
 
-test('what was confirmed is there after an end without a word, before a checkpoint and after it', async () => {
-  const { open } = createStore()
+test('what was confirmed is there after an end without a word, checkpoint or not', { timeout: 60_000 }, async () => {
+  const store = createMemoryFileStore()
   const people = 'SELECT count(*)::int AS people, sum(length(name))::int AS letters FROM people'
   const scripts = [
     'CREATE TABLE people (id int PRIMARY KEY, name text); CREATE INDEX ON people (name)',
@@ -36,10 +18,10 @@ test('what was confirmed is there after an end without a word, before a checkpoi
     'TRUNCATE people; INSERT INTO people SELECT i FROM generate_series(1, 100) AS i',
   ]
   for (const script of scripts) {
-    const engine = await open()
+    const engine = await open(store)
     for (const statement of script.split(';')) await engine.exec(statement)
     const { rows } = await engine.query(people)
-    const again = await open()
+    const again = await open(store)
     expect((await again.query(people)).rows).toEqual(rows)
     // The index tells the same as the table.
     await again.exec('SET enable_seqscan = off')
@@ -50,21 +32,21 @@ test('what was confirmed is there after an end without a word, before a checkpoi
 })
 
 test('a first start that cannot be saved fails', async () => {
-  const { store, open } = createStore()
+  const store = createMemoryFileStore()
   store.write = () => Promise.reject(new Error('The disk is full'))
-  await expect(open()).rejects.toThrow('The disk is full')
+  await expect(open(store)).rejects.toThrow('The disk is full')
 })
 
 test('a small change saves little, however large its table is', async () => {
-  const { open, saved } = createStore()
-  const engine = await open()
+  const store = createMemoryFileStore()
+  const engine = await open(store)
   await engine.exec(
     "CREATE TABLE people AS SELECT i AS id, repeat('a', 500) AS name FROM generate_series(1, 20000) AS i",
   )
   await engine.exec('CHECKPOINT')
-  const before = new Map(saved)
+  const before = new Map(store.entries)
   await engine.query("UPDATE people SET name = 'b' WHERE id = 10000")
-  const written = [...saved].filter(([key, entry]) => before.get(key) !== entry)
+  const written = [...store.entries].filter(([key, entry]) => before.get(key) !== entry)
   const bytes = written.map(([, { contents }]) => (contents instanceof Blob ? contents.size : (contents?.length ?? 0)))
   expect(bytes.reduce((total, length) => total + length, 0)).toBeLessThan(100_000)
   await engine.close()

@@ -1,21 +1,27 @@
-import { expect, it } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createPersistentEngine } from './persistent-engine.ts'
 
-it('keeps', async () => {
-  const dataDir = `idb://${crypto.randomUUID()}`
-  const t = performance.now()
-  const engine = await createPersistentEngine({ dataDir })
-  console.log('first', performance.now() - t)
-  await engine.exec('CREATE TABLE people (id int PRIMARY KEY, name text)')
-  await engine.query("INSERT INTO people SELECT i, 'name ' || i FROM generate_series(1, 10000) i")
-  for (let i = 0; i < 5; i++) {
-    const t = performance.now()
-    await engine.query("UPDATE people SET name = 'x' WHERE id = $1", [i + 100])
-    console.log('write', performance.now() - t)
-  }
+vi.setConfig({ testTimeout: 120_000 })
+
+test('a page that runs the database itself has it alone', async () => {
+  const name = crypto.randomUUID()
+  const open = () => createPersistentEngine({ dataDir: `idb://${name}`, owns: `test:idb://${name}` })
+  const first = await open()
+  await first.exec('CREATE TABLE people (id int); INSERT INTO people VALUES (1)')
+  let isOpen = false
+  const second = open().then(engine => {
+    isOpen = true
+    return engine
+  })
+  await first.query('INSERT INTO people VALUES (2)')
+  expect(isOpen).toBe(false)
+  await first.close()
+  expect((await (await second).query('SELECT id FROM people')).rows).toEqual([{ id: 1 }, { id: 2 }])
+  await (await second).close()
+})
+
+test('runs in UTC, and in memory when no store is named', async () => {
+  const engine = await createPersistentEngine({})
+  expect((await engine.query('SHOW timezone')).rows).toEqual([{ TimeZone: 'UTC' }])
   await engine.close()
-  const t2 = performance.now()
-  const again = await createPersistentEngine({ dataDir })
-  console.log('warm', performance.now() - t2)
-  expect((await again.query("SELECT count(*)::int FROM people WHERE name = 'x'")).rows).toEqual([{ count: 5 }])
 })

@@ -2,12 +2,12 @@ import { createHash, randomBytes } from 'node:crypto'
 import { PGlite } from '@electric-sql/pglite'
 import * as fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createMemoryFileStore } from '../testing/memory-file-store.ts'
 import { readNewDatabase } from '../testing/open-test-engine.ts'
 import { type DatabaseFiles, mountDatabaseFiles } from './database-files.ts'
 import { createMemoryStorage } from './memory-storage.ts'
-import { assembleFiles } from './file-store.ts'
-import { pieceKey, type StoredPaths, takeSave } from './save.ts'
-import type { SavedEntry } from './saved-store.ts'
+import { assembleFiles, type FileStore } from './file-store.ts'
+import { type StoredPaths, takeSave } from './save.ts'
 
 /** Its files are those of a real runtime. */
 let engine: PGlite
@@ -59,22 +59,9 @@ const readAll = (root: string) =>
     return `${bytes.length} ${createHash('md5').update(bytes).digest('hex')}`
   })
 
-/** The page's storage takes and gives copies. */
-const copy = ({ contents, ...entry }: SavedEntry): SavedEntry =>
-  contents ? { ...entry, contents: contents instanceof Blob ? contents : contents.slice() } : entry
-
-function store(saved: Map<string, SavedEntry>, { removals, entries }: ReturnType<typeof takeSave>) {
-  for (const { path, hasPieces } of removals) {
-    saved.delete(path)
-    if (hasPieces) for (const key of saved.keys()) if (key.startsWith(pieceKey(path, ''))) saved.delete(key)
-  }
-  for (const [key, entry] of entries) saved.set(key, copy(entry))
-}
-
-async function open(saved: Map<string, SavedEntry>) {
+async function open(store: FileStore) {
   const { root, files } = mount()
-  const entries = [...saved].sort(([a], [b]) => (a < b ? -1 : 1))
-  const stored = await assembleFiles(entries.map(([key, entry]) => [key, copy(entry)]))
+  const stored = await assembleFiles(await store.read())
   for (const file of stored.files) files.add(file)
   return { root, files, storedPaths: stored.storedPaths }
 }
@@ -82,10 +69,10 @@ async function open(saved: Map<string, SavedEntry>) {
 test('whatever happens to files, the store opens as they were when they were last saved', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(fc.array(change, { maxLength: 15 }), { maxLength: 3 }), async lives => {
-      const saved = new Map<string, SavedEntry>()
+      const store = createMemoryFileStore()
       let expected: ReturnType<typeof readAll> = PATHS.map(() => null)
       for (const changes of lives) {
-        const life: { root: string; files: DatabaseFiles; storedPaths: StoredPaths } = await open(saved)
+        const life: { root: string; files: DatabaseFiles; storedPaths: StoredPaths } = await open(store)
         expect(readAll(life.root)).toEqual(expected)
         if (!engine.Module.FS.analyzePath(`${life.root}/folder`).exists) engine.Module.FS.mkdir(`${life.root}/folder`)
         for (const change of changes) {
@@ -96,13 +83,13 @@ test('whatever happens to files, the store opens as they were when they were las
           const save = takeSave(life.files, life.storedPaths)
           if (change[0] === 'save that fails') save.giveBack()
           else {
-            store(saved, save)
+            await store.write(save)
             life.storedPaths = save.stored
             expected = readAll(life.root)
           }
         }
       }
-      expect(readAll((await open(saved)).root)).toEqual(expected)
+      expect(readAll((await open(store)).root)).toEqual(expected)
     }),
     { numRuns: 60 },
   )
