@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest'
+import type { SnoozeTarget } from '../../shell/snooze-target.ts'
+import type { CommandIntent } from './command-intent.ts'
+import { dispatchIntent } from './dispatch-intent.ts'
+
+const UNTIL = new Date('2026-03-10T09:00:00Z')
+const MAIL: SnoozeTarget = { entityType: 'email', entityId: 'm', sourceTitle: 'Hello', sourcePreview: null }
+
+/** What was called and said, in order. */
+async function run(
+  intent: CommandIntent,
+  { target = null, works = true }: { target?: SnoozeTarget | null; works?: boolean } = {},
+) {
+  const calls: unknown[][] = []
+  const note =
+    (name: string) =>
+    (...values: unknown[]) =>
+      void calls.push([name, ...values])
+  const act =
+    (name: string) =>
+    async (...values: unknown[]) => {
+      calls.push([name, ...values])
+      return works
+    }
+  dispatchIntent(intent, {
+    router: { push: note('push'), replace: note('replace') },
+    closePalette: note('close'),
+    openMode: note('mode'),
+    snoozeTarget: target,
+    actions: {
+      mail: act('mail'),
+      snoozeMail: act('snoozeMail'),
+      createSnooze: act('createSnooze'),
+      rescheduleSnooze: act('rescheduleSnooze'),
+    },
+    notify: { success: note('success'), error: note('error') },
+  })
+  await vi.waitFor(() => {})
+  return calls
+}
+
+test('a section opens once the palette has closed', async () => {
+  expect(await run({ kind: 'navigate', to: '/dashboard/feed' })).toEqual([['close'], ['push', '/dashboard/feed']])
+  expect(await run({ kind: 'open-mode', mode: 'snooze' })).toEqual([['mode', 'snooze']])
+})
+
+test('a mail that could not be archived is told of', async () => {
+  const archive: CommandIntent = { kind: 'local-mutation', op: 'mail.archive', input: { messageId: 'm' } }
+  expect(await run(archive)).toEqual([['close'], ['mail', 'mail.archive', 'm']])
+  expect((await run(archive, { works: false })).at(-1)).toEqual(['error', 'Could not archive this mail. Try again.'])
+})
+
+test('what is snoozed decides how', async () => {
+  const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: 'x'.repeat(3000) }
+  const contextText = 'x'.repeat(2000)
+  expect(await run(snooze, { target: MAIL })).toEqual([
+    ['close'],
+    ['snoozeMail', { messageId: 'm', until: UNTIL, contextText }],
+    ['success', 'Snoozed.'],
+  ])
+  expect(await run(snooze, { target: { ...MAIL, existingSnoozeId: 's' } })).toEqual([
+    ['close'],
+    ['rescheduleSnooze', 's', UNTIL],
+  ])
+  expect(await run(snooze, { target: { ...MAIL, entityType: 'task' }, works: false })).toEqual([
+    ['close'],
+    ['createSnooze', { entityType: 'task', entityId: 'm', snoozeUntil: UNTIL, contextText, sourceTitle: 'Hello' }],
+    ['error', 'Could not snooze this. Try again.'],
+  ])
+})

@@ -1,0 +1,56 @@
+import type { CommandContext, CommandSelection } from '@zenqo/command-kit/command.ts'
+import { expect, test } from 'vitest'
+import type { PaletteProvider } from '../intents/command-intent.ts'
+import { actionsProvider, scoreFor } from './actions.ts'
+import { askQiroProvider } from './ask-qiro.ts'
+import { navigateProvider } from './navigate.ts'
+import { snoozeProvider } from './snooze.ts'
+import { systemProvider } from './system.ts'
+
+async function ask(provider: PaletteProvider, query: string, selection: CommandSelection | null = null) {
+  const context: CommandContext<never> = {
+    route: '/dashboard/home',
+    workspaceId: 'w',
+    mode: 'global',
+    db: null,
+    selection,
+    mentionCompanies: false,
+  }
+  const items = await provider.query(query, context, new AbortController().signal)
+  return items.map(({ title, score }) => [title, score])
+}
+
+test('actions fit what is selected', async () => {
+  expect(await ask(actionsProvider, '')).toEqual([['Compose', 0.5]])
+  expect(await ask(actionsProvider, 'arch', { kind: 'thread', id: 'm' })).toEqual([['Archive thread', 0.95]])
+  expect(await ask(actionsProvider, 'note', { kind: 'contact', id: 'c' })).toEqual([['Add a note', 0.85]])
+  const archive = { title: 'Archive thread', keywords: ['archive', 'done'] }
+  const scores = ['archive thread', 'arch', 'thr', 'do', 'ive', 'one', 'xyz'].map(query => scoreFor(archive, query))
+  expect(scores).toEqual([1, 0.95, 0.85, 0.75, 0.5, 0.4, 0])
+})
+
+test('sections are found by name and by what they hold', async () => {
+  expect(await ask(navigateProvider, ' ')).toHaveLength(6)
+  expect(await ask(navigateProvider, 'Inb')).toEqual([['Inbox', 0.85]])
+  expect(await ask(navigateProvider, 'to')).toEqual([
+    ['Home', 0.5],
+    ['Reminders', 0.5],
+  ])
+})
+
+test('system commands wait until someone asks for them', async () => {
+  expect(await ask(systemProvider, ' ')).toEqual([])
+  expect(await ask(systemProvider, 'logout')).toEqual([['Sign out', 0.5]])
+})
+
+test('the assistant gets the words that were typed', async () => {
+  const [item] = await askQiroProvider.query('  hello ', {} as never, new AbortController().signal)
+  expect(item).toMatchObject({ subtitle: '“hello”', intent: { kind: 'ask-qiro', query: 'hello' } })
+})
+
+test('a typed time leads the quick ones', async () => {
+  const mail = { kind: 'message', id: 'm', meta: { mailSnooze: true } } as const
+  const found = await ask(snoozeProvider, 'next tuesday at 9am', mail)
+  expect(found[0]).toEqual([expect.stringMatching(/^\w+.* at 9:00 AM$/), 0.99])
+  expect(found.map(([title]) => title)).toContain('Next month')
+})

@@ -1,0 +1,56 @@
+import { detectTemporals } from '../../times/detect-temporals.ts'
+import { buildMailQuickTimes, buildQuickTimes, fmtDayTime } from '../../times/quick-times.ts'
+import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.ts'
+
+const DETECTED_GROUP = 'Detected time'
+const QUICK_GROUP = 'Quick times'
+const MOST_DETECTED = 3
+
+/** Offers times: those that stand in what was typed, and those that people often choose. */
+export const snoozeProvider: PaletteProvider = {
+  id: 'snooze',
+  label: QUICK_GROUP,
+  priority: 50,
+  modes: ['snooze'],
+  async query(text, { selection }, signal) {
+    const now = new Date()
+    const query = text.trim()
+    const detected = query ? await findTimes(query, now) : []
+    if (signal.aborted) return []
+    const quickTimes = selection?.meta?.['mailSnooze'] ? buildMailQuickTimes(now) : buildQuickTimes(now)
+    const common = { providerId: 'snooze', icon: 'Clock' }
+    const intentFor = (until: Date) => ({
+      kind: 'snooze-select' as const,
+      until,
+      ...(query && { contextText: query }),
+    })
+    return [
+      ...detected.map(({ at, label, raw }, place): PaletteCommand => ({
+        ...common,
+        id: `snooze:detected:${place}`,
+        title: label,
+        subtitle: `Matched "${raw.text}"`,
+        group: DETECTED_GROUP,
+        score: 0.99 - place * 0.01,
+        hint: fmtDayTime(at, now),
+        intent: intentFor(at),
+      })),
+      ...quickTimes.map(({ id, label, hint, at }, place): PaletteCommand => ({
+        ...common,
+        id,
+        title: label,
+        group: QUICK_GROUP,
+        score: 0.6 - place * 0.05,
+        hint,
+        intent: intentFor(at),
+      })),
+    ]
+  },
+}
+
+async function findTimes(query: string, now: Date) {
+  const found = await detectTemporals(query, { now })
+  return found
+    .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
+    .slice(0, MOST_DETECTED)
+}
