@@ -87,7 +87,7 @@ test.each([
   [{ path: 'https://evil.example/api/x' }, 400, 'bad path'],
   [null, 400, 'bad path'],
   [{ path: '/api/x', body: new Uint8Array(32 * 1024 * 1024 + 1) }, 413, 'payload too large'],
-])('%o is refused', async (request, status, text) => {
+])('refused request %#', async (request, status, text) => {
   const { session, page } = start()
   const response = await call(page, request)
   expect(response).toMatchObject({ url: '', ok: false, status, contentType: 'text/plain', headers: {} })
