@@ -88,9 +88,21 @@ export async function saveCoverage(
   )
 }
 
-/** The table has to be read anew: what the mirror holds of it is not followed any more. */
+/** More than these are not read again by themselves. */
+const MOST_SLICES = 1000
+
+/**
+ * The table has to be read anew: what the mirror holds of it is not followed any more. Of very many slices only those
+ * that were read last stay known; whoever needs another asks for it.
+ */
 export async function forgetProgress(transaction: SqlRunner, key: string) {
   await transaction.query('DELETE FROM _sync_streams WHERE table_name = $1', [key])
   await transaction.query('DELETE FROM _sync_snapshots WHERE table_name = $1', [key])
+  await transaction.query(
+    `DELETE FROM _sync_coverage WHERE ctid = ANY (ARRAY(
+       SELECT ctid FROM _sync_coverage WHERE table_name = $1 ORDER BY ctid DESC OFFSET ${MOST_SLICES}
+     ))`,
+    [key],
+  )
   await transaction.query('UPDATE _sync_coverage SET fresh = false WHERE table_name = $1 AND fresh', [key])
 }

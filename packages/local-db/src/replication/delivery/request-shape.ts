@@ -1,3 +1,4 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
 import { isAboutAccess } from '../../engine/admission/access-problem.ts'
 import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
 import type { AdmissionSource } from '../../engine/admission/request-admission.ts'
@@ -16,18 +17,24 @@ export interface ShapeSource extends AdmissionSource {
   fence: AdmissionFence
 }
 
+/** Longer than the server lets anybody wait for changes. A connection can die without a word, as in sleep. */
+const TIME_LIMIT_MS = 60_000
+
 /**
  * Sends a request of a table's stream under the window's lease, which the answer renews. What it throws is tried again
  * later.
  */
 export async function requestShape(source: ShapeSource, table: string, url: string, init: RequestInit) {
-  const { fence } = source
+  const { fence, time = systemTime } = source
   const stamp = fence.capture()
+  const timeLimit = new AbortController()
+  const timer = time.after(TIME_LIMIT_MS, () => timeLimit.abort(new Error('The server took too long to answer')))
   const { response, requestedAt } = await requestWithAdmission(source, url, {
     ...init,
+    signal: init.signal ? AbortSignal.any([init.signal, timeLimit.signal]) : timeLimit.signal,
     credentials: 'same-origin',
     cache: 'no-store',
-  })
+  }).finally(() => timer.cancel())
   // A refusal with a code has retired the fence by now.
   fence.assert(stamp)
   const { status } = response

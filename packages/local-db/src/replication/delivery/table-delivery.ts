@@ -12,6 +12,11 @@ import { type ConnectionContext, openTableConnection, type TableConnection } fro
 const FIRST_RESTART_MS = 1000
 const LONGEST_RESTART_MS = 60_000
 
+/** Why a page can't be finished that was begun before the mirror lost its place. */
+class ExpiredError extends Error {
+  override name = 'ExpiredError'
+}
+
 export type TableState = 'connecting' | 'current' | 'offline'
 
 export interface TableDeliveryOptions extends ConnectionContext {
@@ -74,7 +79,7 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
   function lose() {
     if (isLost) return fail(new Error('The server forgets every position'))
     isLost = true
-    connection?.end(new Error('Acquired range expired before completion'))
+    connection?.end(new ExpiredError('Acquired range expired before completion'))
     const forgotten = commits.add(table, async transaction => {
       await forgetProgress(transaction, key)
       return false
@@ -106,9 +111,16 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
   return {
     start,
     async snapshot(acquisition, complete) {
-      await start()
-      if (!connection) throw new Error('Delivery stream is unavailable')
-      return readSlice(connection, options, acquisition, complete)
+      for (;;) {
+        await start()
+        if (!connection) throw new Error('Delivery stream is unavailable')
+        try {
+          return await readSlice(connection, options, acquisition, complete)
+        } catch (error) {
+          // It was nobody's fault: the page is read again from the new place on.
+          if (!(error instanceof ExpiredError)) throw error
+        }
+      }
     },
     reconnect() {
       if (isOver) return

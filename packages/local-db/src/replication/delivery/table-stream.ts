@@ -65,18 +65,19 @@ export function openTableStream(options: TableStreamOptions): TableStream {
     if (!signal.aborted && searchParams.get('offset') === '-1') onLost()
     // It would go on asking for a slice for ever.
     if (signal.aborted) return new Response(null, { status: 400 })
-    const response = await (searchParams.has('subset__limit')
-      ? requestPage(address, init)
-      : options.request(address, init))
+    const isPage = searchParams.has('subset__limit')
+    const response = await (isPage ? requestPage(address, init) : options.request(address, init).then(readWhole))
     // Of a void position that it learns of with a slice, the client doesn't tell either.
     if (response.status === 409) onLost()
-    return withoutCursor(response)
+    return response
   }
 
   async function requestPage(address: string, init: RequestInit) {
     const leave = await section.enter()
     try {
-      const response = await options.request(address, { ...init, signal })
+      const response = await readWhole(await options.request(address, { ...init, signal }))
+      // Without this the client may ask for what follows, and nothing does.
+      response.headers.set('electric-snapshot', 'true')
       if (response.ok) leavePage = leave
       else leave()
       return response
@@ -129,9 +130,10 @@ export function openTableStream(options: TableStreamOptions): TableStream {
 
 const isUpToDate = ({ headers }: { headers: { control: string } }) => headers.control === 'up-to-date'
 
-/** By the cursor the client takes an answer for one out of a cache, and keeps quiet about it. */
-function withoutCursor(response: Response) {
-  const headers = new Headers(response.headers)
-  headers.set('electric-cursor', '')
-  return new Response(response.body, { status: response.status, headers })
+/** The client asks again when an answer doesn't come, but not when it breaks off. */
+async function readWhole({ status, headers, body }: Response): Promise<Response> {
+  const response = new Response(body && (await new Response(body).arrayBuffer()), { status, headers })
+  // By this it takes an answer for one out of a cache, and keeps quiet about it.
+  response.headers.set('electric-cursor', '')
+  return response
 }

@@ -2,6 +2,7 @@ import { asError } from '../../engine/as-error.ts'
 import { parseAcquisition } from '../slices/acquisition.ts'
 import { tableOfKey, workspacePrefix } from '../table-key.ts'
 import { findHeldPage, type Leader } from './acquire-page.ts'
+import { coveredTables } from './covered-tables.ts'
 import { failRequest, finishRequest, QUEUE_HEADS_SQL, type QueuedRequest } from './served-requests.ts'
 
 const TABLES_AT_ONCE = 2
@@ -14,7 +15,7 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
   const { db, delivery, signal } = leader
   const prefix = workspacePrefix(db.admission.admission.workspaceId)
   await clearOldRefusals(leader, prefix)
-  await followKnownTables(leader, prefix)
+  for (const table of await coveredTables(leader)) void delivery.start(table).catch(() => {})
 
   let heads: QueuedRequest[] = []
   const busy = new Set<string>()
@@ -72,29 +73,15 @@ async function clearOldRefusals({ db }: Leader, prefix: string) {
   )
 }
 
-async function followKnownTables({ db, delivery, logger }: Leader, prefix: string) {
-  const { rows } = await db.query<{ table_name: string }>(
-    'SELECT DISTINCT table_name FROM _sync_coverage WHERE starts_with(table_name, $1)',
-    [prefix],
-  )
-  for (const { table_name } of rows) {
-    try {
-      void delivery.start(tableOfKey(table_name)).catch(() => {})
-    } catch (error) {
-      logger.warn('sync.shapes.unknown-coverage', { table: table_name, error: asError(error).message })
-    }
-  }
-}
-
 /** Makes a request one that was just made. */
 const ASKED_AGAIN = `requested_at = greatest(clock_timestamp(), requested_at + interval '1 microsecond')`
 
-/** Has requests served anew: all that wait or have failed. */
-export async function retryAcquisitionRequests({ db }: Pick<Leader, 'db'>) {
+/** Has requests served anew that have failed. */
+export async function retryAcquisitionRequests({ db }: Leader) {
   await db.replayableTransaction(transaction =>
     transaction.exec(
       `UPDATE _sync_requests SET error = NULL, ${ASKED_AGAIN}
-       WHERE starts_with(table_name, $1) AND starts_with(error, 'Shape unavailable:') IS NOT TRUE`,
+       WHERE starts_with(table_name, $1) AND NOT starts_with(error, 'Shape unavailable:')`,
       [workspacePrefix(db.admission.admission.workspaceId)],
     ),
   )

@@ -1,0 +1,61 @@
+import { asError } from '../../engine/as-error.ts'
+import type { StructuredLogger } from '../../engine/logging/logger.ts'
+import { LOCAL_MIRROR_VERSION } from '../../mirror/mirror-release.ts'
+import type { AdmittedDb } from '../admitted-db.ts'
+
+export interface MirrorAwareLeaderOptions {
+  db: AdmittedDb
+  logger: StructuredLogger
+  signal: AbortSignal
+  /** The newest mirror that this client understands. Default: its own. */
+  supportedMirrorVersion?: number
+  /** The leading window's work. It ends soon after the signal aborts. */
+  runCycle: (signal: AbortSignal) => Promise<void>
+}
+
+/** Runs the work, and again after another window has rebuilt the mirror; a newer client's mirror ends it. */
+export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
+  const { db, logger, signal, supportedMirrorVersion = LOCAL_MIRROR_VERSION, runCycle } = options
+  const workspace = db.admission.admission.workspaceId
+  const ending = new AbortController()
+  let cycle = new AbortController()
+  let latest: number | null = null
+
+  function observe(rows: { mirror_version: number }[]) {
+    const mirrorVersion = rows[0]?.mirror_version
+    if (mirrorVersion === undefined || (latest !== null && mirrorVersion <= latest)) return
+    if (mirrorVersion > supportedMirrorVersion) {
+      logger.warn('sync.engine.mirror.newer-client-required', { workspace, mirrorVersion, supportedMirrorVersion })
+      ending.abort()
+    } else if (latest !== null) {
+      logger.info('sync.engine.mirror.bootstrap-invalidated', { workspace, mirrorVersion })
+      cycle.abort()
+    }
+    latest = mirrorVersion
+  }
+  function fail(error: Error) {
+    if (signal.aborted || ending.signal.aborted) return
+    logger.error('sync.engine.mirror.observation-failed', error, { workspace })
+    ending.abort()
+  }
+
+  const watch = await db.live.query<{ mirror_version: number }>(
+    'SELECT mirror_version FROM _schema_version WHERE id = 1',
+    [],
+    observe,
+    fail,
+  )
+  try {
+    const over = AbortSignal.any([signal, ending.signal])
+    while (!over.aborted) {
+      cycle = new AbortController()
+      await runCycle(AbortSignal.any([over, cycle.signal]))
+      if (!cycle.signal.aborted) return
+    }
+  } finally {
+    ending.abort()
+    await watch
+      .unsubscribe()
+      .catch(error => logger.warn('sync.engine.watch-left-open', { error: asError(error).message }))
+  }
+}
