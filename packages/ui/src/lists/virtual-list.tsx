@@ -10,6 +10,7 @@ import {
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
+import { ListMotionContext } from './list-motion.ts'
 
 /** What a list shows. Every length is in pixels. */
 export interface ListView {
@@ -26,7 +27,7 @@ export interface ListView {
 export interface ScrollToItem {
   /** Default: "start". */
   align?: 'start' | 'center' | 'end'
-  /** How far to scroll past that place. Default: 0. */
+  /** How far an item at the start is scrolled past the edge. Default: 0. */
   relative?: number
   /** Default: "auto". */
   behavior?: 'auto' | 'smooth'
@@ -49,7 +50,7 @@ export interface VirtualListProps {
   overscan?: number
   /** Keeps an item's place and state when others come and go. Default: its index. */
   itemKey?: (index: number) => string | number
-  /** Draws an item. While the function stays the same, drawn items are not drawn again. */
+  /** Draws an item. While this and `itemAttributes` stay the same functions, drawn items are not drawn again. */
   renderItem: (index: number) => ReactNode
   /** More attributes of an item's element, for example to hide one that isn't loaded. */
   itemAttributes?: (index: number) => HTMLAttributes<HTMLDivElement>
@@ -140,27 +141,36 @@ export function VirtualList({
     <div ref={own} className={cn(scrollParent === undefined && 'overflow-y-auto', className)}>
       <div ref={headerBox}>{header}</div>
       <div ref={list.containerRef} role="list" aria-label={ariaLabel} className="relative">
-        {list.getVirtualItems().map(({ key, index }) => (
-          <div
-            key={key}
-            ref={list.measureElement}
-            data-index={index}
-            role="listitem"
-            aria-posinset={index + 1}
-            aria-setsize={count}
-            {...itemAttributes?.(index)}
-            className="absolute inset-x-0 [contain:layout_style]"
-          >
-            <Item index={index} render={renderItem} />
-          </div>
-        ))}
+        <ListMotionContext value={list.isScrolling}>
+          {list.getVirtualItems().map(({ key, index }) => (
+            <Item key={key} measure={list.measureElement} {...{ index, count, renderItem, itemAttributes }} />
+          ))}
+        </ListMotionContext>
       </div>
       {footer}
     </div>
   )
 }
 
-const Item = memo(({ index, render }: { index: number; render: (index: number) => ReactNode }) => render(index))
+interface ItemProps extends Pick<VirtualListProps, 'count' | 'renderItem'> {
+  index: number
+  measure: (element: HTMLDivElement | null) => void
+  itemAttributes: VirtualListProps['itemAttributes'] | undefined
+}
+
+const Item = memo(({ index, count, measure, renderItem, itemAttributes }: ItemProps) => (
+  <div
+    ref={measure}
+    data-index={index}
+    role="listitem"
+    aria-posinset={index + 1}
+    aria-setsize={count}
+    {...itemAttributes?.(index)}
+    className="absolute inset-x-0 [contain:layout_style]"
+  >
+    {renderItem(index)}
+  </div>
+))
 
 function viewOf(list: ReactVirtualizer<HTMLElement, HTMLDivElement>): ListView | null {
   const drawn = list.getVirtualItems()

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
+import { useIsSettled } from '../lists/list-motion.ts'
 import { cn } from '../styles/class-names.ts'
 
 export interface RowActionSlotProps extends ComponentProps<'div'> {
@@ -6,29 +7,35 @@ export interface RowActionSlotProps extends ComponentProps<'div'> {
   resting?: ReactNode
 }
 
-/** The end of a row: its resting content gives way to its actions while the person is at the row. */
-export const RowActionSlot = ({ resting, className, children, ...attributes }: RowActionSlotProps) => (
-  <div
-    data-row-action-slot=""
-    className={cn('grid min-w-22 shrink-0 items-center justify-items-end *:col-start-1 *:row-start-1', className)}
-    {...attributes}
-  >
+/**
+ * The end of a row: its resting content gives way to its actions while the person is at the row. Rows that a long
+ * list draws while it moves get their actions when it stands still.
+ */
+export function RowActionSlot({ resting, className, children, ...attributes }: RowActionSlotProps) {
+  const isSettled = useIsSettled()
+  return (
     <div
-      data-row-resting=""
-      className={cn(
-        children !== undefined &&
-          'transition-opacity group-focus-within/row:opacity-0 group-hover/row:opacity-0 touch:opacity-0',
-      )}
+      data-row-action-slot=""
+      className={cn('grid min-w-22 shrink-0 items-center justify-items-end *:col-start-1 *:row-start-1', className)}
+      {...attributes}
     >
-      {resting}
-    </div>
-    {children !== undefined && (
       <div
-        data-row-actions=""
-        className="pointer-events-none flex items-center opacity-0 transition-opacity group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
+        data-row-resting=""
+        className={cn(
+          children !== undefined &&
+            'transition-opacity group-focus-within/row:opacity-0 group-hover/row:opacity-0 touch:opacity-0',
+        )}
       >
-        {children}
+        {resting}
       </div>
-    )}
-  </div>
-)
+      {children !== undefined && (
+        <div
+          data-row-actions=""
+          className="pointer-events-none flex items-center opacity-0 transition-opacity group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
+        >
+          {isSettled && children}
+        </div>
+      )}
+    </div>
+  )
+}
