@@ -12,11 +12,15 @@ const INITDB = ['--wal-segsize=1', '--no-data-checksums']
 const SETTINGS = [
   // The backend clears this much memory at every start, and files are in memory anyway.
   'shared_buffers=8MB',
+  'max_connections=10',
+  'max_wal_senders=0',
+  'max_locks_per_transaction=512',
   'min_wal_size=2MB',
   'wal_recycle=off',
   'wal_init_zero=off',
   // A save writes whole pages or nothing.
   'full_page_writes=off',
+  "default_text_search_config='pg_catalog.english'",
 ]
 
 /** Makes it, unless what it is made from is still the same. */
@@ -53,8 +57,11 @@ async function createDatabase() {
   await engine.exec("UPDATE pg_database SET datistemplate = false WHERE datname LIKE 'template%'")
   await engine.exec('DROP DATABASE template0')
   await engine.exec('DROP DATABASE template1')
-  await engine.exec('VACUUM FULL')
-  await engine.exec('VACUUM FREEZE ANALYZE')
+  // Remarks on the system's own objects.
+  await engine.exec('DELETE FROM pg_description')
+  await engine.exec('VACUUM (FULL, FREEZE, ANALYZE)')
+  // So that little of the log is left.
+  await engine.exec('SELECT pg_switch_wal()')
   await engine.exec('CHECKPOINT')
   const { FS } = engine.Module
   await engine.close()
@@ -74,12 +81,16 @@ async function createDatabase() {
   }
 }
 
-/** As `storage/new-database.ts` of the engine unpacks it. */
+/** As `storage/new-database.ts` of the engine unpacks it. Zeros at the end of a file are left out. */
 function pack(/** @type {Entry[]} */ entries) {
-  const list = Buffer.from(JSON.stringify(entries.map(({ path, mode, contents }) => [path, mode, contents?.length])))
+  const files = entries.map(({ path, mode, contents }) => {
+    const length = (contents?.findLastIndex(byte => byte !== 0) ?? -1) + 1
+    return { listed: [path, mode, contents?.length, contents && length], bytes: contents?.subarray(0, length) }
+  })
+  const list = Buffer.from(JSON.stringify(files.map(({ listed }) => listed)))
   const listLength = Buffer.alloc(4)
   listLength.writeUInt32BE(list.length)
-  return Buffer.concat([listLength, list, ...entries.flatMap(({ contents }) => contents ?? [])])
+  return Buffer.concat([listLength, list, ...files.flatMap(({ bytes }) => bytes ?? [])])
 }
 
 if (process.argv[1] === import.meta.filename) await makeNewDatabase()

@@ -27,9 +27,7 @@ export function storedFile(contents: Uint8Array<ArrayBuffer> | Blob): FileConten
   const file: FileContents = { ...newFile(), remade: false }
   if (contents instanceof Blob) return { ...file, size: contents.size, stored: contents }
   for (let at = 0; at < contents.length; at += PIECE_BYTES) {
-    const piece = contents.subarray(at, at + PIECE_BYTES)
-    const isLast = at + PIECE_BYTES >= contents.length
-    if (isLast || piece.some(byte => byte !== 0)) overlayPiece(file, at / PIECE_BYTES, piece)
+    overlayPiece(file, at / PIECE_BYTES, contents.subarray(at, at + PIECE_BYTES))
   }
   return file
 }

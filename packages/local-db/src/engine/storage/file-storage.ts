@@ -1,8 +1,8 @@
 import { PGlite } from '@electric-sql/pglite'
 import { EmscriptenBuiltinFilesystem } from '@electric-sql/pglite/basefs'
-import { type DatabaseFiles, mountDatabaseFiles, type Runtime } from './database-files.ts'
+import { type DatabaseFiles, mountDatabaseFiles, type Runtime, type SavedFile } from './database-files.ts'
 import type { EngineStorage } from './engine-storage.ts'
-import { storedFile } from './file-contents.ts'
+import { resize, storedFile } from './file-contents.ts'
 import { assembleFiles, type FileStore, type StoredFiles } from './file-store.ts'
 import type { DirectoryEntry } from './new-database.ts'
 import { type StoredPaths, takeSave } from './save.ts'
@@ -77,10 +77,12 @@ async function readBeginning(
 ): Promise<StoredFiles & { isNew: boolean }> {
   const saved = await assembleFiles(await store.read())
   if (saved.files.length > 0) return { ...saved, isNew: false }
-  const files = (await newDirectory()).map(({ contents, ...entry }) => ({
-    ...entry,
-    modifiedAt: Date.now(),
-    ...(contents && { file: storedFile(contents) }),
-  }))
+  const files = (await newDirectory()).map(({ path, mode, contents, size = 0 }): SavedFile => {
+    const modifiedAt = Date.now()
+    if (!contents) return { path, mode, modifiedAt }
+    const file = storedFile(contents)
+    resize(file, size)
+    return { path, mode, modifiedAt, file }
+  })
   return { files, storedPaths: new Map(), isNew: true }
 }

@@ -8,10 +8,12 @@ export function createMemoryStorage(newDirectory?: () => Promise<DirectoryEntry[
     override async initialSyncFs() {
       const { FS } = this.pg!.Module
       FS.mkdirTree(PGlite.paths.PGDATA)
-      for (const { path, mode, contents } of (await newDirectory?.()) ?? []) {
+      for (const { path, mode, contents, size = 0 } of (await newDirectory?.()) ?? []) {
         const place = PGlite.paths.PGDATA + path
-        if (contents) FS.writeFile(place, contents)
-        else FS.mkdirTree(place)
+        if (contents) {
+          FS.writeFile(place, contents)
+          FS.truncate(place, size)
+        } else FS.mkdirTree(place)
         FS.chmod(place, mode)
       }
     }

@@ -4,24 +4,25 @@ export interface DirectoryEntry {
   path: string
   /** POSIX mode with its type bits. */
   mode: number
-  /** Directories have none. */
+  /** Directories have none. What `size` says beyond them are zeros. */
   contents?: Uint8Array<ArrayBuffer>
+  size?: number
 }
 
 /**
- * Reads the new database that the build ships, compressed: the length of a list, the list as JSON (path, mode, and a
- * file's length), and then the bytes of all files in its order.
+ * Reads the new database that the build ships, compressed: the length of a list, the list as JSON (path, mode, and
+ * for a file its size and how much of that follows), and then the bytes of all files in its order.
  */
 export async function unpackNewDatabase(shipped: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<DirectoryEntry[]> {
   const bytes = await new Response(shipped.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
   const listEnd = 4 + new DataView(bytes).getUint32(0)
-  const list: [path: string, mode: number, length: number | null][] = JSON.parse(
+  const list: [path: string, mode: number, size: number | null, length: number | null][] = JSON.parse(
     new TextDecoder().decode(bytes.slice(4, listEnd)),
   )
   let at = listEnd
-  return list.map(([path, mode, length]) => {
-    if (length === null) return { path, mode }
+  return list.map(([path, mode, size, length]) => {
+    if (size === null || length === null) return { path, mode }
     at += length
-    return { path, mode, contents: new Uint8Array(bytes, at - length, length) }
+    return { path, mode, size, contents: new Uint8Array(bytes, at - length, length) }
   })
 }
