@@ -3,6 +3,7 @@ import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section
 import { generateServerSchema } from '@zenqo/local-db/schema/server-schema.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { JOURNAL_SQL } from '../operations/journal.ts'
 import { insertRows } from '../sample/insert-rows.ts'
 import { createSampleData, type SampleOptions } from '../sample/sample-data.ts'
 import { CAPTURE_SQL, takeChanges } from './captured-changes.ts'
@@ -39,7 +40,7 @@ export async function openServerDatabase(sample: Partial<SampleOptions> = {}): P
   }
 }
 
-const SCHEMA_SQL = [...generateServerSchema(), CAPTURE_SQL].join('\n')
+const SCHEMA_SQL = [...generateServerSchema(), CAPTURE_SQL, JOURNAL_SQL].join('\n')
 const DAY_MS = 86_400_000
 
 /** A small sample is filled in anew, so that its times lie around now. A large one takes minutes and is kept for a day. */

@@ -2,10 +2,13 @@ import { live } from '@zenqo/local-db/engine/live/live-extension.ts'
 import { createPersistentEngine } from '@zenqo/local-db/engine/storage/persistent-engine.ts'
 import { createTestMirror } from '@zenqo/local-db/replication/testing/create-test-mirror.ts'
 import type { LocalDbValue } from '@zenqo/local-db/window/local-db-value.ts'
+import { type ComponentType, Fragment, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { onTestFinished } from 'vitest'
 import { createTestDashboard } from './create-test-dashboard.tsx'
+
+type Surroundings = ComponentType<{ children: ReactNode }>
 
 /** A dashboard over a new local database in memory, whose lease the test holds. */
 export async function openTestPage() {
@@ -27,8 +30,8 @@ export async function openTestPage() {
       publish({ ...open })
     },
 
-    /** Evaluates a hook as a view does, until the test is finished. */
-    use<Props, Result>(hook: (props: Props) => Result, props: Props) {
+    /** Evaluates a hook as a view does, until the test is finished. `Around`: what else the view is in. */
+    use<Props, Result>(hook: (props: Props) => Result, props: Props, Around: Surroundings = Fragment) {
       const root = createRoot(document.createElement('div'))
       onTestFinished(() => root.unmount())
       const results: Result[] = []
@@ -40,13 +43,16 @@ export async function openTestPage() {
         flushSync(() =>
           root.render(
             <Dashboard>
-              <View given={given} />
+              <Around>
+                <View given={given} />
+              </Around>
             </Dashboard>,
           ),
         )
       show(props)
       return {
         show,
+        end: () => root.unmount(),
         /** Of every evaluation. */
         results,
         get result() {

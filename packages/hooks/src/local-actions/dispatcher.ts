@@ -1,0 +1,24 @@
+import type { LocalActions } from '@zenqo/local-db/outbox/local-actions.ts'
+import type { LocalMutationDescriptor } from '@zenqo/local-db/outbox/local-mutation.ts'
+import { useCallback } from 'react'
+import { invokeDescriptor } from './invoke-descriptor.ts'
+import { useLocalActions } from './use-local-actions.ts'
+
+type Choose<Input, Value> = (actions: LocalActions) => LocalMutationDescriptor<Input, Value>
+
+/**
+ * Makes the hook by which screens make one change. What that answers stays the same function as long as the database is
+ * open. `inputOf`: the change's input from what the screen says.
+ */
+export const dispatcher = <Args extends unknown[], Input, Value>(
+  choose: Choose<Input, Value>,
+  inputOf: (...args: Args) => NoInfer<Input>,
+) =>
+  function useDispatch() {
+    const actions = useLocalActions()
+    return useCallback((...args: Args) => invokeDescriptor(actions && choose(actions), inputOf(...args)), [actions])
+  }
+
+/** For screens that have the input as it is. */
+export const plainDispatcher = <Input, Value>(choose: Choose<Input, Value>) =>
+  dispatcher(choose, (input: Input) => input)

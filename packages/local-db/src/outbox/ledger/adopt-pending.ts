@@ -1,0 +1,42 @@
+import { asError } from '../../engine/as-error.ts'
+import type { StructuredLogger } from '../../engine/logging/logger.ts'
+import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import { findOperation } from '../operations/catalogue.ts'
+import type { LocalMutationContext } from '../operations/operation.ts'
+import { ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
+import { captureOutboxIntent } from './capture-intent.ts'
+
+/** Takes in the changes of an earlier client, which didn't note what they touch. */
+export async function adoptPendingOutbox(db: AdmittedDb, logger: StructuredLogger) {
+  const { userId, workspaceId } = db.admission.admission
+  const scope = { userId, workspaceId }
+  await db.transaction(async transaction => {
+    // It also left behind what it noted of settled ones.
+    await transaction.exec('DELETE FROM _outbox_submissions WHERE operation_id NOT IN (SELECT id FROM _outbox)')
+    const { rows } = await transaction.query<OutboxOp>(
+      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox
+       WHERE workspace_id = $1 AND ${ORDERED_SQL} AND id NOT IN (SELECT operation_id FROM _outbox_submissions)
+       ORDER BY id`,
+      [workspaceId],
+    )
+    for (const op of rows) {
+      const context = { ...scope, localDb: transaction, intentCreatedAt: op.createdAt, delivered: null }
+      await captureOutboxIntent(transaction, op, scope, await pendingIntentTargets(context, op, logger))
+    }
+  })
+}
+
+/** Those of a change that nobody understands any more are left to the server, and so is the change. */
+async function pendingIntentTargets(
+  context: LocalMutationContext,
+  { op, payload }: OutboxOp,
+  logger: StructuredLogger,
+) {
+  try {
+    const operation = findOperation(op)
+    return operation ? await operation.targets(operation.schema.parse(payload), context) : []
+  } catch (error) {
+    logger.warn('outbox.adoption-failed', { op, error: asError(error).message })
+    return []
+  }
+}

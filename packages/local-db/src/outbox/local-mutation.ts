@@ -1,0 +1,67 @@
+import { err, ok, type Result } from '@zenqo/contracts/result.ts'
+import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { AdmissionFailure } from '../engine/admission/admission-fence.ts'
+import type { StructuredLogger } from '../engine/logging/logger.ts'
+import type { AdmittedDb } from '../replication/admitted-db.ts'
+import type { BroadcastBus } from '../replication/broadcast-bus.ts'
+import { captureOutboxIntent } from './ledger/capture-intent.ts'
+import { LocalActionError, notReady } from './operations/local-action-error.ts'
+import type { LocalMutationContext, Operation } from './operations/operation.ts'
+import { enqueueOp } from './queue/enqueue-op.ts'
+import { makeOp } from './queue/outbox-op.ts'
+
+const NOT_SAVED = 'This change could not be saved on this device. Try again.'
+
+/** An operation as a screen can carry it out. */
+export interface LocalMutationDescriptor<Input = unknown, Value = unknown> {
+  name: string
+  /** Resolves once the change shows in the mirror and is sure to be sent. Never fails. */
+  invoke(input: Input): Promise<Result<Value, LocalActionError>>
+}
+
+export interface LocalMutationDeps {
+  db: AdmittedDb
+  bus: BroadcastBus
+  logger: StructuredLogger
+  /** Nothing more is changed once it aborts. */
+  signal?: AbortSignal
+  time?: Time
+}
+
+/** Makes changes in the mirror and queues them for the server, both or neither. */
+export const createLocalMutationFactory =
+  ({ db, bus, logger, signal, time = systemTime }: LocalMutationDeps) =>
+  <Input, Payload, Value>(operation: Operation<Input, Payload, Value>): LocalMutationDescriptor<Input, Value> => ({
+    name: operation.name,
+    async invoke(input) {
+      const { name, schema } = operation
+      if (signal?.aborted) return err(notReady())
+      const payload = schema.safeParse(input)
+      if (!payload.success)
+        return err(new LocalActionError('VALIDATION', payload.error.issues[0]?.message ?? NOT_SAVED))
+      try {
+        const value = await db.transaction(async transaction => {
+          const { userId, workspaceId } = db.admission.admission
+          const intentCreatedAt = time.now()
+          const scope = { userId, workspaceId }
+          const context: LocalMutationContext = { ...scope, localDb: transaction, intentCreatedAt, delivered: null }
+          const { outboxPayload, value } = await operation.apply(context, payload.data)
+          const targets = await operation.targets(outboxPayload, context)
+          const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
+          await captureOutboxIntent(transaction, await enqueueOp(transaction, made), scope, targets)
+          return value
+        })
+        bus.publish({ kind: 'outbox-enqueued' })
+        bus.publish({ kind: 'mutation', table: name.slice(0, name.indexOf('.')), ids: [] })
+        return ok(value)
+      } catch (error) {
+        if (error instanceof AdmissionFailure) return err(notReady())
+        if (error instanceof LocalActionError) {
+          logger.warn('localMutation.err', { action: name, code: error.code })
+          return err(error)
+        }
+        logger.error('localMutation.threw', error, { action: name })
+        return err(new LocalActionError('INTERNAL', NOT_SAVED, { cause: error }))
+      }
+    },
+  })

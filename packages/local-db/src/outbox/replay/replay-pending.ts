@@ -1,0 +1,93 @@
+import type { AccountScope } from '../../engine/admission/account-scope.ts'
+import { asError } from '../../engine/as-error.ts'
+import type { LocalDbTransaction } from '../../engine/local-db.ts'
+import type { StructuredLogger } from '../../engine/logging/logger.ts'
+import { protectRows } from '../../replication/rows/protect-rows.ts'
+import { tableKey } from '../../replication/table-key.ts'
+import { findOperation } from '../operations/catalogue.ts'
+import type { DeliveredRows, LocalMutationContext } from '../operations/operation.ts'
+import { ORDERED_SQL } from '../queue/outbox-op.ts'
+
+/** Changes that are about every row of a table, whichever there are. */
+const ABOUT_WHOLE_TABLES: Readonly<Record<string, string>> = {
+  'mail.emptyTrash': 'mailbox_messages',
+  'feed.markAllRead': 'feed_events',
+}
+
+/**
+ * Makes waiting changes again over delivered rows: those that touch one of them, and all later ones that share a row with
+ * these. A change that can't be made again is left out, and keeps nothing else from being written.
+ */
+export async function replayPendingIntents(
+  transaction: LocalDbTransaction,
+  delivered: DeliveredRows,
+  { userId, workspaceId, logger }: AccountScope & { logger: StructuredLogger },
+) {
+  if (!(await isAnyTouched(transaction, delivered, workspaceId))) return
+  for (const intent of await readDue(transaction, delivered, workspaceId)) {
+    const context = { userId, workspaceId, localDb: transaction, intentCreatedAt: intent.created_at, delivered }
+    await transaction.exec('SAVEPOINT replay')
+    try {
+      await replayLocalIntent(context, intent)
+    } catch (error) {
+      await transaction.exec('ROLLBACK TO replay')
+      logger.warn('outbox.replay-failed', { op: intent.op, error: asError(error).message })
+    }
+    await transaction.exec('RELEASE replay')
+  }
+}
+
+async function replayLocalIntent(context: LocalMutationContext, { id, op, payload, touched }: Intent) {
+  const operation = findOperation(op)
+  if (!operation) throw new Error(`Pending ${op} requires its domain reconciliation`)
+  const input = operation.schema.parse(payload)
+  await operation.apply(context, input)
+  // By now it can be about more rows than when the user made it.
+  const more = (await operation.targets(input, context)).filter(row => !touched.includes(nameOf(row, context)))
+  if (more.length > 0) await protectRows(context.localDb, more, id, context)
+}
+
+/** Nearly always nothing waits, and this is all there is to do. */
+async function isAnyTouched(transaction: LocalDbTransaction, { table, ids }: DeliveredRows, workspaceId: string) {
+  const { rows } = await transaction.query<{ is_touched: boolean }>(
+    `SELECT EXISTS (SELECT FROM _sync_protected_rows WHERE table_name = $1 AND row_id = ANY ($2))
+       OR EXISTS (SELECT FROM _outbox WHERE op = ANY ($3)) AS is_touched`,
+    [tableKey(workspaceId, table), ids, Object.keys(ABOUT_WHOLE_TABLES)],
+  )
+  return rows[0]!.is_touched
+}
+
+/** A change on which the server hasn't decided. */
+interface Intent {
+  id: string
+  op: string
+  payload: unknown
+  created_at: number
+  /** Names of its rows. */
+  touched: string[]
+}
+
+const nameOf = ({ table, id }: { table: string; id: string }, { workspaceId }: { workspaceId: string }) =>
+  `${tableKey(workspaceId, table)} ${id}`
+
+async function readDue(transaction: LocalDbTransaction, { table, ids }: DeliveredRows, workspaceId: string) {
+  const { rows: waiting } = await transaction.query<Omit<Intent, 'payload'>>(
+    `SELECT _outbox.id, op, _outbox.created_at, coalesce(touched, '{}') AS touched
+     FROM _outbox JOIN _outbox_submissions ON operation_id = _outbox.id LEFT JOIN (
+       SELECT operation_id, array_agg(table_name || ' ' || row_id) AS touched FROM _sync_protected_rows GROUP BY 1
+     ) AS protected USING (operation_id)
+     WHERE _outbox.workspace_id = $1 AND ${ORDERED_SQL} AND outcome IS NULL ORDER BY _outbox.id`,
+    [workspaceId],
+  )
+  const changed = new Set(ids.map(id => nameOf({ table, id }, { workspaceId })))
+  const due = waiting.filter(({ op, touched }) => {
+    if (ABOUT_WHOLE_TABLES[op] !== table && !touched.some(name => changed.has(name))) return false
+    for (const name of touched) changed.add(name)
+    return true
+  })
+  const { rows: payloads } = await transaction.query<{ payload: unknown }>(
+    'SELECT payload FROM _outbox WHERE id = ANY ($1) ORDER BY id',
+    [due.map(({ id }) => id)],
+  )
+  return due.map((intent, i): Intent => ({ ...intent, payload: payloads[i]!.payload }))
+}

@@ -1,0 +1,25 @@
+import { ulid } from 'ulid'
+import type { SqlRunner } from '../../engine/sql-runner.ts'
+import type { OutboxOp } from '../queue/outbox-op.ts'
+import type { Rejection } from './send-outcome.ts'
+
+export const CONFLICT_LOG_CAPACITY = 50
+
+/** Keeps a refused change where screens find it, as one of the latest. */
+export async function recordConflict(
+  transaction: Pick<SqlRunner, 'query'>,
+  op: OutboxOp,
+  { recovery = null }: Rejection,
+  now: number,
+) {
+  await transaction.query(
+    `INSERT INTO _conflict_log (id, kind, op, table_name, row_id, ts, dropped_payload)
+     VALUES ($1, 'rejection', $2, $2, $3, $4, $5)`,
+    [ulid(), op.op, op.id, now, JSON.stringify({ op, recovery })],
+  )
+  await transaction.query(
+    `DELETE FROM _conflict_log WHERE id IN (
+       SELECT id FROM _conflict_log ORDER BY ts DESC, id DESC OFFSET ${CONFLICT_LOG_CAPACITY}
+     )`,
+  )
+}

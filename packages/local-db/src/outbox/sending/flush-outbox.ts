@@ -1,0 +1,126 @@
+import { backoffMs } from '@zenqo/contracts/backoff.ts'
+import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
+import type { StructuredLogger } from '../../engine/logging/logger.ts'
+import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
+import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
+import type { DeliveryWake } from '../../replication/leading/delivery-wake.ts'
+import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
+import { settleOutboxIntent } from '../ledger/settle-intent.ts'
+import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
+import { recordConflict } from './conflict-log.ts'
+import { postpone } from './postpone.ts'
+import type { SendOutcome, Verdict } from './send-outcome.ts'
+
+/** Finds by itself what no event has told of. */
+const IDLE_INTERVAL_MS = 1500
+
+export interface FlusherOptions {
+  db: AdmittedDb
+  /** Hands a change to the server. Gives up with the signal. */
+  send: (op: OutboxOp, signal: AbortSignal) => Promise<SendOutcome>
+  /** Tells of new changes, from all windows. */
+  bus: Pick<BroadcastBus, 'subscribe'>
+  wake: DeliveryWake
+  logger: StructuredLogger
+  time?: Time
+}
+
+/**
+ * Sends the workspace's changes one after another, in the order in which they were made; feedback goes its own way. Ends
+ * with the signal, or when the server takes nothing more from this client.
+ */
+export async function flushOutbox(
+  options: FlusherOptions,
+  delivery: Pick<ShapeDelivery, 'snapshot'>,
+  stopSignal: AbortSignal,
+): Promise<'blocked' | 'interrupted'> {
+  const { db, send, bus, wake, logger, time = systemTime } = options
+  const { workspaceId } = db.admission.admission
+  const ending = new AbortController()
+  const signal = AbortSignal.any([stopSignal, ending.signal])
+  /** Aborts when it may be worth to look again. */
+  let news = new AbortController()
+  /** Nobody has to wait for a server that may be there again. */
+  let isImpatient = true
+
+  function lookAgain() {
+    news.abort()
+    news = new AbortController()
+  }
+  const pause = (delayMs: number, until = news.signal) =>
+    sleep(time, delayMs, AbortSignal.any([signal, until])).catch(() => {})
+
+  async function flush(isOrdered: boolean) {
+    const { signal: isOutdated } = news
+    const { rows } = await db.query<OutboxOp>(
+      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? ORDERED_SQL : FEEDBACK_SQL}
+       ORDER BY id LIMIT 1`,
+      [workspaceId],
+    )
+    const [op] = rows
+    if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
+    const waitMs = op.nextRetryAt - time.now()
+    if (waitMs > 0 && !(isOrdered && isImpatient)) return pause(Math.min(waitMs, IDLE_INTERVAL_MS), isOutdated)
+    if (isOrdered) isImpatient = false
+    await sendNow(op, isOrdered)
+  }
+
+  async function sendNow(op: OutboxOp, isOrdered: boolean) {
+    const outcome = await send(op, signal)
+    if (signal.aborted) return
+    if (outcome.kind === 'success' || outcome.kind === 'rejected') return settle(op, outcome, isOrdered)
+    if (outcome.kind === 'transient') {
+      logger.warn('outbox.transient', { opId: op.id, op: op.op, attempts: op.attempts + 1, message: outcome.message })
+      return postpone(db, op, outcome, time.now())
+    }
+    const { kind: _, ...reason } = outcome
+    logger.warn('outbox.schema-blocked', { opId: op.id, op: op.op, ...reason })
+    ending.abort()
+  }
+
+  async function settle(op: OutboxOp, verdict: Verdict, isOrdered: boolean) {
+    if (isOrdered) await refreshOutboxTargets(db, delivery, op, verdict)
+    // Should this be lost, the server is asked again and answers the same.
+    await db.replayableTransaction(async transaction => {
+      if (verdict.kind === 'rejected') await recordConflict(transaction, op, verdict, time.now())
+      if (verdict.kind === 'success' && verdict.receipt !== undefined) {
+        await transaction.query(
+          `UPDATE _outbox SET status = 'synced', payload = $2, last_error = NULL, updated_at = $3 WHERE id = $1`,
+          [op.id, JSON.stringify(verdict.receipt), time.now()],
+        )
+      } else await transaction.query('DELETE FROM _outbox WHERE id = $1', [op.id])
+      await settleOutboxIntent(transaction, op)
+    })
+    if (verdict.kind === 'rejected') {
+      logger.warn('outbox.rejected', { opId: op.id, op: op.op, code: verdict.code, message: verdict.message })
+    }
+  }
+
+  async function flushAll(isOrdered: boolean) {
+    let failures = 0
+    while (!signal.aborted) {
+      try {
+        await flush(isOrdered)
+        failures = 0
+      } catch (error) {
+        if (signal.aborted) return
+        failures += 1
+        logger.error('outbox.persist-failed', error, { failures })
+        await pause(backoffMs(failures))
+      }
+    }
+  }
+
+  const stopListening = bus.subscribe(({ kind }) => kind === 'outbox-enqueued' && lookAgain())
+  const stopWaking = wake.onWake(() => {
+    isImpatient = true
+    lookAgain()
+  })
+  await Promise.all([flushAll(true), flushAll(false)])
+  stopListening()
+  stopWaking()
+  return stopSignal.aborted ? 'interrupted' : 'blocked'
+}
+
+const FEEDBACK_SQL = `status IN ('pending', 'syncing') AND op = '${FEEDBACK_OPERATION}'`

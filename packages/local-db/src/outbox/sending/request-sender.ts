@@ -1,0 +1,61 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { isAboutAccess } from '../../engine/admission/access-problem.ts'
+import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
+import type { AdmissionSource } from '../../engine/admission/request-admission.ts'
+import { requestWithAdmission } from '../../engine/admission/request-with-admission.ts'
+import { asError } from '../../engine/as-error.ts'
+import { REPLICATION_SCHEMA_EPOCH } from '../../schema/replication-registry.ts'
+import type { OutboxOp } from '../queue/outbox-op.ts'
+import { classifyAnswer } from './classify-answer.ts'
+import type { SendOutcome } from './send-outcome.ts'
+
+const TIME_LIMIT_MS = 30_000
+/** A large draft takes its time: one more second for every 50 KB. */
+const TIME_LIMIT_MS_PER_CHARACTER = 1000 / 50_000
+
+export interface RequestSource extends AdmissionSource {
+  fence: AdmissionFence
+}
+
+/** Posts a change to the server, in the name of the account that made it. */
+export async function sendRequest(source: RequestSource, op: OutboxOp, signal: AbortSignal): Promise<SendOutcome> {
+  const { fence, origin, time = systemTime } = source
+  const { userId, workspaceId } = fence.admission
+  const body = JSON.stringify({ payload: op.payload, workspaceId: op.workspaceId })
+  const limit = new AbortController()
+  const timer = time.after(TIME_LIMIT_MS + body.length * TIME_LIMIT_MS_PER_CHARACTER, () =>
+    limit.abort(new Error('The server took too long to answer')),
+  )
+  try {
+    const stamp = fence.capture()
+    if (op.workspaceId !== workspaceId) throw new Error('The change belongs to another workspace')
+    const { response } = await requestWithAdmission(source, `${origin}/api/sync/${encodeURIComponent(op.op)}`, {
+      method: 'POST',
+      credentials: 'same-origin',
+      headers: {
+        'content-type': 'application/json',
+        'accept-schema-version': String(REPLICATION_SCHEMA_EPOCH),
+        'x-correlation-id': op.id,
+        'x-idempotency-key': op.idempotencyKey,
+      },
+      body,
+      signal: AbortSignal.any([signal, limit.signal]),
+    })
+    const answer = { status: response.status, body: parse(await response.text()) }
+    fence.assert(stamp)
+    if (isAboutAccess(answer.body)) return { kind: 'transient', message: `access of ${userId} was refused` }
+    return classifyAnswer(answer)
+  } catch (error) {
+    return { kind: 'transient', message: asError(error).message || 'network error' }
+  } finally {
+    timer.cancel()
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
