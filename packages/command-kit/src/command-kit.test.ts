@@ -34,7 +34,7 @@ async function ask(
   providers: CommandProvider[],
   options: { mode?: CommandContext['mode']; signal?: AbortSignal } = {},
 ) {
-  const registry = createCommandRegistry()
+  const registry = createCommandRegistry<CommandProvider>()
   for (const each of providers) registry.register(each)
   const ctx = { ...CONTEXT, mode: options.mode ?? 'global' }
   return pick({ registry, query: 'x', ctx, signal: options.signal ?? new AbortController().signal })
@@ -104,7 +104,7 @@ test('nobody gets the answer to a question that was taken back', async () => {
 })
 
 test('an id belongs to one provider until that leaves', () => {
-  const registry = createCommandRegistry()
+  const registry = createCommandRegistry<CommandProvider>()
   let changes = 0
   registry.subscribe(() => changes++)
   const leave = registry.register(provider('people', 1, []))

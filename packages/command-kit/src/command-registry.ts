@@ -1,7 +1,5 @@
-import type { CommandProvider } from './command.ts'
-
 /** The providers that the palette asks. `subscribe` and `getSnapshot` are those of an external store of React. */
-export interface CommandRegistry<Provider extends CommandProvider = CommandProvider> {
+export interface CommandRegistry<Provider extends { id: string }> {
   /** Answers the way to take the provider out again. Raises when its id is taken. */
   register(provider: Provider): () => void
   subscribe(listener: () => void): () => void
@@ -11,7 +9,7 @@ export interface CommandRegistry<Provider extends CommandProvider = CommandProvi
   ids(): string[]
 }
 
-export function createCommandRegistry<Provider extends CommandProvider = CommandProvider>(): CommandRegistry<Provider> {
+export function createCommandRegistry<Provider extends { id: string }>(): CommandRegistry<Provider> {
   let providers: readonly Provider[] = []
   const listeners = new Set<{ changed: () => void }>()
   const change = (next: readonly Provider[]) => {

@@ -15,7 +15,10 @@ export interface ProviderCapability {
   data: readonly { kind: string; source: string; hosts: HostAvailability }[]
   intents: readonly { kind: string; portability: 'portable' | 'web-only'; hosts: HostAvailability }[]
 }
-export interface ProviderBinding<Provider extends CommandProvider = CommandProvider> {
+/** What a list of providers says of each. */
+type Described = Pick<CommandProvider, 'id' | 'label' | 'priority' | 'modes'>
+
+export interface ProviderBinding<Provider extends Described> {
   provider: Provider
   capability: ProviderCapability
 }
@@ -24,7 +27,7 @@ export interface CommandProviderManifest {
   providers: ({ providerId: string; label: string; priority: number; modes: CommandMode[] } & ProviderCapability)[]
 }
 
-export const createCommandProviderCatalog = <Provider extends CommandProvider>(
+export const createCommandProviderCatalog = <Provider extends Described>(
   bindings: readonly ProviderBinding<Provider>[],
 ): { providers: Provider[]; manifest: CommandProviderManifest } => ({
   providers: bindings.map(({ provider }) => provider),

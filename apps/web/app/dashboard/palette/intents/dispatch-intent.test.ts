@@ -53,11 +53,7 @@ test('a mail that could not be archived is told of', async () => {
 test('what is snoozed decides how', async () => {
   const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: 'x'.repeat(3000) }
   const contextText = 'x'.repeat(2000)
-  expect(await run(snooze, { target: MAIL })).toEqual([
-    ['close'],
-    ['snoozeMail', { messageId: 'm', until: UNTIL, contextText }],
-    ['success', 'Snoozed.'],
-  ])
+  expect(await run(snooze, { target: MAIL })).toEqual([['close'], ['snoozeMail', 'm', UNTIL], ['success', 'Snoozed.']])
   expect(await run(snooze, { target: { ...MAIL, existingSnoozeId: 's' } })).toEqual([
     ['close'],
     ['rescheduleSnooze', 's', UNTIL],

@@ -10,7 +10,7 @@ import type { CommandIntent, MailOp } from './command-intent.ts'
 /** What the palette can change. Each answers whether it worked. */
 export interface PaletteActions {
   mail(op: MailOp, messageId: string): Promise<boolean>
-  snoozeMail(input: { messageId: string; until: Date; contextText?: string }): Promise<boolean>
+  snoozeMail(messageId: string, until: Date): Promise<boolean>
   createSnooze(input: Omit<z.input<typeof SnoozeCreateSchema>, 'id'>): Promise<boolean>
   rescheduleSnooze(id: string, until: Date): Promise<boolean>
 }
@@ -84,7 +84,7 @@ async function snooze(
   const isMail = target.entityType === 'email' && !target.existingSnoozeId
   let worked: boolean
   if (target.existingSnoozeId) worked = await actions.rescheduleSnooze(target.existingSnoozeId, until)
-  else if (isMail) worked = await actions.snoozeMail({ messageId: target.entityId, until, ...context })
+  else if (isMail) worked = await actions.snoozeMail(target.entityId, until)
   else {
     worked = await actions.createSnooze({
       entityType: target.entityType,

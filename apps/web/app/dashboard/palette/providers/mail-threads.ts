@@ -1,0 +1,27 @@
+import { labels, snippetText, str } from '@zenqo/local-db/display/read-fields.ts'
+import { createEntityProvider } from './entity-provider.ts'
+import { shorten } from './shorten.ts'
+
+const NO_SUBJECT = '(no subject)'
+const MOST_PARTICIPANTS = 3
+
+export const threadsProvider = createEntityProvider({
+  id: 'threads',
+  label: 'Threads',
+  priority: 70,
+  index: 'threads',
+  limit: 6,
+  sql: `SELECT id, subject_normalized, snippet, participants
+        FROM mail_threads
+        WHERE workspace_id = $1 AND id = ANY($2::uuid[]) AND NOT archived`,
+  toItem(row) {
+    const snippet = shorten(snippetText(str(row, 'snippet')) ?? '')
+    const subtitle = snippet || labels(row, 'participants').slice(0, MOST_PARTICIPANTS).join(', ')
+    return {
+      title: str(row, 'subject_normalized')?.trim() || NO_SUBJECT,
+      ...(subtitle && { subtitle }),
+      icon: 'Inbox01',
+      intent: { kind: 'navigate', to: `/dashboard/inbox?thread=${String(row['id'])}` },
+    }
+  },
+})

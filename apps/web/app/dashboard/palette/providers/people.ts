@@ -1,0 +1,64 @@
+import { companyDisplay } from '@zenqo/local-db/display/company.ts'
+import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
+import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { createEntityProvider } from './entity-provider.ts'
+
+const COPY = {
+  noName: '(no name)',
+  noCompany: '(unnamed company)',
+  contacts: (count: number) => `${count} contact${count === 1 ? '' : 's'}`,
+}
+
+export const peopleProvider = createEntityProvider({
+  id: 'people',
+  label: 'People',
+  priority: 80,
+  modes: ['global', 'mention'],
+  index: 'people',
+  limit: 8,
+  sql: `SELECT id, full_name, first_name, current_company_name, current_title, headline, photo_url
+        FROM contacts
+        WHERE workspace_id = $1 AND id = ANY($2::uuid[]) AND NOT is_archived AND NOT is_self`,
+  toItem(row, isMention) {
+    const { id, fullName, photoUrl, currentTitle, currentCompanyName, headline } = contactDisplay(row)
+    const title = fullName.trim() || COPY.noName
+    const position = [currentTitle, currentCompanyName].map(text => text?.trim()).filter(Boolean)
+    const subtitle = position.join(' @ ') || headline?.trim()
+    return {
+      title,
+      ...(subtitle && { subtitle }),
+      avatar: { src: photoUrl, initials: personInitials(fullName, 'first and last') || '?' },
+      intent: isMention
+        ? { kind: 'mention-select', contactId: id, fullName: title, photoUrl }
+        : { kind: 'navigate', to: `/dashboard/profile/${id}` },
+    }
+  },
+})
+
+export const companiesProvider = createEntityProvider({
+  id: 'companies',
+  label: 'Companies',
+  priority: 75,
+  modes: ['global', 'mention'],
+  isActive: ({ mode, mentionCompanies }) => mode !== 'mention' || mentionCompanies,
+  index: 'companies',
+  limit: 6,
+  sql: `SELECT id, global_company_id, company_name, logo_url, industry, contact_count
+        FROM user_companies
+        WHERE workspace_id = $1 AND id = ANY($2::uuid[])`,
+  toItem(row, isMention) {
+    const { globalCompanyId, companyName, logoUrl, industry, contactCount } = companyDisplay(row)
+    const name = companyName.trim()
+    if (isMention && !name) return null
+    const facts = [industry?.trim(), contactCount > 0 && COPY.contacts(contactCount)]
+    const subtitle = facts.filter(Boolean).join(' · ')
+    return {
+      title: name || COPY.noCompany,
+      ...(subtitle && { subtitle }),
+      avatar: { src: logoUrl, initials: personInitials(name) || '?' },
+      intent: isMention
+        ? { kind: 'mention-select', entity: 'company', contactId: globalCompanyId, fullName: name, photoUrl: logoUrl }
+        : { kind: 'navigate', to: `/dashboard/companies/${globalCompanyId}` },
+    }
+  },
+})

@@ -1,0 +1,7 @@
+const LONGEST = 90
+
+/** One line that fits under a title. */
+export function shorten(text: string): string {
+  const line = text.trim().replace(/\s+/g, ' ')
+  return line.length > LONGEST ? `${line.slice(0, LONGEST - 1)}…` : line
+}

@@ -1,0 +1,132 @@
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+
+/** A table of the mirror, as it is searched. */
+export interface Searched<Entry> {
+  table: string
+  /** SQL of what `read` takes, beside `id`. */
+  columns: string
+  /** Null for a row that is never found. Texts are in lower case. */
+  read(row: Row): Entry | null
+  /** Every text in which a match can be. */
+  texts(entry: Entry): string[]
+  /** What matches and how well, best first. */
+  rules(query: string): readonly Rule<Entry>[]
+  /** Which of two equal matches comes first. */
+  compare(a: Entry, b: Entry): number
+}
+export type Rule<Entry> = readonly [score: number, matches: (entry: Entry) => boolean]
+
+export interface Match {
+  id: string
+  score: number
+}
+
+interface Item<Entry> {
+  id: string
+  text: string
+  entry: Entry
+}
+
+/** How many rows are read at a time, so that others get at the database in between. */
+const ROWS_A_READ = 10_000
+
+/**
+ * Keeps the searched texts of a table in memory: looking through a hundred thousand rows at each key would take the
+ * database too long.
+ */
+export interface SearchIndex {
+  /** Reads what was written since the last time. */
+  refresh(): Promise<void>
+  find(query: string, limit: number): Match[]
+}
+
+export function createSearchIndex<Entry>(
+  db: Pick<LocalDb, 'query'>,
+  workspaceId: string,
+  searched: Searched<Entry>,
+): SearchIndex {
+  let items = new Map<string, Item<Entry>>()
+  /** Every transaction below this number is in the index. */
+  let known = 0
+  let refreshing: Promise<void> | null = null
+  /** The rows that matched the last query. A longer one can only match some of them. */
+  let last: { query: string; items: Item<Entry>[] } | null = null
+
+  async function refresh() {
+    const { rows } = await db.query<{ next: string }>('SELECT pg_snapshot_xmin(pg_current_snapshot())::text AS next')
+    const next = Number(rows[0]?.next)
+    if (next === known) return
+    // The database lost its last transactions in a crash, and counts anew.
+    if (next < known) {
+      items = new Map()
+      known = 0
+    }
+    for await (const row of known === 0 ? everyRow() : newerRows()) put(row)
+    known = next
+    last = null
+  }
+
+  const selected = `SELECT id, ${searched.columns} FROM ${searched.table} WHERE workspace_id = $1`
+
+  async function* everyRow() {
+    for (let after: string | null = null; ;) {
+      const { rows }: { rows: Row[] } = await db.query(
+        `${selected} AND ($2::uuid IS NULL OR id > $2) ORDER BY id LIMIT ${ROWS_A_READ}`,
+        [workspaceId, after],
+      )
+      yield* rows
+      if (rows.length < ROWS_A_READ) return
+      after = String(rows.at(-1)!['id'])
+    }
+  }
+
+  async function* newerRows() {
+    yield* (await db.query(`${selected} AND xmin::text::bigint >= $2`, [workspaceId, known])).rows
+  }
+
+  function put(row: Row) {
+    const id = String(row['id'])
+    const entry = searched.read(row)
+    if (entry) items.set(id, { id, entry, text: searched.texts(entry).join('\n') })
+    else items.delete(id)
+  }
+
+  return {
+    refresh() {
+      refreshing ??= refresh().finally(() => {
+        refreshing = null
+      })
+      return refreshing
+    },
+    find(query, limit) {
+      const candidates = last && query.startsWith(last.query) ? last.items : items.values()
+      const matching: Item<Entry>[] = []
+      for (const item of candidates) if (item.text.includes(query)) matching.push(item)
+      last = { query, items: matching }
+      return best(matching, searched.rules(query), searched.compare, limit)
+    },
+  }
+}
+
+function best<Entry>(
+  items: readonly Item<Entry>[],
+  rules: readonly Rule<Entry>[],
+  compare: (a: Entry, b: Entry) => number,
+  limit: number,
+): Match[] {
+  const found: (Item<Entry> & { score: number })[] = []
+  for (const item of items) {
+    const worst = found.length === limit ? found.at(-1)! : null
+    // Most rows match no better than what is found already, and need no look at the weaker rules.
+    const score = rules.find(([value, matches]) => value < (worst?.score ?? 0) || matches(item.entry))?.[0] ?? 0
+    if (score === 0 || (worst && score < worst.score)) continue
+    const isBefore = (other: (typeof found)[number]) =>
+      score > other.score || (score === other.score && compare(item.entry, other.entry) < 0)
+    if (worst && !isBefore(worst)) continue
+    const place = found.findIndex(isBefore)
+    found.splice(place === -1 ? found.length : place, 0, { ...item, score })
+    if (found.length > limit) found.pop()
+  }
+  return found.map(({ id, score }) => ({ id, score }))
+}

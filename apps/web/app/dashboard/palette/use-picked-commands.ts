@@ -1,0 +1,45 @@
+import type { CommandContext } from '@zenqo/command-kit/command.ts'
+import { type CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
+import { pick } from '@zenqo/command-kit/pick-commands.ts'
+import type { CommandGroup } from '@zenqo/command-kit/rank-commands.ts'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
+import { useEffect, useMemo, useState } from 'react'
+import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
+import { isInScope, type SearchScope } from './view/search-scopes.ts'
+
+/** The same record as long as nobody asks anything else. */
+export interface Question {
+  query: string
+  scope: SearchScope
+  context: CommandContext<AdmittedDb>
+}
+export interface Answer {
+  question: Question | null
+  groups: readonly CommandGroup<CommandIntent>[]
+}
+
+const NOTHING_YET: Answer = { question: null, groups: [] }
+/** Enough that other providers can't take the room of those in the scope. */
+const ROOM_FOR_A_SCOPE = 100
+
+/** The last answer that came; it may be that to an earlier question. With another `revision` the question is asked anew. */
+export function usePickedCommands(
+  registry: CommandRegistry<PaletteProvider>,
+  question: Question,
+  revision: number,
+): Answer {
+  const [answer, setAnswer] = useState(NOTHING_YET)
+  const asked = useMemo(() => ({ question, revision }), [question, revision])
+  useEffect(() => {
+    const { question } = asked
+    const { query, scope, context: ctx } = question
+    const asking = new AbortController()
+    const { signal } = asking
+    const room = scope === 'all' ? {} : { maxTotalItems: ROOM_FOR_A_SCOPE }
+    void pick({ registry, query, ctx, signal, ...room }).then(({ groups, aborted }) => {
+      if (!aborted) setAnswer({ question, groups: groups.filter(({ providerId }) => isInScope(providerId, scope)) })
+    })
+    return () => asking.abort()
+  }, [registry, asked])
+  return answer
+}
