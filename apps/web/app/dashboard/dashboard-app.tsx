@@ -1,15 +1,19 @@
-import { useLayoutEffect } from 'react'
-import { useAdmission } from '../start/admission/admission-state.ts'
-import { useAppStartup } from '../start/startup-session.tsx'
+import { LocalRouterProvider } from './navigation/router-provider.tsx'
+import { DashboardClientShell } from './shell/dashboard-client-shell.tsx'
+import { DashboardFrame } from './shell/dashboard-frame.tsx'
+import { DesktopWindowActions } from './shell/desktop-window-actions.tsx'
+import { RouteOutlet } from './shell/route-outlet.tsx'
+import { openWebsite } from '../start/website.ts'
 
 /** The signed-in application. It is created anew for every user, workspace and session. */
-export default function DashboardApp() {
-  const { context } = useAdmission()
-  const startup = useAppStartup()
-  useLayoutEffect(() => startup?.reveal(), [startup])
-  return (
-    <main className="grid min-h-dvh place-content-center gap-3">
-      <h1 className="type-title-2">{context.email}</h1>
-    </main>
-  )
-}
+const DashboardApp = () => (
+  <LocalRouterProvider defaultPath="/dashboard/home" navigateExternal={openWebsite}>
+    <DashboardClientShell>
+      <DesktopWindowActions />
+      <DashboardFrame>
+        <RouteOutlet />
+      </DashboardFrame>
+    </DashboardClientShell>
+  </LocalRouterProvider>
+)
+export default DashboardApp

@@ -28,13 +28,14 @@ export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) =
 )
 
 export type DropdownMenuContentProps = Styled<ComponentProps<typeof Primitive.Popup>> &
-  Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'anchor'>
+  Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'collisionPadding' | 'anchor'>
 
 export function DropdownMenuContent({
   side,
   align = 'center',
   sideOffset = 4,
   alignOffset,
+  collisionPadding,
   anchor,
   className,
   ...attributes
@@ -42,7 +43,7 @@ export function DropdownMenuContent({
   return (
     <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(useFloatingLayer('toast'))}>
       <Primitive.Positioner
-        {...{ side, align, sideOffset, alignOffset, anchor }}
+        {...{ side, align, sideOffset, alignOffset, collisionPadding, anchor }}
         className="z-(--zenqo-floating-layer)"
       >
         <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />

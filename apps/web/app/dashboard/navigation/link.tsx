@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { useLocalRouter } from './router.ts'
-import { parseHref } from './routing/location.ts'
+import { parseHref } from './location.ts'
 import { isPlainClick } from './routing/plain-click.ts'
 import type { NavigateOptions } from './routing/router.ts'
 

@@ -2,7 +2,7 @@ import { BackPill, type BackPillProps } from '@zenqo/ui/buttons/back-pill.tsx'
 import { useLocalRouter } from './router.ts'
 import { backLabel } from './routing/back-label.ts'
 import { readHistoryEntry } from './routing/history-entry.ts'
-import { isShellPath } from './routing/location.ts'
+import { isShellPath } from './location.ts'
 
 export interface PageBackProps extends Pick<BackPillProps, 'variant' | 'className'> {
   /** The page that this one belongs to. */

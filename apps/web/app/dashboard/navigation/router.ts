@@ -1,5 +1,5 @@
 import { createContext, use, useMemo } from 'react'
-import type { Location } from './routing/location.ts'
+import type { Location } from './location.ts'
 import type { NavigateOptions } from './routing/router.ts'
 
 /** Where a view is, and how it goes elsewhere. */

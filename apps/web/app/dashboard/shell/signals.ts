@@ -6,7 +6,6 @@ import type { SnoozeTarget } from './snooze-target.ts'
 export const OPEN_COMMAND_PALETTE_EVENT = 'zenqo:open-command-palette'
 export const HOME_REST_EVENT = 'zenqo:home-rest'
 export const OPEN_FEEDBACK_EVENT = 'zenqo:open-feedback'
-/** The user has changed what others see of them. */
 export const SELF_IDENTITY_UPDATED_EVENT = 'zenqo:self-identity-updated'
 
 export interface OpenPaletteRequest {
@@ -28,3 +27,6 @@ export const openSnoozePalette = (target: SnoozeTarget): void => openCommandPale
 export const requestHomeRest = (): void => void window.dispatchEvent(new Event(HOME_REST_EVENT))
 
 export const requestFeedback = (): void => void window.dispatchEvent(new Event(OPEN_FEEDBACK_EVENT))
+
+/** To call when what others see of the user has changed. */
+export const announceSelfIdentity = (): void => void window.dispatchEvent(new Event(SELF_IDENTITY_UPDATED_EVENT))

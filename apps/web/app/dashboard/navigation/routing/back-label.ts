@@ -1,4 +1,4 @@
-import { canonicalPath } from './location.ts'
+import { canonicalPath } from '../location.ts'
 
 const LABEL = 'Back'
 

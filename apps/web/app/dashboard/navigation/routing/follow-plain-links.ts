@@ -1,5 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { parseHref } from './location.ts'
+import { parseHref } from '../location.ts'
 import { isPlainClick } from './plain-click.ts'
 
 /** Has the router follow the links that views draw as plain anchors. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { Location } from './location.ts'
+import type { Location } from '../location.ts'
 
 /** What the window's history keeps of a place that the dashboard was at. */
 export type HistoryEntry = z.infer<typeof HistoryEntry>

@@ -1,7 +1,7 @@
 import { keepLatest } from '../route-state/keep-latest.ts'
 import type { RouteSnapshot, RouteStateRegistry } from '../route-state/route-state-registry.ts'
 import type { HistoryEntry } from './history-entry.ts'
-import { type Location, sectionOf } from './location.ts'
+import { type Location, sectionOf } from '../location.ts'
 
 const SNAPSHOT_LIMIT = 64
 const SECTION_LIMIT = 8

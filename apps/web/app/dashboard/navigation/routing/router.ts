@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import type { RouteSnapshot, RouteStateRegistry } from '../route-state/route-state-registry.ts'
 import { createHistoryEntry, type HistoryEntry, readHistoryEntry } from './history-entry.ts'
-import { addressOf, canonicalPath, isShellPath, type Location, parseHref, sectionOf, type Target } from './location.ts'
+import { addressOf, canonicalPath, isShellPath, type Location, parseHref, sectionOf, type Target } from '../location.ts'
 import { createRouteMemory } from './route-memory.ts'
 
 export interface NavigateOptions {

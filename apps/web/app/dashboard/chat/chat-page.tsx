@@ -1,0 +1,8 @@
+import { redirect } from '../navigation/route-control.ts'
+import { useSearchParams } from '../navigation/router.ts'
+import { legacyChatRedirectHref } from './conversation-address.ts'
+
+/** Conversations are on the home screen now. */
+export default function ChatPage(): never {
+  redirect(legacyChatRedirectHref(useSearchParams()))
+}

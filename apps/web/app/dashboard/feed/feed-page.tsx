@@ -1,0 +1,82 @@
+import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { feedEventDisplay } from '@zenqo/local-db/display/feed-event.ts'
+import { str } from '@zenqo/local-db/display/read-fields.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { Time } from '@zenqo/ui/time/time.tsx'
+import { LiveList } from '../lists/live-list.tsx'
+import { GlyphTile } from '../pieces/glyph-tile.tsx'
+import { Page } from '../pieces/page.tsx'
+import { RecordRow } from '../pieces/record-row.tsx'
+import { SearchButton } from '../pieces/search-button.tsx'
+
+const FROM = 'FROM feed_events AS f WHERE f.user_id = $1 AND f.workspace_id = $2 AND f.is_dismissed = false'
+const FEED_SQL = `
+  SELECT f.*, c.full_name AS contact_name, c.photo_url
+  FROM (SELECT * ${FROM} ORDER BY is_pinned DESC, created_at DESC, id LIMIT $3 OFFSET $4) AS f
+  LEFT JOIN contacts AS c ON c.id = f.contact_id
+  ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`
+const FEED_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+
+const EMPTY = {
+  icon: SEMANTIC_ICONS['navigation.feed'],
+  title: 'Nothing new yet',
+  body: 'Changes in your network appear here.',
+}
+
+type FeedItem = NonNullable<ReturnType<typeof readFeedItem>>
+
+function readFeedItem(row: Row) {
+  const event = feedEventDisplay(row)
+  return event && { ...event, contactName: str(row, 'contact_name'), photoUrl: str(row, 'photo_url') }
+}
+
+const renderFeedItem = ({ title, description, contactId, contactName, photoUrl, ...item }: FeedItem) => (
+  <RecordRow
+    leading={
+      contactName !== null ? (
+        <PersonAvatar name={contactName} seed={contactId} src={photoUrl} />
+      ) : item.companyName !== null ? (
+        <CompanyAvatar alt={item.companyName} seed={item.companyId} src={item.companyLogoUrl} />
+      ) : (
+        <GlyphTile icon={SEMANTIC_ICONS['status.announcement']} />
+      )
+    }
+    name={title}
+    line={description ?? wordsOf(item.eventType)}
+    trailing={<Time iso={item.createdAt} mode="relative" />}
+    isNew={!item.isRead}
+    href={
+      contactId
+        ? `/dashboard/profile/${contactId}`
+        : item.companyId
+          ? `/dashboard/companies/${item.companyId}`
+          : undefined
+    }
+  />
+)
+
+/** "Job change" for "job_change". */
+const wordsOf = (eventType: string) => eventType.charAt(0).toUpperCase() + eventType.slice(1).replaceAll('_', ' ')
+
+/** What is new about the people and companies that the user knows. */
+export default function FeedPage() {
+  useIdentityDirectory('contacts')
+  return (
+    <Page title="Feed" trailing={<SearchButton />}>
+      <LiveList
+        ariaLabel="Feed"
+        name="feed.all"
+        sql={FEED_SQL}
+        totalSql={FEED_TOTAL_SQL}
+        acquisitions={tableAcquisitions('feed_events')}
+        read={readFeedItem}
+        renderRow={renderFeedItem}
+        empty={EMPTY}
+      />
+    </Page>
+  )
+}

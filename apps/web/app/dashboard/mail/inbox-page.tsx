@@ -1,0 +1,70 @@
+import { useIdentityAcquisition } from '@zenqo/hooks/records/use-identity-acquisition.ts'
+import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { Time } from '@zenqo/ui/time/time.tsx'
+import { LiveList } from '../lists/live-list.tsx'
+import { RetainedViews } from '../navigation/retained-views.tsx'
+import { useSearchParams } from '../navigation/router.ts'
+import { Page } from '../pieces/page.tsx'
+import { RecordRow } from '../pieces/record-row.tsx'
+import { SearchButton } from '../pieces/search-button.tsx'
+import { OpenMail } from './open-mail.tsx'
+
+const FROM = `
+  FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND folder = 'inbox' AND is_deleted = false`
+const INBOX_SQL = `
+  SELECT * ${FROM} ORDER BY COALESCE(received_at, sent_at) DESC NULLS LAST, id DESC LIMIT $3 OFFSET $4`
+const INBOX_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+
+const INBOX = { kind: 'inbox' } as const
+const ACQUISITIONS = [{ table: 'mailbox_messages', acquisition: INBOX }]
+const COPY = { title: 'Inbox', unknownSender: 'Unknown sender', noSubject: '(no subject)' }
+const EMPTY = {
+  icon: SEMANTIC_ICONS['navigation.inbox'],
+  title: 'Your inbox is empty',
+  body: 'New mail appears here.',
+}
+/** The list, and the mails that were opened last. */
+const KEPT_VIEWS = 3
+
+const renderMail = ({ id, fromName, fromEmail, subject, snippet, receivedAt, isRead }: MailboxMessage) => {
+  const sender = fromName ?? fromEmail ?? COPY.unknownSender
+  return (
+    <RecordRow
+      leading={<PersonAvatar name={sender} seed={fromEmail} />}
+      name={sender}
+      line={[subject ?? COPY.noSubject, snippet].filter(Boolean).join(' — ')}
+      trailing={<Time iso={receivedAt} mode="message" />}
+      isNew={!isRead}
+      href={`/dashboard/inbox?message=${id}`}
+    />
+  )
+}
+
+export default function InboxPage() {
+  const openId = useSearchParams().get('message')
+  return (
+    <RetainedViews activeKey={openId ?? 'list'} securityKey={null} limit={KEPT_VIEWS}>
+      {openId ? <OpenMail id={openId} /> : <MailList />}
+    </RetainedViews>
+  )
+}
+
+function MailList() {
+  useIdentityAcquisition('mailbox_messages', INBOX, true)
+  return (
+    <Page title={COPY.title} trailing={<SearchButton />}>
+      <LiveList
+        ariaLabel={COPY.title}
+        name="inbox.all"
+        sql={INBOX_SQL}
+        totalSql={INBOX_TOTAL_SQL}
+        acquisitions={ACQUISITIONS}
+        read={mailboxMessageDisplay}
+        renderRow={renderMail}
+        empty={EMPTY}
+      />
+    </Page>
+  )
+}

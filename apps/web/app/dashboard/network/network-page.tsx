@@ -1,0 +1,116 @@
+import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { inNetworkSql } from '@zenqo/hooks/records/network.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { type Company, companyDisplay } from '@zenqo/local-db/display/company.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
+import { useState } from 'react'
+import { LiveList } from '../lists/live-list.tsx'
+import { RetainedViews } from '../navigation/retained-views.tsx'
+import { useRouteStateRegistration } from '../navigation/route-state.ts'
+import { useSearchParams } from '../navigation/router.ts'
+import { NO_PEOPLE, readPerson, renderPerson } from '../people/person-rows.tsx'
+import { RecordRow } from '../pieces/record-row.tsx'
+import { SearchButton } from '../pieces/search-button.tsx'
+import { SectionTabs } from '../pieces/section-tabs.tsx'
+import { TopBar } from '../pieces/top-bar.tsx'
+
+const PEOPLE_FROM = `
+  FROM contacts AS c
+  WHERE c.user_id = $1 AND c.workspace_id = $2 AND c.is_archived = false AND c.is_self = false AND ${inNetworkSql('c')}`
+const PEOPLE_SQL = `SELECT c.* ${PEOPLE_FROM} ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name, c.id LIMIT $3 OFFSET $4`
+const PEOPLE_TOTAL_SQL = `SELECT count(*)::int AS total ${PEOPLE_FROM}`
+
+const COMPANIES_FROM = 'FROM user_companies WHERE user_id = $1 AND workspace_id = $2'
+const COMPANIES_SQL = `
+  SELECT * ${COMPANIES_FROM}
+  ORDER BY is_watchlisted DESC, contact_count DESC, company_name NULLS LAST, id LIMIT $3 OFFSET $4`
+const COMPANIES_TOTAL_SQL = `SELECT count(*)::int AS total ${COMPANIES_FROM}`
+
+const TABS = [
+  { id: 'contacts', label: 'People' },
+  { id: 'companies', label: 'Companies' },
+] as const
+type TabId = (typeof TABS)[number]['id']
+
+const NO_COMPANIES = {
+  icon: SEMANTIC_ICONS['status.company'],
+  title: 'No companies yet',
+  body: 'Companies appear automatically as you build your network.',
+}
+
+const readCompany = (row: Row) => {
+  const company = companyDisplay(row)
+  return { ...company, id: company.userCompanyId }
+}
+
+const renderCompany = ({ companyName, globalCompanyId, logoUrl, industry, contactCount }: Company) => (
+  <RecordRow
+    leading={<CompanyAvatar alt={companyName} seed={globalCompanyId} src={logoUrl} />}
+    name={companyName}
+    line={industry}
+    trailing={contactCount === 1 ? '1 person' : `${contactCount} people`}
+    href={`/dashboard/companies/${globalCompanyId}`}
+  />
+)
+
+/** The people whom the user knows, and their companies. */
+export default function NetworkPage() {
+  const query = useSearchParams().get('tab')
+  const [tab, setTab] = useState(() => tabOf(query))
+  useRouteStateRegistration({ key: 'network.active-tab', capture: () => tab, restore: value => setTab(tabOf(value)) })
+  return (
+    <section aria-label="Network" className="flex h-full flex-col">
+      <TopBar>
+        <SectionTabs
+          ariaLabel="Network views"
+          tabs={TABS}
+          activeId={tab}
+          onChange={id => setTab(tabOf(id))}
+          className="flex-1"
+        />
+        <SearchButton />
+      </TopBar>
+      <div role="tabpanel" id={`tabpanel-${tab}`} aria-labelledby={`tab-${tab}`} className="min-h-0 flex-1">
+        <RetainedViews activeKey={tab} securityKey={null}>
+          {tab === 'contacts' ? <People /> : <Companies />}
+        </RetainedViews>
+      </div>
+    </section>
+  )
+}
+
+const tabOf = (value: unknown): TabId => TABS.find(({ id }) => id === value)?.id ?? 'contacts'
+
+function People() {
+  useIdentityDirectory('contacts')
+  return (
+    <LiveList
+      ariaLabel="People"
+      name="network.Contacts"
+      sql={PEOPLE_SQL}
+      totalSql={PEOPLE_TOTAL_SQL}
+      acquisitions={tableAcquisitions('contacts')}
+      read={readPerson}
+      renderRow={renderPerson}
+      empty={NO_PEOPLE}
+    />
+  )
+}
+
+function Companies() {
+  useIdentityDirectory('user_companies')
+  return (
+    <LiveList
+      ariaLabel="Companies"
+      name="network.Companies"
+      sql={COMPANIES_SQL}
+      totalSql={COMPANIES_TOTAL_SQL}
+      acquisitions={tableAcquisitions('user_companies')}
+      read={readCompany}
+      renderRow={renderCompany}
+      empty={NO_COMPANIES}
+    />
+  )
+}

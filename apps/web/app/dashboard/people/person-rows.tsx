@@ -1,0 +1,32 @@
+import { contactDisplay, type Contact } from '@zenqo/local-db/display/contact.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { Time } from '@zenqo/ui/time/time.tsx'
+import { RecordRow } from '../pieces/record-row.tsx'
+
+export const NO_PEOPLE = {
+  icon: SEMANTIC_ICONS['status.people'],
+  title: 'No contacts yet',
+  body: 'People you add from your inbox and LinkedIn appear here.',
+}
+
+export const readPerson = (row: Row): Contact => contactDisplay(row)
+
+export const renderPerson = ({ id, fullName, photoUrl, lastTouchAt, ...person }: Contact) => (
+  <RecordRow
+    leading={<PersonAvatar name={fullName} seed={id} src={photoUrl} />}
+    name={fullName}
+    line={positionOf(person)}
+    trailing={<Time iso={lastTouchAt} mode="relative" />}
+    href={`/dashboard/profile/${id}`}
+  />
+)
+
+/** What somebody does, and where. */
+export const positionOf = ({
+  currentTitle,
+  currentCompanyName,
+  headline,
+}: Pick<Contact, 'currentTitle' | 'currentCompanyName' | 'headline'>): string | null =>
+  [currentTitle, currentCompanyName].filter(Boolean).join(' · ') || headline

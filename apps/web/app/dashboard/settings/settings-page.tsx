@@ -1,0 +1,52 @@
+import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { str } from '@zenqo/local-db/display/read-fields.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { LiveList } from '../lists/live-list.tsx'
+import { GlyphTile } from '../pieces/glyph-tile.tsx'
+import { Page } from '../pieces/page.tsx'
+import { RecordRow } from '../pieces/record-row.tsx'
+
+const FROM = 'FROM provider_connections WHERE user_id = $1 AND workspace_id = $2 AND deactivated_at IS NULL'
+const CONNECTIONS_SQL = `SELECT id, provider, email ${FROM} ORDER BY created_at, id LIMIT $3 OFFSET $4`
+const CONNECTIONS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+
+const COPY = { title: 'Settings', list: 'Connected accounts' }
+const EMPTY = {
+  icon: SEMANTIC_ICONS['action.link'],
+  title: 'No connected accounts',
+  body: 'Mail and calendar accounts that you connect appear here.',
+}
+
+interface Connection {
+  id: string
+  provider: string | null
+  email: string | null
+}
+
+const readConnection = (row: Row): Connection => ({
+  id: String(row['id']),
+  provider: str(row, 'provider'),
+  email: str(row, 'email'),
+})
+
+const renderConnection = ({ provider, email }: Connection) => (
+  <RecordRow leading={<GlyphTile icon={EMPTY.icon} />} name={email ?? provider ?? ''} line={provider} />
+)
+
+const SettingsPage = () => (
+  <Page title={COPY.title}>
+    <LiveList
+      ariaLabel={COPY.list}
+      name="settings.connections"
+      sql={CONNECTIONS_SQL}
+      totalSql={CONNECTIONS_TOTAL_SQL}
+      acquisitions={tableAcquisitions('provider_connections')}
+      read={readConnection}
+      renderRow={renderConnection}
+      empty={EMPTY}
+      header={<h2 className="section-label px-6 pt-4 pb-2">{COPY.list}</h2>}
+    />
+  </Page>
+)
+export default SettingsPage

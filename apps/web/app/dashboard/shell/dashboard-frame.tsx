@@ -1,0 +1,52 @@
+import { Toaster } from '@zenqo/ui/layers/toaster.tsx'
+import { useState, type ReactNode } from 'react'
+import { useAppStartup } from '../../start/startup-session.tsx'
+import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
+import { FrameSidebarContext } from './frame-sidebar.tsx'
+import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
+import { SelfIdentityProvider } from './self-identity.tsx'
+import { tellCollapsed } from './sidebar/collapse-cookie.ts'
+import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
+import { Sidebar } from './sidebar/sidebar.tsx'
+import { AskToastHost } from './slots/assistant.tsx'
+import { ComposeWindowHost } from './slots/compose.tsx'
+import { UnifiedContextPanel } from './slots/context-panel.tsx'
+
+const nothing = () => {}
+
+/** What stands around every page. */
+export function DashboardFrame({ children }: { children: ReactNode }) {
+  const startup = useAppStartup()
+  const [isCollapsed, setCollapsed] = useState(true)
+  function toggleSidebar() {
+    setCollapsed(!isCollapsed)
+    tellCollapsed(!isCollapsed)
+  }
+  const [slot, setSlot] = useState<HTMLElement | null>(null)
+  return (
+    <SelfIdentityProvider>
+      <div className="zenqo-dashboard flex h-dvh bg-shell text-ink-1">
+        <Sidebar collapsed={isCollapsed} />
+        <div className="flex min-w-0 flex-1 gap-2 py-2 pr-2">
+          <div ref={setSlot} data-frame-sidebar-slot="" hidden />
+          <main
+            data-web-route-root=""
+            className="relative min-w-0 flex-1 overflow-hidden rounded-lg border border-hairline bg-canvas"
+          >
+            <PrimaryContentBoundary onReady={startup?.reveal ?? nothing} enabled={startup?.ready === false}>
+              <FrameSidebarContext value={slot}>
+                <DashboardErrorBoundary>{children}</DashboardErrorBoundary>
+              </FrameSidebarContext>
+            </PrimaryContentBoundary>
+          </main>
+          <UnifiedContextPanel />
+        </div>
+        <ComposeWindowHost />
+        <Toaster />
+        <AskToastHost />
+        {/* Last, so that it lies above the places by which the window is moved. */}
+        <SidebarToggle collapsed={isCollapsed} onToggle={toggleSidebar} />
+      </div>
+    </SelfIdentityProvider>
+  )
+}

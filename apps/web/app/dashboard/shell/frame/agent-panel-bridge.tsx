@@ -1,0 +1,60 @@
+import { useEffect, useEffectEvent } from 'react'
+import { isQiroSurfacePath } from '../../chat/conversation-address.ts'
+import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
+import { OPEN_AGENT_PANEL_EVENT, type OpenAgentPanelRequest } from '../agent-panel.ts'
+import { ChordIndicator } from '../keys/chord-indicator.tsx'
+import { useChord } from '../keys/use-chord.ts'
+import { useContextPanelDispatch } from '../slots/context-panel.tsx'
+import { isTypingTarget } from '../typing-target.ts'
+
+const LEADER = 'n'
+const FEED = '/dashboard/feed'
+
+/** Leads from keys, from the address and from whoever asks to a page, or to something in the rail. */
+export function AgentPanelBridge() {
+  const { push, path } = useLocalRouter()
+  const panel = useContextPanelDispatch()
+
+  // The assistant's own pages take the request themselves.
+  const showAgent = (source: string, pending?: string | object) =>
+    isQiroSurfacePath(path) ? undefined : panel.showAgent(source, pending)
+
+  const isLeading = useChord({
+    leader: LEADER,
+    entries: {
+      q: () => showAgent('chord'),
+      h: () => push('/dashboard/home'),
+      i: () => push('/dashboard/inbox'),
+      f: () => push(FEED),
+      n: () => push('/dashboard/network'),
+      t: () => push('/dashboard/reminders'),
+      s: () => push('/dashboard/settings'),
+    },
+  })
+
+  const answer = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) =>
+    showAgent(detail.source ?? 'cmd-k', detail.pendingAction ?? detail.pendingPrompt),
+  )
+  const openSettings = useEffectEvent((event: KeyboardEvent) => {
+    const isShortcut = event.key === ',' && (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey
+    if (!isShortcut || event.defaultPrevented || isTypingTarget(event.target)) return
+    event.preventDefault()
+    push('/dashboard/settings')
+  })
+  useEffect(() => {
+    const ending = new AbortController()
+    const { signal } = ending
+    window.addEventListener(OPEN_AGENT_PANEL_EVENT, event => answer(event as CustomEvent), { signal })
+    window.addEventListener('keydown', event => openSettings(event), { signal })
+    return () => ending.abort()
+  }, [])
+
+  // In the feed, the address names an entry of the feed.
+  const eventId = useSearchParams().get('event')
+  const shownEvent = path === FEED ? null : eventId
+  useEffect(() => {
+    if (shownEvent) panel.showEventDetails(shownEvent)
+  }, [shownEvent, panel])
+
+  return isLeading && <ChordIndicator leader={LEADER} />
+}

@@ -1,0 +1,14 @@
+import type { ReactNode } from 'react'
+import { useLocalRouter } from '../../navigation/router.ts'
+import { ErrorBoundary } from '../error-boundary.tsx'
+import { reportDatabaseError } from '../slots/telemetry.tsx'
+
+/** Keeps a page's failure to that page: with another address, the page there is drawn. */
+export function DashboardErrorBoundary({ children }: { children: ReactNode }) {
+  const { path, search } = useLocalRouter()
+  return (
+    <ErrorBoundary resetKey={path + search} onError={reportDatabaseError}>
+      {children}
+    </ErrorBoundary>
+  )
+}

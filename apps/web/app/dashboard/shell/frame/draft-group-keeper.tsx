@@ -1,0 +1,48 @@
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { useEffect, useRef } from 'react'
+import { usePathname } from '../../navigation/router.ts'
+import { useAgentChatState } from '../slots/assistant.tsx'
+
+const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
+const HAS_MEMBERS_SQL = 'SELECT EXISTS (SELECT FROM contact_list_members WHERE list_id = $1) AS present'
+
+/** Removes the groups that the assistant began and left empty, once the user doesn't look at them any more. */
+export function DraftGroupKeeper() {
+  const { db } = useLocalDb()
+  const { groupFillTurns } = useAgentChatState()
+  const viewed = GROUP_PAGE.exec(usePathname())?.[1]
+  const hasOpened = db !== null
+  const examined = useRef(new Set<string>())
+
+  useEffect(() => {
+    if (hasOpened) discardDraftGroups()
+  }, [hasOpened])
+
+  useEffect(() => {
+    if (!db) return
+    for (const { groupId, turnId, status } of Object.values(groupFillTurns)) {
+      const turn = `${groupId}:${turnId}:${status}`
+      if (status === 'pending' || groupId === viewed || examined.current.has(turn)) continue
+      examined.current.add(turn)
+      void hasMembers(db, groupId).then(present => present || discardDraftGroups(groupId))
+    }
+  }, [db, groupFillTurns, viewed])
+  return null
+}
+
+/** In doubt, a group has some. */
+async function hasMembers(db: LocalDb, groupId: string): Promise<boolean> {
+  try {
+    const { rows } = await db.query<{ present: boolean }>(HAS_MEMBERS_SQL, [groupId])
+    return rows[0]?.present !== false
+  } catch {
+    return true
+  }
+}
+
+/** One, or all that there are. */
+function discardDraftGroups(groupId?: string): void {
+  const query = groupId ? `?${new URLSearchParams({ groupId })}` : ''
+  fetch(`/api/groups/drafts${query}`, { method: 'POST', keepalive: true }).catch(() => {})
+}

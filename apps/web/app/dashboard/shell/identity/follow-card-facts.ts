@@ -1,0 +1,45 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { scopeHeaders } from '../scope-headers.ts'
+import { SELF_IDENTITY_UPDATED_EVENT } from '../signals.ts'
+import { type CardFacts, cardFactsSchema } from './card-facts.ts'
+
+const PROFILE = '/api/identity/profile'
+const TIMEOUT_MS = 15_000
+
+/** Tells what the user's card says, now and whenever it may have changed. Null: there is none. */
+export function followCardFacts(scope: AccountScope, listener: (facts: CardFacts | null) => void): Stop {
+  const ending = new AbortController()
+  const { signal } = ending
+  let running = new AbortController()
+
+  async function refresh() {
+    running.abort()
+    running = new AbortController()
+    const asking = AbortSignal.any([signal, running.signal])
+    try {
+      const facts = await fetchCardFacts(scope, asking)
+      if (!asking.aborted && facts !== undefined) listener(facts)
+    } catch {
+      // What is known stays, and the next occasion comes.
+    }
+  }
+
+  for (const event of [SELF_IDENTITY_UPDATED_EVENT, 'focus', 'online']) {
+    window.addEventListener(event, refresh, { signal })
+  }
+  document.addEventListener('visibilitychange', () => document.hidden || refresh(), { signal })
+  void refresh()
+  return () => ending.abort()
+}
+
+/** Undefined when the server can't tell now. */
+async function fetchCardFacts(scope: AccountScope, signal: AbortSignal): Promise<CardFacts | null | undefined> {
+  const response = await fetch(PROFILE, {
+    cache: 'no-store',
+    headers: scopeHeaders(scope),
+    signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
+  })
+  if (response.status === 401 || response.status === 404) return null
+  return response.ok ? cardFactsSchema.parse(await response.json()) : undefined
+}

@@ -1,0 +1,21 @@
+import { useEffect, useEffectEvent } from 'react'
+import { usePathname } from '../../navigation/router.ts'
+import { matchPath } from './match-path.ts'
+import { pages } from './pages.ts'
+
+/** Loads the page that the dashboard begins with while the database opens. */
+export function PreloadFirstPage() {
+  const path = usePathname()
+  const preload = useEffectEvent(() => matchPath(path)?.Component.preload())
+  useEffect(() => void preload(), [])
+  return null
+}
+
+/** Loads the pages that the user may go to, so that each opens at once. */
+export function PreloadOtherPages() {
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => Object.values(pages).forEach(page => page.preload()))
+    return () => cancelIdleCallback(waiting)
+  }, [])
+  return null
+}

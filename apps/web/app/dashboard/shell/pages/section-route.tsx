@@ -1,0 +1,46 @@
+import {
+  LocalRouteContext,
+  type LocalRouter,
+  MatchedParamsContext,
+  type MatchedParams,
+} from '../../navigation/router.ts'
+import { RetainedViews } from '../../navigation/retained-views.tsx'
+import { matchPath } from './match-path.ts'
+import { MissingRoute } from './missing-route.tsx'
+import { RouteControlBoundary } from './route-control-boundary.tsx'
+
+const SETTINGS = '/dashboard/settings'
+/** Pages of single people, companies, groups and files: each holds much. */
+const DYNAMIC_LIMIT = 2
+
+/** The pages of one section. Those that were shown last are kept as they were left. */
+export function SectionRoute({ router, securityKey }: { router: LocalRouter; securityKey: unknown }) {
+  const { path } = router
+  const match = matchPath(path)
+  const isDynamic = match !== null && hasParameter(match.params)
+  // Its screen is one, whatever it shows.
+  const pageKey = path.startsWith(`${SETTINGS}/`) ? SETTINGS : path
+  const page = match ? (
+    <LocalRouteContext value={router}>
+      <RouteControlBoundary>
+        <MatchedParamsContext value={match.params}>
+          <match.Component />
+        </MatchedParamsContext>
+      </RouteControlBoundary>
+    </LocalRouteContext>
+  ) : (
+    <MissingRoute />
+  )
+  return (
+    <>
+      <RetainedViews activeKey={isDynamic ? null : pageKey} securityKey={securityKey}>
+        {page}
+      </RetainedViews>
+      <RetainedViews activeKey={isDynamic ? pageKey : null} securityKey={securityKey} limit={DYNAMIC_LIMIT}>
+        {page}
+      </RetainedViews>
+    </>
+  )
+}
+
+const hasParameter = (params: MatchedParams) => Object.values(params).some(value => typeof value === 'string')

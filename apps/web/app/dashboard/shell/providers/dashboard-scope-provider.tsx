@@ -1,0 +1,34 @@
+import { createServerClock } from '@zenqo/contracts/server-clock.ts'
+import { DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { useEffect, useMemo, type ReactNode } from 'react'
+
+/** Says whose data the dashboard shows, with a clock that knows the server's time or none. */
+export function DashboardScopeProvider({ userId, workspaceId, children }: AccountScope & { children: ReactNode }) {
+  const scope = useMemo(
+    () => ({ userId, workspaceId, serverClock: createServerClock({ wallNow: () => Number.NaN }) }),
+    [userId, workspaceId],
+  )
+  const { serverClock } = scope
+  // The computer may sleep, or its time may be set, while nobody looks.
+  useEffect(() => {
+    const ending = new AbortController()
+    const { signal } = ending
+    const resetIf = (isAway: (event: Event) => boolean) => (event: Event) => isAway(event) && serverClock.reset()
+    document.addEventListener(
+      'visibilitychange',
+      resetIf(() => document.hidden),
+      { signal },
+    )
+    window.addEventListener(
+      'blur',
+      resetIf(() => true),
+      { signal },
+    )
+    return () => {
+      ending.abort()
+      serverClock.reset()
+    }
+  }, [serverClock])
+  return <DashboardScopeContext value={scope}>{children}</DashboardScopeContext>
+}

@@ -1,0 +1,24 @@
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { Tooltip } from '@zenqo/ui/layers/tooltip.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { KeyCap } from '../../pieces/key-cap.tsx'
+import { openCommandPalette } from '../signals.ts'
+import { sidebarRow } from './sidebar-row.ts'
+
+const SearchGlyph = SEMANTIC_ICONS['navigation.search']
+const COPY = { label: 'Search', name: 'Search (⌘K)', tooltip: 'Search · ⌘K' }
+
+export const SearchTrigger = ({ collapsed }: { collapsed: boolean }) => (
+  <Tooltip content={COPY.tooltip} side="right" disabled={!collapsed}>
+    <button
+      type="button"
+      aria-label={COPY.name}
+      className={cn(sidebarRow, 'text-ink-3')}
+      onClick={() => openCommandPalette()}
+    >
+      <SearchGlyph size={16} className="shrink-0" />
+      <span className="flex-1 text-left">{COPY.label}</span>
+      <KeyCap>⌘K</KeyCap>
+    </button>
+  </Tooltip>
+)

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react'
+
+// Where the conversation with Qiro goes. Without it there is none.
+
+/** The filling of a group by the assistant. */
+export interface GroupFillTurn {
+  groupId: string
+  turnId: string
+  status: 'pending' | 'held' | 'completed' | 'failed'
+}
+
+export interface AgentChatState {
+  conversationId: string | null
+  /** By group id. */
+  groupFillTurns: Readonly<Record<string, GroupFillTurn>>
+}
+
+const NO_CHAT: AgentChatState = { conversationId: null, groupFillTurns: {} }
+
+export const AgentChatProvider = ({ children }: { children: ReactNode }) => children
+
+export const useAgentChatState = (): AgentChatState => NO_CHAT
+
+/** Whether the panel shows the conversation or its history. */
+export const ChatTabProvider = ({ children }: { children: ReactNode }) => children
+
+/** Shows what the assistant asks while the user is elsewhere. */
+export const AskToastHost = () => null

@@ -1,0 +1,6 @@
+// Where the windows in which mail is written go. Without them there are none.
+
+export const ComposeWindowHost = () => null
+
+/** Closes them all. */
+export const resetCompose = (): void => {}

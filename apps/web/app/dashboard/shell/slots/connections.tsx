@@ -1,0 +1,23 @@
+import type { SettingsConnections } from '@zenqo/contracts/settings/connections.ts'
+import type { ReactNode } from 'react'
+
+// Where the user's connections go. Without them none is known, and none needs attention.
+
+/** What is seen of the browser's extension. */
+export const ExtensionStateProvider = ({ children }: { children: ReactNode }) => children
+
+/** Signs the extension in. */
+export const ExtensionProvisioner: (props: { userId: string }) => ReactNode = () => null
+
+export const ConnectionsProvider = ({ children }: { children: ReactNode }) => children
+
+export interface ConnectionsStore {
+  /** Null until they were read once. */
+  connections: SettingsConnections | null
+  refresh(): Promise<unknown>
+}
+
+/** Null outside the provider. */
+export const useConnectionsStore = (): ConnectionsStore | null => null
+
+export const useConnectionsNeedAttention = (): boolean => false
