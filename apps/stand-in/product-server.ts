@@ -12,6 +12,8 @@ import { browserRoutes } from './routes/sign-in/browser.ts'
 import { hostedAuthenticationRoutes } from './routes/sign-in/hosted-authentication.ts'
 import { phoneRoutes } from './routes/sign-in/phone.ts'
 import { sessionRoutes } from './routes/sign-in/session.ts'
+import { screenRoutes } from './routes/screens.ts'
+import { syncRoutes } from './routes/sync.ts'
 import type { SampleOptions } from './sample/sample-data.ts'
 import { createOwner } from './sample/world/owner.ts'
 import { createSessions } from './sessions/sessions.ts'
@@ -58,6 +60,8 @@ export async function startProductServer({
     ...phoneRoutes(owner, sessions, signIns),
     ...connectionRoutes(owner, sessions),
     ...dataRoutes(access, () => shapes),
+    ...screenRoutes(owner, sessions, () => database),
+    ...syncRoutes(access, () => database),
     ...controlRoutes({ access, faults, signIns, openDatabase: () => database, openShapes: () => shapes }),
   })
   const server = await serve(port, faults.before(answer))
