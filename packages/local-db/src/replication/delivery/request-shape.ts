@@ -17,7 +17,7 @@ export interface ShapeSource extends AdmissionSource {
   fence: AdmissionFence
 }
 
-/** Longer than the server lets anybody wait for changes. A connection can die without a word, as in sleep. */
+/** A connection can die without a word, as in sleep. While the stream waits for changes, the client minds that itself. */
 const TIME_LIMIT_MS = 60_000
 
 /**
@@ -28,13 +28,16 @@ export async function requestShape(source: ShapeSource, table: string, url: stri
   const { fence, time = systemTime } = source
   const stamp = fence.capture()
   const timeLimit = new AbortController()
-  const timer = time.after(TIME_LIMIT_MS, () => timeLimit.abort(new Error('The server took too long to answer')))
+  const isWaiting = new URL(url).searchParams.get('live') === 'true'
+  const timer = isWaiting
+    ? null
+    : time.after(TIME_LIMIT_MS, () => timeLimit.abort(new Error('The server took too long to answer')))
   const { response, requestedAt } = await requestWithAdmission(source, url, {
     ...init,
     signal: init.signal ? AbortSignal.any([init.signal, timeLimit.signal]) : timeLimit.signal,
     credentials: 'same-origin',
     cache: 'no-store',
-  }).finally(() => timer.cancel())
+  }).finally(() => timer?.cancel())
   // A refusal with a code has retired the fence by now.
   fence.assert(stamp)
   const { status } = response
