@@ -1,0 +1,70 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from '../testing/render.ts'
+import { TimezoneProvider, type TimezoneState, useTimezone } from './timezone-provider.tsx'
+
+interface Saved {
+  timezone: string
+  timezoneMode: string
+}
+
+/** A provider over a server that keeps one preference. */
+function start(saved: Saved, device: string | null = 'Europe/Paris') {
+  const requests: unknown[] = []
+  const server = { saved, works: true }
+  vi.stubGlobal('fetch', async (_: string, { method = 'GET', body }: RequestInit = {}) => {
+    requests.push(body ? JSON.parse(String(body)) : method)
+    if (!server.works) return new Response(null, { status: 500 })
+    const { timezone, timezoneMode } = body ? (JSON.parse(String(body)) as Partial<Saved>) : {}
+    server.saved = {
+      timezone: timezone ?? server.saved.timezone,
+      timezoneMode: timezoneMode ?? server.saved.timezoneMode,
+    }
+    return Response.json(server.saved)
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  let state: TimezoneState | null = null
+  const View = () => {
+    const now = useTimezone()
+    state = now
+    return null
+  }
+  const detect = () => device
+  render(
+    <TimezoneProvider detectFn={detect}>
+      <View />
+    </TimezoneProvider>,
+  )
+  return { requests, server, state: () => state! }
+}
+
+test('the automatic zone follows the device', async () => {
+  const { requests, state } = start({ timezone: 'UTC', timezoneMode: 'automatic' })
+  await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Europe/Paris', mode: 'automatic', pending: false }))
+  expect(requests).toEqual(['GET', { timezone: 'Europe/Paris', automaticRefresh: true }])
+})
+
+test('a chosen zone stays, and a failed change leaves it', async () => {
+  const { requests, server, state } = start({ timezone: 'Asia/Tokyo', timezoneMode: 'manual' })
+  await vi.waitFor(() => expect(state().mode).toBe('manual'))
+  expect(requests).toEqual(['GET'])
+
+  await state().setTimezone('Africa/Lagos')
+  await vi.waitFor(() => expect(state().timezone).toBe('Africa/Lagos'))
+  server.works = false
+  await expect(state().setTimezone('UTC')).rejects.toThrow()
+  await vi.waitFor(() =>
+    expect(state()).toMatchObject({
+      timezone: 'Africa/Lagos',
+      error: 'Time zone could not be saved. Your previous schedule is unchanged.',
+    }),
+  )
+})
+
+test('a change waits for the one before', async () => {
+  const { state } = start({ timezone: 'UTC', timezoneMode: 'manual' }, null)
+  await vi.waitFor(() => expect(state().mode).toBe('manual'))
+  const first = state().setTimezone('Asia/Tokyo')
+  await expect(state().setTimezone('Africa/Lagos')).rejects.toThrow('Wait for the current time-zone update.')
+  await first
+  await vi.waitFor(() => expect(state().timezone).toBe('Asia/Tokyo'))
+})
