@@ -1,5 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import { getRegistry, type MountRecord } from '../diagnostics/doctor-registry.ts'
+import { isDebugEnabled } from '../diagnostics/is-debug-enabled.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
 import type { LocalDbValue } from './local-db-value.ts'
 
@@ -33,6 +34,7 @@ export function createMountLog(logger: StructuredLogger, time: Time) {
 
     published({ status, db, error, isCold }: LocalDbValue) {
       mount.lastStatus = status
+      if (isDebugEnabled()) registry.localDb = db
       registry.contextValue = { status, hasDb: db !== null, errorMessage: error?.message ?? null }
       if (wasReady || status !== 'open' || isCold) return
       wasReady = true
