@@ -2,7 +2,7 @@ import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Command } from 'cmdk'
 import { createElement } from 'react'
 import type { PaletteCommand } from '../intents/command-intent.ts'
-import { KeyCap } from './key-cap.tsx'
+import { KeyCap } from '../../pieces/key-cap.tsx'
 import { resolveIcon } from './icons.ts'
 
 export const CommandItemRow = ({ item, onSelect }: { item: PaletteCommand; onSelect: () => void }) => (

@@ -8,7 +8,7 @@ import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import type { CommandIntent } from '../intents/command-intent.ts'
 import { CommandItemRow } from './command-item-row.tsx'
 import { Footer } from './footer.tsx'
-import { KeyCap } from './key-cap.tsx'
+import { KeyCap } from '../../pieces/key-cap.tsx'
 import { SEARCH_SCOPES, type SearchScope } from './search-scopes.ts'
 
 const SearchGlyph = SEMANTIC_ICONS['navigation.search']

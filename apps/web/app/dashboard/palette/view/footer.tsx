@@ -1,5 +1,5 @@
 import type { CommandMode } from '@zenqo/command-kit/command.ts'
-import { KeyCap } from './key-cap.tsx'
+import { KeyCap } from '../../pieces/key-cap.tsx'
 
 const COPY = { navigate: 'Navigate', select: 'Select', insert: 'Insert mention', close: 'Close' }
 
