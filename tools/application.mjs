@@ -44,12 +44,12 @@ export async function startApplication(/** @type {ApplicationOptions} */ options
 /** Starts the stand-in product server, which ends together with this process. */
 export async function startStandIn(/** @type {string[]} */ ...flags) {
   const server = startProcess(join(ROOT, 'apps/stand-in/start.ts'), flags, { execArgv: ['--import', 'tsx'] })
-  /** @type {any[]} */
+  /** @type {unknown[]} */
   const [origin] = await Promise.race([
     once(server.child, 'message'),
     server.ended.then(code => Promise.reject(new Error(`The stand-in server ended with code ${code}`))),
   ])
-  return { ...server, /** @type {string} */ origin }
+  return { ...server, origin: String(origin) }
 }
 
 /** A process of its own group: Ctrl+C reaches this one alone, which then lets the others end in their order. */

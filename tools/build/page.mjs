@@ -6,6 +6,18 @@ import { makeNewDatabase } from '../../packages/local-db/build/new-database.mjs'
 
 const WEB = join(import.meta.dirname, '../../apps/web')
 
+/**
+ * Leaves out what nobody here can mend: remarks on packages from outside, on the build's own time, and on the source
+ * map that the style sheet lacks.
+ * @type {NonNullable<import('vite').BuildOptions['rolldownOptions']>}
+ */
+const rolldownOptions = {
+  onLog(level, log, report) {
+    const isOurs = !/SOURCEMAP_BROKEN|PLUGIN_TIMINGS/.test(log.code ?? '') && !log.message.includes('node_modules')
+    if (isOurs) report(level, log)
+  },
+}
+
 /** The page as files alone, since it runs without inline scripts: workers and assets too get files of their own. */
 export async function buildPage(/** @type {string} */ folder) {
   await makeNewDatabase()
@@ -14,7 +26,7 @@ export async function buildPage(/** @type {string} */ folder) {
     configFile: false,
     logLevel: 'warn',
     plugins: [react(), tailwindcss()],
-    worker: { format: 'es' },
+    worker: { format: 'es', rolldownOptions },
     build: {
       outDir: folder,
       emptyOutDir: true,
@@ -22,10 +34,7 @@ export async function buildPage(/** @type {string} */ folder) {
       assetsInlineLimit: 0,
       sourcemap: true,
       chunkSizeWarningLimit: 5000,
-      rolldownOptions: {
-        // The style sheet has no source map; nobody misses it.
-        onLog: (level, log, report) => log.code !== 'SOURCEMAP_BROKEN' && report(level, log),
-      },
+      rolldownOptions,
     },
   })
 }
