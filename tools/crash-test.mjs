@@ -4,7 +4,9 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { serveEnginePage, startBrowser } from './engine-page.mjs'
 
-const LONGEST_LIFE_MS = 3000
+const LONGEST_LIFE_MS = 2000
+/** So many of the lives are counted from the page's start, and the others from the first row that it writes. */
+const SHARE_FROM_START = 0.3
 /** So often the browser is killed while the database starts for the very first time. */
 const NEW_STORE_EVERY = 4
 
@@ -21,10 +23,15 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
   try {
     for (let round = 0; round <= rounds; round++) {
       const isLast = round === rounds
-      const life = Math.random() * LONGEST_LIFE_MS
       const browser = await startBrowser(profile)
       const tab = await browser.context.newPage()
-      await tab.exposeFunction('confirm', (/** @type {number} */ id) => (store.confirmed = id))
+      /** @type {() => void} */
+      let begin = () => {}
+      const writing = new Promise(resolve => (begin = () => resolve(undefined)))
+      await tab.exposeFunction('confirm', (/** @type {number} */ id) => {
+        store.confirmed = id
+        begin()
+      })
       await tab.goto(page.url)
       if (store.name) {
         const found = await tab.evaluate(checkStore, store)
@@ -36,8 +43,10 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
         break
       }
       if (round % NEW_STORE_EVERY === 0) store = { name: `round-${round}`, confirmed: 0 }
-      tab.evaluate(write, store.name).catch(() => {})
-      await new Promise(resolve => setTimeout(resolve, life))
+      // Ends when the browser is killed, or when the page can't open its database, which the next round tells.
+      const ended = tab.evaluate(write, store.name).catch(() => {})
+      if (Math.random() > SHARE_FROM_START) await Promise.race([writing, ended])
+      await new Promise(resolve => setTimeout(resolve, Math.random() * LONGEST_LIFE_MS))
       await browser.kill()
     }
   } finally {

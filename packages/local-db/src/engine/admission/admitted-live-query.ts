@@ -1,4 +1,4 @@
-import type { AccountScope } from '../admission/account-scope.ts'
+import type { AccountScope } from './account-scope.ts'
 import type { Row } from '../engine.ts'
 
 export type AdmittedRow<R = Row> = R & { __zenqo_position: number | null; __zenqo_admitted: boolean }

@@ -1,8 +1,8 @@
 import { EmbeddedEngine } from '../embedded-engine.ts'
-import { createFileStorage } from '../storage/file-storage.ts'
-import { createPageStore } from '../storage/page-store.ts'
+import { createFileStorage } from '../storage/files/file-storage.ts'
+import { createPageStore } from '../storage/saved/page-store.ts'
 import { loadNewDatabase, loadProgram } from '../storage/program.ts'
-import { upgradeEngineStorage } from '../storage/upgrade-engine-storage.ts'
+import { upgradeEngineStorage } from '../storage/saved/upgrade-engine-storage.ts'
 import type { InitOptions, WorkerPort } from '../worker/messages.ts'
 import { runEngineWorker } from '../worker/run-engine-worker.ts'
 

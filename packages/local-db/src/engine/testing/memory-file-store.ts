@@ -1,5 +1,5 @@
-import type { FileStore } from '../storage/file-store.ts'
-import { pieceKey } from '../storage/save.ts'
+import type { FileStore } from '../storage/files/file-store.ts'
+import { pieceKey } from '../storage/files/save.ts'
 import type { SavedEntry } from '../storage/saved-store.ts'
 
 /** As the page's storage, it takes and gives copies. */

@@ -1,4 +1,4 @@
-import { answerOf, FILE_DATA, type SavedEntry } from './saved-store.ts'
+import { answerOf, FILE_DATA, type SavedEntry } from '../saved-store.ts'
 import { storageFailure } from './storage-failure.ts'
 
 export interface StorageState {

@@ -1,5 +1,5 @@
 import type { Time } from '@zenqo/contracts/time.ts'
-import { answerOf, ENGINE_STORAGE_VERSION, FILE_DATA, type SavedEntry, storedDatabaseName } from '../saved-store.ts'
+import { answerOf, ENGINE_STORAGE_VERSION, FILE_DATA, type SavedEntry, storedDatabaseName } from '../../saved-store.ts'
 import { storageFailure } from '../storage-failure.ts'
 import type { Snapshot } from './capture-storage.ts'
 import { equalFiles } from './equal-files.ts'

@@ -1,6 +1,6 @@
 import { PGlite } from '@electric-sql/pglite'
-import type { EmbeddedEngine } from '../../embedded-engine.ts'
-import type { SavedEntry } from '../saved-store.ts'
+import type { EmbeddedEngine } from '../../../embedded-engine.ts'
+import type { SavedEntry } from '../../saved-store.ts'
 import { storageFailure } from '../storage-failure.ts'
 
 /** Up to this size the store keeps bytes beside their key. Larger files are blobs, which are read when they are needed. */

@@ -1,6 +1,6 @@
-import type { FileStore } from './file-store.ts'
-import { pieceKey } from './save.ts'
-import { answerOf, endOf, FILE_DATA, type SavedEntry } from './saved-store.ts'
+import type { FileStore } from '../files/file-store.ts'
+import { pieceKey } from '../files/save.ts'
+import { answerOf, endOf, FILE_DATA, type SavedEntry } from '../saved-store.ts'
 
 /** Files in a database of the page's storage. */
 export function createPageStore(database: IDBDatabase): FileStore {

@@ -1,6 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import { openExistingStore } from '../open-existing-store.ts'
-import { FILE_DATA, type SavedEntry, storedDatabaseName } from '../saved-store.ts'
+import { FILE_DATA, type SavedEntry, storedDatabaseName } from '../../saved-store.ts'
 import { storageFailure } from '../storage-failure.ts'
 
 /** A saved store's entry whose bytes, if it has any, are read when they are needed. */

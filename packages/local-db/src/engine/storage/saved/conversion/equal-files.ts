@@ -1,4 +1,4 @@
-import type { SavedEntry } from '../saved-store.ts'
+import type { SavedEntry } from '../../saved-store.ts'
 import type { Snapshot, SnapshotEntry } from './capture-storage.ts'
 
 const CHUNK_BYTES = 4 * 1024 * 1024

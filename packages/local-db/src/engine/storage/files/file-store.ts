@@ -1,7 +1,7 @@
 import { canReadWhenNeeded, overlayPiece, storedFile } from './file-contents.ts'
 import type { SavedFile } from './database-files.ts'
 import { readKey, type Save, type StoredPaths } from './save.ts'
-import type { SavedEntry } from './saved-store.ts'
+import type { SavedEntry } from '../saved-store.ts'
 
 /** What lasts. */
 export interface FileStore {

@@ -1,6 +1,6 @@
 import { type DatabaseFiles, type FileNode, pathOf } from './database-files.ts'
 import { type FileContents, pieceBytes, pieceCount, wholeFile } from './file-contents.ts'
-import type { SavedEntry } from './saved-store.ts'
+import type { SavedEntry } from '../saved-store.ts'
 
 /**
  * What changed in a large file is saved in pieces beside it. Pieces are all read at every start, and a whole file only

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createMemoryFileStore } from '../testing/memory-file-store.ts'
-import { openTestEngine, readNewDatabase } from '../testing/open-test-engine.ts'
+import { createMemoryFileStore } from '../../testing/memory-file-store.ts'
+import { openTestEngine, readNewDatabase } from '../../testing/open-test-engine.ts'
 import { createFileStorage } from './file-storage.ts'
 import type { FileStore } from './file-store.ts'
 

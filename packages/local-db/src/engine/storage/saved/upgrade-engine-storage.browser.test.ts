@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { makeStore, readWholeStore } from '../testing/saved-store.ts'
-import { createPersistentEngine } from './persistent-engine.ts'
+import { makeStore, readWholeStore } from '../../testing/saved-store.ts'
+import { createPersistentEngine } from '../persistent-engine.ts'
 import { upgradeEngineStorage } from './upgrade-engine-storage.ts'
 
 const text = (text: string) => new TextEncoder().encode(text)
@@ -56,7 +56,7 @@ test.each([
 
 /** Has the older engine save a database; answers what it read from it. */
 async function saveWithOlderEngine(options: { dataDir: string; script: string; query: string }) {
-  const worker = new Worker(new URL('../testing/older-engine-worker.ts', import.meta.url), { type: 'module' })
+  const worker = new Worker(new URL('../../testing/older-engine-worker.ts', import.meta.url), { type: 'module' })
   worker.postMessage(options)
   const rows = await new Promise(resolve =>
     worker.addEventListener('message', ({ data }) => resolve(data), { once: true }),

@@ -7,7 +7,7 @@ import {
   ENGINE_STORAGE_VERSION,
   FILE_DATA,
   storedDatabaseName,
-} from './saved-store.ts'
+} from '../saved-store.ts'
 import { storageFailure } from './storage-failure.ts'
 
 const OLDER_POSTGRES_VERSION = '17'
