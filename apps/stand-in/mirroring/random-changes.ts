@@ -4,8 +4,9 @@ import type { Random } from '../sample/world/random.ts'
 
 type Change = (transaction: Transaction, account: Account, random: Random) => Promise<unknown>
 
-/** Picks a few rows of a table, by chance and always the same. */
+/** Picks a few rows of a table by a text. There are few texts, so that the same rows change again and again. */
 const SOME = 'ORDER BY md5(id::text || $1) LIMIT'
+const pickText = (random: Random) => random.pick(['a', 'b', 'c'])
 
 /** What can happen on the server: rows come, change, leave a slice for another, go to somebody else and back, or are deleted. */
 const CHANGES: readonly Change[] = [
@@ -17,38 +18,41 @@ const CHANGES: readonly Change[] = [
       [userId, workspaceId, random.hex(8), random.integer(1, 40)],
     ),
   (tx, _, random) =>
-    tx.query(`UPDATE tasks SET completed = NOT completed WHERE id IN (SELECT id FROM tasks ${SOME} 5)`, [
-      random.hex(8),
+    tx.query(
+      `UPDATE tasks SET completed = NOT completed, updated_at = clock_timestamp() WHERE id IN (SELECT id FROM tasks ${SOME} 5)`,
+      [pickText(random)],
+    ),
+  (tx, _, random) =>
+    tx.query(
+      `UPDATE tasks SET updated_at = clock_timestamp(), unified_contact_id = (SELECT id FROM contacts ${SOME} 1)
+       WHERE id IN (SELECT id FROM tasks ${SOME} 10)`,
+      [pickText(random)],
+    ),
+  (tx, _, random) => tx.query(`DELETE FROM tasks WHERE id IN (SELECT id FROM tasks ${SOME} 8)`, [pickText(random)]),
+  (tx, _, random) =>
+    tx.query(
+      `UPDATE contacts SET first_name = first_name || '!', updated_at = clock_timestamp()
+       WHERE id IN (SELECT id FROM contacts ${SOME} 20)`,
+      [pickText(random)],
+    ),
+  (tx, _, random) =>
+    tx.query(`DELETE FROM contacts WHERE id IN (SELECT id FROM contacts WHERE NOT is_self ${SOME} 2)`, [
+      pickText(random),
     ]),
   (tx, _, random) =>
     tx.query(
-      `UPDATE tasks SET unified_contact_id = (SELECT id FROM contacts ${SOME} 1)
-       WHERE id IN (SELECT id FROM tasks ${SOME} 10)`,
-      [random.hex(8)],
-    ),
-  (tx, _, random) => tx.query(`DELETE FROM tasks WHERE id IN (SELECT id FROM tasks ${SOME} 8)`, [random.hex(8)]),
-  (tx, _, random) =>
-    tx.query(
-      `UPDATE contacts SET first_name = first_name || '!', updated_at = now()
-       WHERE id IN (SELECT id FROM contacts ${SOME} 20)`,
-      [random.hex(8)],
-    ),
-  (tx, _, random) =>
-    tx.query(`DELETE FROM contacts WHERE id IN (SELECT id FROM contacts WHERE NOT is_self ${SOME} 2)`, [random.hex(8)]),
-  (tx, _, random) =>
-    tx.query(
       `UPDATE mailbox_messages SET folder = (ARRAY['inbox', 'archive', 'trash'])[$2]::folder_kind, is_deleted = $2 = 3,
-         received_at = received_at + $3 * interval '1 hour'
+         received_at = received_at + $3 * interval '1 hour', updated_at = clock_timestamp()
        WHERE id IN (SELECT id FROM mailbox_messages ${SOME} 15)`,
-      [random.hex(8), random.integer(1, 3), random.integer(-99, 99)],
+      [pickText(random), random.integer(1, 3), random.integer(-99, 99)],
     ),
   // Another workspace takes rows over, and later the first one takes them back.
   (tx, { userId, workspaceId }, random) =>
     tx.query(
-      `UPDATE tasks SET workspace_id = CASE
+      `UPDATE tasks SET updated_at = clock_timestamp(), workspace_id = CASE
          WHEN workspace_id <> $2 THEN $2 ELSE (SELECT id FROM workspaces WHERE id <> $2 AND owner_id = $3) END
        WHERE id IN (SELECT id FROM tasks ${SOME} 6)`,
-      [random.hex(8), workspaceId, userId],
+      [pickText(random), workspaceId, userId],
     ),
 ]
 
