@@ -10,6 +10,8 @@ import { makeNewDatabase } from '../packages/local-db/build/new-database.mjs'
 import { findBrowser } from './find-browser.mjs'
 
 const SOURCES = join(import.meta.dirname, '../packages/local-db/src/engine/testing/page')
+/** As the application's own pages have it: programs may be compiled, and text is never run as a script. */
+const POLICY = "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' data: blob:"
 const TYPES = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
 
 /** Builds the page that has the database alone, as the application's page is built, and serves it. */
@@ -28,7 +30,13 @@ export async function serveEnginePage() {
     try {
       const file = readFileSync(join(folder, path === '/' ? 'index.html' : path))
       const type = TYPES[/** @type {keyof typeof TYPES} */ (extname(path) || '.html')] ?? 'application/octet-stream'
-      response.writeHead(200, { 'content-type': type, 'cache-control': 'max-age=3600' }).end(file)
+      response
+        .writeHead(200, {
+          'content-type': type,
+          'content-security-policy': POLICY,
+          'cache-control': 'max-age=3600',
+        })
+        .end(file)
     } catch {
       response.writeHead(404).end()
     }

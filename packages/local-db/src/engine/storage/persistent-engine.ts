@@ -4,13 +4,13 @@ import type { EngineOptions, Extensions } from '../engine.ts'
 import { holdLock } from '../worker/hold-lock.ts'
 import { electionLockName } from '../worker/messages.ts'
 import type { EngineStorage } from './engine-storage.ts'
-import { createMemoryStorage } from './memory-storage.ts'
 import { createFileStorage } from './files/file-storage.ts'
-import { createPageStore } from './saved/page-store.ts'
+import { createMemoryStorage } from './memory-storage.ts'
 import { loadNewDatabase, loadProgram } from './program.ts'
-import { withShortLog } from './short-log.ts'
 import { storeNameOf } from './saved-store.ts'
+import { createPageStore } from './saved/page-store.ts'
 import { upgradeEngineStorage } from './saved/upgrade-engine-storage.ts'
+import { withShortLog } from './short-log.ts'
 
 export interface PersistentEngineOptions<E extends Extensions> extends EngineOptions<E> {
   /** Where no worker sees to it: the identity under which this page owns the store while the engine is open. */

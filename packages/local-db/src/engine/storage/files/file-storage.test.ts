@@ -17,17 +17,16 @@ test('what was confirmed is there after an end without a word, checkpoint or not
     'VACUUM people; CREATE TABLE more AS SELECT * FROM people; CREATE INDEX ON more (name); DROP TABLE more',
     'TRUNCATE people; INSERT INTO people SELECT i FROM generate_series(1, 100) AS i',
   ]
+  let engine = await open(store)
   for (const script of scripts) {
-    const engine = await open(store)
     for (const statement of script.split(';')) await engine.exec(statement)
     const { rows } = await engine.query(people)
-    const again = await open(store)
-    expect((await again.query(people)).rows).toEqual(rows)
+    engine = await open(store)
+    expect((await engine.query(people)).rows).toEqual(rows)
     // The index tells the same as the table.
-    await again.exec('SET enable_seqscan = off')
-    expect((await again.query('SELECT count(*)::int AS people FROM people WHERE id > 0')).rows[0]).toEqual({
-      people: rows[0]?.['people'],
-    })
+    await engine.exec('SET enable_seqscan = off')
+    const indexed = await engine.query('SELECT count(*)::int AS people FROM people WHERE id > 0')
+    expect(indexed.rows[0]?.['people']).toBe(rows[0]?.['people'])
   }
 })
 

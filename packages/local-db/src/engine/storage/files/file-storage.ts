@@ -1,10 +1,10 @@
 import { PGlite } from '@electric-sql/pglite'
 import { EmscriptenBuiltinFilesystem } from '@electric-sql/pglite/basefs'
-import { type DatabaseFiles, mountDatabaseFiles, type Runtime, type SavedFile } from './database-files.ts'
 import type { EngineStorage } from '../engine-storage.ts'
+import type { DirectoryEntry } from '../new-database.ts'
+import { type DatabaseFiles, mountDatabaseFiles, type Runtime, type SavedFile } from './database-files.ts'
 import { resize, storedFile } from './file-contents.ts'
 import { assembleFiles, type FileStore, type StoredFiles } from './file-store.ts'
-import type { DirectoryEntry } from '../new-database.ts'
 import { type StoredPaths, takeSave } from './save.ts'
 
 /**

@@ -1,6 +1,4 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
-import { openExistingStore } from './open-existing-store.ts'
-import { readEngineStorageState, type StorageState } from './read-storage-state.ts'
 import {
   answerOf,
   ENGINE_POSTGRES_VERSION,
@@ -8,6 +6,8 @@ import {
   FILE_DATA,
   storedDatabaseName,
 } from '../saved-store.ts'
+import { openExistingStore } from './open-existing-store.ts'
+import { readEngineStorageState, type StorageState } from './read-storage-state.ts'
 import { storageFailure } from './storage-failure.ts'
 
 const OLDER_POSTGRES_VERSION = '17'
