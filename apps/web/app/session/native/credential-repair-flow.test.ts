@@ -14,11 +14,12 @@ let mint: RepairResult
 let failure: Error | null
 let time: ReturnType<typeof createFakeTime>
 
+async function note<Answer>(event: string, answer: Answer) {
+  events.push(event)
+  return answer
+}
+
 function open() {
-  const note = async <Answer>(event: string, answer: Answer) => {
-    events.push(event)
-    return answer
-  }
   return createCredentialRepairFlow({
     host: {
       getDeviceCredentialState: async () => credential,

@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { startStandIn } from '../tools/application.mjs'
+import { openApplication } from '../tools/open-application.mjs'
+import { createFolder } from './folder.ts'
+
+/** A first start makes a database, on a machine that may be busy with more. */
+const PATIENCE_MS = 90_000
+const LONG = { timeout: 4 * PATIENCE_MS }
+/** Any address of the product, whose server is the stand-in. */
+const AUTHORIZE = '/auth/authorize?provider=google&client=desktop&attemptId=x'
+
+let server: string
+beforeAll(async () => {
+  const standIn = await startStandIn()
+  server = standIn.origin
+  return async () => void (await standIn.stop())
+})
+
+async function open(options: Parameters<typeof openApplication>[0] = {}) {
+  const application = await openApplication({ server, ...options })
+  application.page.setDefaultTimeout(PATIENCE_MS)
+  onTestFinished(async () => void (await application.stop()))
+  return application
+}
+
+const tellServer = (path: string, body: unknown) =>
+  fetch(server + path, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+
+const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
+const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
+
+test('a sign-in in the browser ends in the dashboard, and so does the next start', LONG, async () => {
+  const userDataDirectory = createFolder()
+  const first = await open({ userDataDirectory })
+  await google(first.page).click()
+  await dashboard(first.page).waitFor()
+  expect(await first.page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/token|refresh/)
+
+  // What the user connects comes back the same way, and waits for the page that asks for it.
+  const [opened, results, later] = await first.page.evaluate(async () => {
+    const host = zenqoDesktop!
+    const arrived = new Promise(resolve => host.onMailboxConnected(resolve))
+    const opened = await host.connectMailbox('google')
+    await arrived
+    const results = await host.pullOauthCallbacks(['google'])
+    await host.ackOauthCallback(results[0]!.deliveryId)
+    return [opened, results, await host.pullOauthCallbacks(['google'])] as const
+  })
+  expect([opened, results, later]).toMatchObject([{ ok: true }, [{ provider: 'google', ok: true }], []])
+  expect(await first.stop()).toBe(0)
+
+  const { page } = await open({ userDataDirectory })
+  await dashboard(page).waitFor()
+})
+
+test('a refusal is told once, and the phone is another way in', LONG, async () => {
+  const { page } = await open()
+  await tellServer('/stand-in/sign-in-refusal', 'not-invited')
+  await google(page).click()
+  await page.getByText('We don’t see an invite for that address yet.').waitFor()
+  await expect.poll(() => page.evaluate(() => zenqoDesktop!.pullAuthRejection())).toBeNull()
+  await tellServer('/stand-in/sign-in-refusal', null)
+  await page.reload()
+  await google(page).waitFor()
+
+  await page.getByLabel('iMessage number').pressSequentially('7400 123456')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Code').waitFor()
+  const code = await (await fetch(`${server}/stand-in/codes/%2B447400123456`)).json()
+  await page.keyboard.type(String(code))
+  await dashboard(page).waitFor()
+})
+
+test('the link that ends a sign-in can start the application', LONG, async () => {
+  const userDataDirectory = createFolder()
+  const first = await open({ userDataDirectory })
+  await tellServer('/stand-in/faults', [{ path: '/auth/authorize', status: 503 }])
+  await google(first.page).waitFor()
+  // It answers once the browser is open.
+  expect(await first.page.evaluate(() => zenqoDesktop!.openLogin('google'))).not.toBeNull()
+  await first.stop()
+  await tellServer('/stand-in/faults', [])
+
+  const [link = ''] = /zenqo:[^"]+/.exec(await (await fetch(server + AUTHORIZE)).text()) ?? []
+  const { page } = await open({ userDataDirectory, links: [link] })
+  await dashboard(page).waitFor()
+  await expect.poll(() => page.evaluate(() => zenqoDesktop!.pullAuthNonce())).toBeNull()
+})
