@@ -12,6 +12,8 @@ const WEB = join(import.meta.dirname, '../../apps/web')
  * @type {NonNullable<import('vite').BuildOptions['rolldownOptions']>}
  */
 const rolldownOptions = {
+  // A window speaks the database's protocol, and leaves the rest of the engine to the worker.
+  treeshake: { moduleSideEffects: [{ test: /@electric-sql\/pglite\//, sideEffects: false }] },
   onLog(level, log, report) {
     const isOurs = !/SOURCEMAP_BROKEN|PLUGIN_TIMINGS/.test(log.code ?? '') && !log.message.includes('node_modules')
     if (isOurs) report(level, log)

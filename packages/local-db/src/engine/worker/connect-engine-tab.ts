@@ -48,7 +48,9 @@ export function connectEngineTab({ tabId, ownerId, tabs, engine, logger }: TabCo
       const result = await operation(...(args as never[]))
       post({ type: 'rpc-return', callId, ...(result !== undefined && { result }) })
     } catch (error) {
-      logger.warn('local-db.worker.call-failed', { method, ...errorRecord(error) })
+      // The message can hold what people wrote.
+      const { name, code } = errorRecord(error)
+      logger.warn('local-db.worker.call-failed', { method, name, code })
       post({ type: 'rpc-error', callId, error: errorRecord(error) })
     }
   })
