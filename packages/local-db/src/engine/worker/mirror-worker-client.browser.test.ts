@@ -81,6 +81,31 @@ test('an owner that can save nothing any more tells its window, and the others g
   await other.close()
 })
 
+test('a large table is read from the store when it is needed, also after it was saved anew', async () => {
+  const { open } = createStore()
+  const digest = async (window: MirrorWorkerClient) =>
+    (await window.query("SELECT count(*)::int, md5(string_agg(name, '' ORDER BY id)) FROM people")).rows
+  const first = await open()
+  await first.exec(`
+    CREATE TABLE people (id int PRIMARY KEY, name text);
+    INSERT INTO people SELECT i, repeat(md5(i::text), 20) FROM generate_series(1, 10000) AS i`)
+  await first.exec('CHECKPOINT')
+  const before = await digest(first)
+  await first.close()
+
+  const second = await open()
+  // A fifth of it changes, and the rest has not been read yet.
+  await second.exec("UPDATE people SET name = 'new' WHERE id <= 2000")
+  await second.exec('CHECKPOINT')
+  const after = await digest(second)
+  expect(after).not.toEqual(before)
+  await second.close()
+
+  const third = await open()
+  expect(await digest(third)).toEqual(after)
+  await third.close()
+})
+
 test('every window hears why the database cannot be opened', async () => {
   const { name, open } = createStore()
   await makeStore(name, { version: 24 })
