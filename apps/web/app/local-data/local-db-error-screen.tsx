@@ -4,6 +4,7 @@ import { isStoreLoadError } from '@zenqo/local-db/window/store-load-error.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { CoveringAlert } from './covering-alert.tsx'
 import { LocalStoreResetPanel } from './local-store-reset-panel.tsx'
+import { reloadPage } from './reload-page.ts'
 
 const COPY = {
   olderWindow: {
@@ -54,7 +55,7 @@ export function LocalDbErrorScreen({ error, dbName }: { error: Error; dbName: st
       headline={headline}
       body={body}
       error={error}
-      action={<Button onClick={() => location.reload()}>{action}</Button>}
+      action={<Button onClick={reloadPage}>{action}</Button>}
     />
   )
 }

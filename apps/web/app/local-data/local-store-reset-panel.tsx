@@ -7,6 +7,7 @@ import { Checkbox } from '@zenqo/ui/forms/checkbox.tsx'
 import { Label } from '@zenqo/ui/forms/label.tsx'
 import { useId, useState } from 'react'
 import { CoveringAlert } from './covering-alert.tsx'
+import { reloadPage } from './reload-page.ts'
 
 const COPY = {
   headline: 'This device has data from a newer Zenqo',
@@ -61,7 +62,7 @@ export function LocalStoreResetPanel({ error, offer, dbName }: LocalStoreResetPa
     setPhase('running')
     const outcome = await dropLocalDb(dbName, () => setPhase('blocked'))
     createLogger().warn('local-db.reset', { storeMirrorVersion, unsentCount, outcome })
-    if (outcome === 'deleted') location.reload()
+    if (outcome === 'deleted') reloadPage()
     else setPhase('failed')
   }
 

@@ -1,7 +1,9 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
+import { useRef } from 'react'
 import { ABOVE_THE_VEIL } from './covering-alert.tsx'
 import { Disclosure } from './disclosure.tsx'
+import { reloadPage } from './reload-page.ts'
 
 const COPY = {
   title: 'Still opening your workspace',
@@ -14,18 +16,21 @@ const COPY = {
 }
 
 /** Stays until the start-up is over: nothing closes it. */
-export const StartupRecovery = ({ online }: { online: boolean }) => (
-  <Dialog open>
-    <DialogContent hideCloseButton className="max-w-md" style={{ zIndex: ABOVE_THE_VEIL }}>
-      <DialogHeader className="pr-0">
-        <DialogTitle>{COPY.title}</DialogTitle>
-        <DialogDescription>{online ? COPY.online : COPY.offline}</DialogDescription>
-      </DialogHeader>
-      <p className="type-secondary text-ink-3">{COPY.keeps}</p>
-      <Disclosure summary={COPY.more}>{COPY.otherWindows}</Disclosure>
-      <Button className="self-end" onClick={() => location.reload()}>
-        {COPY.reload}
-      </Button>
-    </DialogContent>
-  </Dialog>
-)
+export function StartupRecovery({ online }: { online: boolean }) {
+  const reload = useRef<HTMLButtonElement>(null)
+  return (
+    <Dialog open>
+      <DialogContent hideCloseButton initialFocus={reload} className="max-w-md" style={{ zIndex: ABOVE_THE_VEIL }}>
+        <DialogHeader className="pr-0">
+          <DialogTitle>{COPY.title}</DialogTitle>
+          <DialogDescription>{online ? COPY.online : COPY.offline}</DialogDescription>
+        </DialogHeader>
+        <p className="type-secondary text-ink-3">{COPY.keeps}</p>
+        <Disclosure summary={COPY.more}>{COPY.otherWindows}</Disclosure>
+        <Button ref={reload} className="self-end" onClick={reloadPage}>
+          {COPY.reload}
+        </Button>
+      </DialogContent>
+    </Dialog>
+  )
+}

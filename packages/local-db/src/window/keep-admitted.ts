@@ -46,7 +46,8 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
     if (hadLapsed) onReadmitted()
   }
 
-  let delayMs = RENEWAL_INTERVAL_MS
+  // An opening that took long has used up some of the lease.
+  let delayMs = 0
   for (;;) {
     const isWoken = await pause(delayMs)
     if (signal.aborted) return null

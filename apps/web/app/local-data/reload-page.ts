@@ -1,0 +1,2 @@
+/** The page begins anew. What is saved stays. */
+export const reloadPage = () => location.reload()
