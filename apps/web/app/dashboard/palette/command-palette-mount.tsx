@@ -9,6 +9,7 @@ import { dispatchIntent } from './intents/dispatch-intent.ts'
 import { resolveMentionPicker } from './mention-picker.ts'
 import { OpenPalette } from './open-palette.tsx'
 import { catalog } from './providers/catalog.ts'
+import { useFilledSearch } from './search/use-fresh-search.ts'
 import { usePaletteActions } from './use-palette-actions.ts'
 
 export const commandRegistry = createCommandRegistry<PaletteProvider>()
@@ -21,6 +22,7 @@ interface Opening {
 }
 
 const GLOBAL: OpenPaletteRequest = { mode: 'global' }
+const nothing = () => {}
 
 /** The search over everything, for one workspace: opened by Command+K, or by whoever asks for it. */
 export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
@@ -37,10 +39,15 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
 
   useEffect(() => {
     const leave = catalog.providers.map(provider => commandRegistry.register(provider))
-    return () => leave.forEach(unregister => unregister())
+    return () => {
+      leave.forEach(unregister => unregister())
+      resolveMentionPicker(null)
+    }
   }, [])
   useOpenRequests(open)
   useHotkey(isOpen ? close : () => open(GLOBAL))
+
+  const filled = useFilledSearch(workspaceId)
 
   const router = useLocalRouter()
   const actions = usePaletteActions()
@@ -60,13 +67,18 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
 
   return (
     <Dialog open={isOpen} onOpenChange={next => !next && close()}>
-      <DialogContent hideCloseButton className="max-w-[640px] gap-0 overflow-hidden p-0">
+      <DialogContent
+        hideCloseButton
+        className="top-[14dvh] bottom-auto max-h-[80dvh] max-w-[640px] gap-0 overflow-hidden p-0"
+      >
         <OpenPalette
           key={number}
           workspaceId={workspaceId}
           registry={commandRegistry}
           request={request}
-          onChoose={choose}
+          filled={filled}
+          // While it fades out, a second Enter must not do everything again.
+          onChoose={isOpen ? choose : nothing}
         />
       </DialogContent>
     </Dialog>

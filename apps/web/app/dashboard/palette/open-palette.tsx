@@ -1,6 +1,6 @@
 import type { CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
 import type { CommandSelection } from '@zenqo/command-kit/command.ts'
-import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { usePathname } from '../navigation/router.ts'
 import { SnoozeTargetChip } from '../pieces/snooze-target-chip.tsx'
@@ -8,7 +8,7 @@ import { getCurrentSelection, subscribeSelection } from '../shell/current-select
 import type { OpenPaletteRequest } from '../shell/signals.ts'
 import type { SnoozeTarget } from '../shell/snooze-target.ts'
 import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
-import { refreshSearch } from './search/search-session.ts'
+import { type Refreshed, useRefreshedSearch } from './search/use-fresh-search.ts'
 import { type Question, usePickedCommands } from './use-picked-commands.ts'
 import { CommandPalette } from './view/command-palette.tsx'
 import type { SearchScope } from './view/search-scopes.ts'
@@ -17,19 +17,22 @@ export interface OpenPaletteProps {
   workspaceId: string
   registry: CommandRegistry<PaletteProvider>
   request: OpenPaletteRequest
+  filled: Refreshed
   onChoose: (intent: CommandIntent) => void
 }
 
 /** The palette from one opening to its close: it begins without a query and without rows. */
-export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPaletteProps) {
+export function OpenPalette({ workspaceId, registry, request, filled, onChoose }: OpenPaletteProps) {
   const { mode, target, mentionCompanies = false } = request
   const [query, setQuery] = useState('')
   const [scope, setScope] = useState<SearchScope>('all')
   const route = usePathname()
-  const { db } = useLocalDb()
+  const { lease, canRead } = useLease()
+  const db = canRead && lease ? lease.db : null
   const current = useSyncExternalStore(subscribeSelection, getCurrentSelection)
   const selection = useMemo(() => selectedMail(target) ?? current, [target, current])
-  const revision = useFreshSearch(workspaceId)
+  const refreshed = useRefreshedSearch(workspaceId)
+  const revision = useMemo(() => ({ refreshed, filled }), [refreshed, filled])
 
   const question = useMemo<Question>(
     () => ({ query, scope, context: { route, workspaceId, mode, db, selection, mentionCompanies } }),
@@ -50,7 +53,7 @@ export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPa
       mode={mode}
       query={query}
       onQueryChange={setQuery}
-      groups={answer.groups}
+      answer={answer}
       isCurrent={isCurrent}
       onSelect={onChoose}
       onEarlyEnter={() => setHurried(question)}
@@ -64,23 +67,3 @@ export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPa
 /** Mail has times of its own to be snoozed until. */
 const selectedMail = (target: SnoozeTarget | undefined): CommandSelection | null =>
   target?.entityType === 'email' ? { kind: 'message', id: target.entityId, meta: { mailSnooze: true } } : null
-
-/** Brings the search up to date. The number changes once it is. */
-function useFreshSearch(workspaceId: string): number {
-  const { db } = useLocalDb()
-  const [revision, setRevision] = useState(0)
-  useEffect(() => {
-    if (!db) return
-    let isOver = false
-    refreshSearch(db, workspaceId).then(
-      () => !isOver && setRevision(last => last + 1),
-      () => {
-        // The database closes. What is known goes on being found.
-      },
-    )
-    return () => {
-      isOver = true
-    }
-  }, [db, workspaceId])
-  return revision
-}

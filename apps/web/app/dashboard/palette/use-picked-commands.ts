@@ -26,7 +26,7 @@ const ROOM_FOR_A_SCOPE = 100
 export function usePickedCommands(
   registry: CommandRegistry<PaletteProvider>,
   question: Question,
-  revision: number,
+  revision: object,
 ): Answer {
   const [answer, setAnswer] = useState(NOTHING_YET)
   const asked = useMemo(() => ({ question, revision }), [question, revision])

@@ -1,11 +1,11 @@
 import type { CommandMode } from '@zenqo/command-kit/command.ts'
-import type { CommandGroup } from '@zenqo/command-kit/rank-commands.ts'
 import { SelectedPillRow } from '@zenqo/ui/forms/selected-pill-row.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { Command } from 'cmdk'
 import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import type { CommandIntent } from '../intents/command-intent.ts'
+import type { Answer } from '../use-picked-commands.ts'
 import { CommandItemRow } from './command-item-row.tsx'
 import { Footer } from './footer.tsx'
 import { KeyCap } from '../../pieces/key-cap.tsx'
@@ -31,8 +31,8 @@ export interface CommandPaletteProps {
   mode: CommandMode
   query: string
   onQueryChange: (query: string) => void
-  groups: readonly CommandGroup<CommandIntent>[]
-  /** Whether the rows answer what is asked now. Those of an earlier question stay in sight, and can't be chosen. */
+  answer: Answer
+  /** Whether it answers what is asked now. The rows of an earlier one stay in sight, and can't be chosen. */
   isCurrent: boolean
   onSelect: (intent: CommandIntent) => void
   /** Enter was pressed before the answer came. */
@@ -48,7 +48,7 @@ export function CommandPalette({
   mode,
   query,
   onQueryChange,
-  groups,
+  answer,
   isCurrent,
   onSelect,
   onEarlyEnter,
@@ -56,10 +56,11 @@ export function CommandPalette({
   onScopeChange,
   header,
 }: CommandPaletteProps) {
-  const first = groups[0]?.items[0]?.id ?? ''
-  // What the user moved to, as long as it is there.
-  const [chosen, setChosen] = useState<{ first: string; id: string } | null>(null)
-  const active = chosen?.first === first ? chosen.id : first
+  const { question, groups } = answer
+  const ids = groups.flatMap(({ items }) => items.map(({ id }) => id))
+  // Each answer begins with its first row. The one that the user moved to stays as long as it is there.
+  const [chosen, setChosen] = useState({ question, id: '' })
+  const active = chosen.question === question && ids.includes(chosen.id) ? chosen.id : (ids[0] ?? '')
 
   function waitForAnswer(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || isCurrent) return
@@ -73,7 +74,7 @@ export function CommandPalette({
       shouldFilter={false}
       loop
       value={active}
-      onValueChange={id => setChosen({ first, id })}
+      onValueChange={id => setChosen({ question, id })}
       onKeyDown={waitForAnswer}
       className="flex min-h-0 flex-col"
     >
@@ -109,7 +110,7 @@ export function CommandPalette({
         {groups.map(({ providerId, label, items }) => (
           <Command.Group
             key={`${providerId}::${label}`}
-            heading={label && <span className="section-label">{label}</span>}
+            heading={label && <span className="section-label block px-2 pt-3 pb-1">{label}</span>}
           >
             {items.map(item => (
               <CommandItemRow key={item.id} item={item} onSelect={() => isCurrent && onSelect(item.intent)} />
