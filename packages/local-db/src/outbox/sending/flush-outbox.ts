@@ -5,6 +5,7 @@ import type { AdmittedDb } from '../../replication/admitted-db.ts'
 import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { DeliveryWake } from '../../replication/leading/delivery-wake.ts'
+import { untilAborted } from '../../replication/until-aborted.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
@@ -80,7 +81,8 @@ export async function flushOutbox(
   }
 
   async function settle(op: OutboxOp, verdict: Verdict, isOrdered: boolean) {
-    if (isOrdered) await refreshOutboxTargets(db, delivery, op, verdict)
+    // The delivery waits for as long as the server can't be reached.
+    if (isOrdered) await untilAborted(refreshOutboxTargets(db, delivery, op, verdict), signal)
     // Should this be lost, the server is asked again and answers the same.
     await db.replayableTransaction(async transaction => {
       if (verdict.kind === 'rejected') await recordConflict(transaction, op, verdict, time.now())

@@ -1,0 +1,215 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createLogger } from '../../engine/logging/logger.ts'
+import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
+import { createLocalMutationFactory } from '../local-mutation.ts'
+import { operations } from './catalogue.ts'
+import { homeBoardId, homeBoardSave } from './home/home-board.ts'
+import type { Operation } from './operation.ts'
+
+const id = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+const [ann, company, account, thread, mail, loose, draft, sent, note, task] = Array.from({ length: 10 }, (_, i) =>
+  id(i + 1),
+)
+const fresh = id(99)
+
+let mirror: TestMirror
+beforeAll(async () => {
+  mirror = await openTestMirror()
+})
+afterAll(() => mirror.close())
+beforeEach(async () => {
+  const { userId, workspaceId } = mirror.db.admission.admission
+  const mine = `'${userId}', '${workspaceId}'`
+  const tables = ['contacts', 'user_companies', 'provider_connections', 'mail_threads', 'mailbox_messages']
+  const others = [
+    'contact_notes',
+    'tasks',
+    'inbox_splits',
+    'snoozed_items',
+    'home_boards',
+    '_outbox',
+    '_outbox_submissions',
+  ]
+  await mirror.engine.exec(`
+    ${[...tables, ...others, '_sync_protected_rows'].map(table => `DELETE FROM ${table};`).join('')}
+    INSERT INTO user_companies (id, user_id, workspace_id, global_company_id, company_name)
+      VALUES ('${id(50)}', ${mine}, '${company}', 'Acme');
+    INSERT INTO provider_connections (id, user_id, workspace_id, provider, external_account_id, email)
+      VALUES ('${account}', ${mine}, 'gmail', '1', 'a@b.c');
+    INSERT INTO mail_threads (id, user_id, workspace_id, connection_id, thread_id, message_count, has_inbox, last_message_at, first_message_at)
+      VALUES ('${thread}', ${mine}, '${account}', 't', 2, true, now(), now());
+    INSERT INTO mailbox_messages (id, user_id, workspace_id, connection_id, message_id, thread_id, conversation_id, folder, is_draft, subject, from_name)
+    VALUES ('${mail}', ${mine}, '${account}', 'a', 't', '${thread}', 'inbox', false, '', 'Ann'),
+      ('${loose}', ${mine}, '${account}', 'b', 't', NULL, 'inbox', false, NULL, 'Ann'),
+      ('${draft}', ${mine}, '${account}', 'c', 't', '${thread}', 'drafts', true, 'Draft', NULL),
+      ('${sent}', ${mine}, '${account}', 'd', 't', '${thread}', 'sent', false, 'Sent', NULL);
+    INSERT INTO contact_notes (id, user_id, workspace_id, contact_id, content, company_mentions, is_ai_generated)
+      VALUES ('${note}', ${mine}, '${ann}', 'Hi', '[{"companyId": "${company}"}]', true);
+    INSERT INTO tasks (id, user_id, workspace_id, title, completed, status) VALUES ('${task}', ${mine}, 'Call', true, 'completed');`)
+})
+
+const act = (operation: Operation, input: unknown) => {
+  const bus = { publish() {}, subscribe: () => () => {}, close() {} }
+  return createLocalMutationFactory({ db: mirror.db, bus, logger: createLogger({ destination() {} }) })(
+    operation,
+  ).invoke(input)
+}
+const read = async (sql: string) => (await mirror.engine.query(sql)).rows
+const folders = 'SELECT id, folder FROM mailbox_messages ORDER BY id'
+
+const mention = (contactId: string) => ({ contactId, name: 'Ann', offset: 0, length: 3 })
+const letter = { connectionId: id(40), to: [{ email: 'Ann@example.com' }], bodyText: '\n Dear  Ann' }
+const split = { slug: 'other', category: 'other', kind: 'system', definition: null, name: 'Mine', position: 0 }
+const tab = { ...split, enabled: true, senderDomains: [], senderEmails: [], expectedRevision: null }
+
+test.each<[string, Operation, unknown, string, object[]]>([
+  [
+    'a conversation moves with its loose mails, without its drafts',
+    operations.inboxConversationAct,
+    { conversationId: thread, action: 'archive' },
+    folders,
+    [
+      { id: mail, folder: 'archive' },
+      { id: loose, folder: 'archive' },
+      { id: draft, folder: 'drafts' },
+      { id: sent, folder: 'archive' },
+    ],
+  ],
+  [
+    'unread is the whole conversation',
+    operations.inboxConversationAct,
+    { conversationId: thread, action: 'markUnread' },
+    'SELECT unread_count, has_inbox FROM mail_threads',
+    [{ unread_count: 2, has_inbox: true }],
+  ],
+  [
+    'an empty subject is a title',
+    operations.mailSnooze,
+    { messageId: mail, snoozedItemId: fresh, until: '2030-01-01' },
+    'SELECT source_title, entity_type, snooze_until FROM snoozed_items',
+    [{ source_title: '', entity_type: 'email', snooze_until: new Date('2030-01-01') }],
+  ],
+  [
+    'a new draft',
+    operations.mailDraftSave,
+    { ...letter, id: fresh },
+    `SELECT message_id, folder, status, snippet, to_recipients FROM mailbox_messages WHERE id = '${fresh}'`,
+    [
+      {
+        message_id: `draft-${fresh}`,
+        folder: 'drafts',
+        status: 'draft',
+        snippet: ' Dear Ann',
+        to_recipients: [{ email: 'ann@example.com' }],
+      },
+    ],
+  ],
+  [
+    'a draft keeps its account',
+    operations.mailDraftSave,
+    { ...letter, id: draft },
+    `SELECT connection_id, subject, body_text FROM mailbox_messages WHERE id = '${draft}'`,
+    [{ connection_id: account, subject: '', body_text: letter.bodyText }],
+  ],
+  [
+    'a mail that was sent stays as it is',
+    operations.mailDraftSave,
+    { ...letter, id: sent },
+    `SELECT subject, folder FROM mailbox_messages WHERE id = '${sent}'`,
+    [{ subject: 'Sent', folder: 'sent' }],
+  ],
+  [
+    'a sent mail is no draft to delete',
+    operations.mailDraftDelete,
+    { id: sent },
+    `SELECT folder FROM mailbox_messages WHERE id = '${sent}'`,
+    [{ folder: 'sent' }],
+  ],
+  [
+    'a contact gets the name of a known company',
+    operations.contactCreate,
+    { version: 1, id: ann, fullName: 'Ann', currentCompanyGid: company },
+    'SELECT current_company_name, relationship_type, email_source FROM contacts',
+    [{ current_company_name: 'Acme', relationship_type: 'connection', email_source: null }],
+  ],
+  [
+    'a note is found by all that it names',
+    operations.noteUpdate,
+    { id: note, mentions: [mention(ann!), mention(ann!.toUpperCase())] },
+    'SELECT tagged_ids, is_ai_generated, sync_version, content FROM contact_notes',
+    [{ tagged_ids: [ann, company], is_ai_generated: true, sync_version: 2, content: 'Hi' }],
+  ],
+  [
+    'whoever edits the text of a note makes it theirs',
+    operations.noteUpdate,
+    { id: note, content: 'Hello' },
+    'SELECT is_ai_generated, tagged_ids FROM contact_notes',
+    [{ is_ai_generated: false, tagged_ids: [] }],
+  ],
+  [
+    'a task that waits stays done',
+    operations.taskUpdate,
+    { id: task, status: 'waiting' },
+    'SELECT status, completed, title FROM tasks',
+    [{ status: 'waiting', completed: true, title: 'Call' }],
+  ],
+  [
+    'a built-in tab has its own name',
+    operations.inboxSplitsSave,
+    { contract: 2, splits: [tab] },
+    'SELECT name, revision FROM inbox_splits',
+    [{ name: 'Other', revision: 1 }],
+  ],
+])('%s', async (_name, operation, input, sql, expected) => {
+  expect(await act(operation, input)).toMatchObject({ ok: true })
+  expect(await read(sql)).toEqual(expected)
+  expect(await read('SELECT op FROM _outbox')).toEqual([{ op: operation.name }])
+})
+
+test.each<[string, Operation, unknown, string]>([
+  [
+    'a conversation that is gone',
+    operations.inboxConversationAct,
+    { conversationId: fresh, action: 'star' },
+    'NOT_FOUND',
+  ],
+  [
+    'a tab that is newer',
+    operations.inboxSplitsSave,
+    { contract: 2, splits: [{ ...tab, expectedRevision: 3 }] },
+    'CONFLICT',
+  ],
+  ['a wrong input', operations.taskComplete, { id: 'x' }, 'VALIDATION'],
+])('%s is refused, and nothing waits for the server', async (_name, operation, input, code) => {
+  expect(await act(operation, input)).toMatchObject({ ok: false, error: { code } })
+  expect(await read('SELECT op FROM _outbox UNION ALL SELECT family FROM _outbox_submissions')).toEqual([])
+})
+
+test('the server gets what was decided here', async () => {
+  const created = await act(operations.taskCreate, {
+    title: 'Call',
+    unifiedContactId: null,
+    description: null,
+    dueAt: 0,
+  })
+  const [queued] = await read('SELECT payload FROM _outbox')
+  const dueAt = '1970-01-01T00:00:00.000Z'
+  expect(created).toEqual({ ok: true, data: { id: expect.any(String) } })
+  expect(queued).toEqual({
+    payload: { id: created.ok && Object(created.data).id, title: 'Call', description: null, dueAt },
+  })
+})
+
+test("a board is the owner's, one for each kind of client", async () => {
+  const { userId, workspaceId } = mirror.db.admission.admission
+  const tiles = ['today', 'for_you', 'nearby', 'errands', 'intros'].map(tile => ({ id: tile, size: 'S' }))
+  const layout = { v: 2, tiles, removed: [], learned: { arrangeHint: true } }
+  const board = { id: homeBoardId({ userId, workspaceId }), layout, opId: fresh }
+  await act(homeBoardSave, board)
+  expect(await act(homeBoardSave, board)).toMatchObject({ ok: true })
+  expect(await read('SELECT revision, layout_version FROM home_boards')).toEqual([{ revision: 2, layout_version: 2 }])
+  expect(await act(homeBoardSave, { ...board, host: 'ios' })).toMatchObject({
+    ok: false,
+    error: { code: 'VALIDATION' },
+  })
+})

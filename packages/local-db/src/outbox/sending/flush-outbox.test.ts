@@ -1,0 +1,172 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createLogger } from '../../engine/logging/logger.ts'
+import type { Complete } from '../../replication/delivery/save-page.ts'
+import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
+import { captureOutboxIntent } from '../ledger/capture-intent.ts'
+import { rowsOf } from '../operations/operation.ts'
+import { enqueueOp } from '../queue/enqueue-op.ts'
+import { makeOp, type OutboxOp } from '../queue/outbox-op.ts'
+import { CONFLICT_LOG_CAPACITY } from './conflict-log.ts'
+import { flushOutbox } from './flush-outbox.ts'
+import { resumeAuthBlockedOutbox } from './postpone.ts'
+import type { SendOutcome } from './send-outcome.ts'
+
+const HOUR_MS = 3_600_000
+let mirror: TestMirror
+let time: ReturnType<typeof createFakeTime>
+beforeAll(async () => {
+  mirror = await openTestMirror()
+})
+afterAll(() => mirror.close())
+beforeEach(async () => {
+  time = createFakeTime()
+  const tables = ['_outbox', '_outbox_submissions', '_sync_protected_rows', '_conflict_log']
+  await mirror.engine.exec(tables.map(table => `DELETE FROM ${table};`).join(''))
+})
+
+const scope = () => mirror.db.admission.admission
+/** Queues changes of tasks, and answers them. */
+async function enqueue(...changes: Partial<OutboxOp>[]) {
+  const queued: OutboxOp[] = []
+  for (const change of changes) {
+    const made = makeOp({ op: 'task.complete', payload: {}, workspaceId: scope().workspaceId }, time.now())
+    queued.push(await enqueueOp(mirror.engine, { ...made, ...change }))
+    await captureOutboxIntent(mirror.engine, queued.at(-1)!, scope(), rowsOf('tasks', [crypto.randomUUID()]))
+  }
+  return queued
+}
+
+/** A server that answers each change as the test says. */
+function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcome>) {
+  const ending = new AbortController()
+  const sent: string[] = []
+  let lookAgain = () => {}
+  let comeOnline = () => {}
+  const over = flushOutbox(
+    {
+      db: mirror.db,
+      async send(op) {
+        sent.push(op.op)
+        return answer(op)
+      },
+      bus: {
+        subscribe(listener) {
+          lookAgain = () => listener({ kind: 'outbox-enqueued' })
+          return () => {}
+        },
+      },
+      wake: {
+        shouldRun: () => true,
+        onWake(callback) {
+          comeOnline = callback
+          return () => {}
+        },
+      },
+      logger: createLogger({ destination() {} }),
+      time,
+    },
+    {
+      async snapshot(_table, _slice, complete: Complete = async () => {}) {
+        await mirror.db.transaction(complete)
+        return []
+      },
+    },
+    ending.signal,
+  )
+  const stop = () => {
+    ending.abort()
+    return over
+  }
+  onTestFinished(async () => void (await stop()))
+  return { sent, over, lookAgain: () => lookAgain(), comeOnline: () => comeOnline() }
+}
+
+const read = async (sql: string) => (await mirror.engine.query(sql)).rows
+const untilRead = (sql: string, expected: object[]) => vi.waitFor(async () => expect(await read(sql)).toEqual(expected))
+const FAILED: SendOutcome = { kind: 'transient', message: 'server 503' }
+
+test('a change that has to wait holds back the later ones; feedback and other workspaces are none of its business', async () => {
+  await enqueue({ op: 'task.create' }, { op: 'task.update' }, { op: 'support.feedback' })
+  await enqueue({ workspaceId: crypto.randomUUID(), op: 'task.delete' })
+  let outcome: SendOutcome = FAILED
+  const flusher = startFlusher(({ op }) =>
+    op === 'support.feedback' ? { kind: 'success', receipt: { ok: 1 } } : outcome,
+  )
+  await untilRead("SELECT attempts, last_error FROM _outbox WHERE op = 'task.create'", [
+    { attempts: 1, last_error: 'server 503' },
+  ])
+  await untilRead("SELECT op, payload FROM _outbox WHERE status = 'synced'", [
+    { op: 'support.feedback', payload: { ok: 1 } },
+  ])
+  expect(flusher.sent.toSorted()).toEqual(['support.feedback', 'task.create'])
+  outcome = { kind: 'success' }
+  flusher.comeOnline()
+  await untilRead("SELECT op FROM _outbox WHERE status <> 'synced'", [{ op: 'task.delete' }])
+  expect(flusher.sent.slice(2)).toEqual(['task.create', 'task.update'])
+})
+
+test('after fifty attempts there is one an hour', async () => {
+  const [op] = await enqueue({ attempts: 49 })
+  startFlusher(() => FAILED)
+  await untilRead('SELECT attempts, next_retry_at, status FROM _outbox', [
+    { attempts: 50, next_retry_at: op!.createdAt + HOUR_MS, status: 'pending' },
+  ])
+})
+
+test('what the server refuses is kept among the latest conflicts', async () => {
+  await mirror.engine.query(
+    `INSERT INTO _conflict_log SELECT 'old ' || i, 'rejection', 'x', 'x', 'x', i FROM generate_series(1, $1) AS i`,
+    [CONFLICT_LOG_CAPACITY],
+  )
+  const [op] = await enqueue({})
+  startFlusher(() => ({ kind: 'rejected', code: 'CONFLICT', message: 'Too late' }))
+  await untilRead('SELECT FROM _outbox UNION ALL SELECT FROM _sync_protected_rows', [])
+  expect(await read("SELECT kind, op, table_name, row_id, dropped_payload FROM _conflict_log WHERE op <> 'x'")).toEqual(
+    [
+      {
+        kind: 'rejection',
+        op: 'task.complete',
+        table_name: 'task.complete',
+        row_id: op!.id,
+        dropped_payload: { op, recovery: null },
+      },
+    ],
+  )
+  expect(await read('SELECT min(ts)::int AS oldest, count(*)::int FROM _conflict_log')).toEqual([
+    { oldest: 2, count: CONFLICT_LOG_CAPACITY },
+  ])
+})
+
+test('a change that waits for a session is sent as soon as there is one', async () => {
+  await enqueue({ status: 'failed' }, {})
+  let outcome: SendOutcome = { kind: 'transient', message: 'auth 401', retryReason: 'AUTH_REQUIRED' }
+  const { lookAgain } = startFlusher(() => outcome)
+  await untilRead("SELECT last_error FROM _outbox WHERE status = 'pending'", [
+    { last_error: 'AUTH_REQUIRED: auth 401' },
+  ])
+  outcome = { kind: 'success' }
+  expect(await resumeAuthBlockedOutbox(mirror.db, scope().workspaceId, time.now())).toBe(true)
+  lookAgain()
+  await untilRead('SELECT status FROM _outbox', [{ status: 'failed' }])
+})
+
+test('a server that wants a newer client gets nothing more', async () => {
+  await enqueue({}, {})
+  const upgrade = { code: 'SCHEMA_UPGRADE_REQUIRED', message: '', minimumSchemaVersion: 4, currentSchemaVersion: 4 }
+  const { over, sent } = startFlusher(() => ({ kind: 'blocked', ...upgrade }))
+  expect(await over).toBe('blocked')
+  expect(sent).toHaveLength(1)
+  expect(await read('SELECT DISTINCT attempts, status FROM _outbox')).toEqual([{ attempts: 0, status: 'pending' }])
+})
+
+test('the queue keeps its order when the clock is set back', async () => {
+  const first = makeOp({ op: 'task.create', payload: {}, workspaceId: scope().workspaceId })
+  const later = { ...first, id: 'ffffffff-ffff-7000-8000-000000000000'.replace('ffffffff', '0fffffff') }
+  await enqueueOp(mirror.engine, later)
+  const second = await enqueueOp(mirror.engine, { ...first, idempotencyKey: 'other' })
+  expect(second.id > later.id).toBe(true)
+  expect(await read('SELECT idempotency_key FROM _outbox ORDER BY id DESC LIMIT 1')).toEqual([
+    { idempotency_key: 'other' },
+  ])
+})
