@@ -58,7 +58,7 @@ test('a sign-in in the browser ends in the dashboard, and so does the next start
   await dashboard(page).waitFor()
 })
 
-test('a refusal is told once, and the phone is another way in', LONG, async () => {
+test('a refusal is told once, the phone is another way in, and signing out leaves nothing behind', LONG, async () => {
   const { page } = await open()
   await tellServer('/stand-in/sign-in-refusal', 'not-invited')
   await google(page).click()
@@ -74,6 +74,23 @@ test('a refusal is told once, and the phone is another way in', LONG, async () =
   const code = await (await fetch(`${server}/stand-in/codes/%2B447400123456`)).json()
   await page.keyboard.type(String(code))
   await dashboard(page).waitFor()
+
+  await tellServer('/stand-in/faults', [{ path: '/api/auth/sign-out', status: 503 }])
+  await page.getByRole('button', { name: /^Account/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.getByText("You're signed out here. We couldn't confirm it on the server.").waitFor()
+  const left = await page.evaluate(async () => ({
+    storage: Object.keys(localStorage),
+    databases: await indexedDB.databases(),
+    session: await zenqoDesktop!.readAuthSession(),
+    credential: await zenqoDesktop!.getDeviceCredentialState(),
+  }))
+  expect(left).toEqual({
+    storage: ['zenqo.local-shell.rejected-session.v1'],
+    databases: [],
+    session: null,
+    credential: { kind: 'absent' },
+  })
 })
 
 test('the link that ends a sign-in can start the application', LONG, async () => {

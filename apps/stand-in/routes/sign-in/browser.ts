@@ -27,6 +27,7 @@ function goTo(link: string) {
   <head>
     <meta charset="utf-8" />
     <meta http-equiv="refresh" content="0;url=${address}" />
+    <link rel="icon" href="data:," />
     <title>${TITLE}</title>
     <style>
       :root { color-scheme: light dark; font: 17px/1.5 system-ui, sans-serif }

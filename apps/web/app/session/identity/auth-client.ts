@@ -1,36 +1,50 @@
-import { AuthClient, type AuthChangeEvent, type Session } from '@supabase/auth-js'
+import type { AuthChangeEvent, AuthClient, Session } from '@supabase/auth-js'
 import { AUTH_ORIGIN, AUTH_PUBLISHABLE_KEY } from '@zenqo/contracts/deployment.ts'
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
-import type { Stop } from '@zenqo/contracts/time.ts'
+import { sleep, type Stop, systemTime } from '@zenqo/contracts/time.ts'
 import { identityFromAccessToken } from './access-token.ts'
 import { DESKTOP_AUTH_STORAGE_KEY } from './current-session.ts'
-import { createSessionStorage, type SessionVault } from './session-storage.ts'
+import { createSessionStorage } from './session-storage.ts'
 
-const HOST_MISSING: SessionVault = {
-  readAuthSession: () => Promise.reject(new Error('This page has no host')),
-  keepAuthSession: () => Promise.reject(new Error('This page has no host')),
-}
+/** How long a token must last to be of use. The client begins to renew it then. */
+const EXPIRY_MARGIN_MS = 90_000
+
+/** Before, the client has nothing to tell, and would hold up the first screen. */
+const FOLLOW_AFTER_MS = 5000
 
 export type AuthBrowserClient = InstanceType<typeof AuthClient>
 
-let client: AuthBrowserClient | null = null
+const noHost = () => Promise.reject(new Error('This page has no host'))
+const storage = createSessionStorage({
+  readAuthSession: () => globalThis.zenqoDesktop?.readAuthSession() ?? noHost(),
+  keepAuthSession: session => globalThis.zenqoDesktop?.keepAuthSession(session) ?? noHost(),
+})
 
-/** The page's one client of the authentication service. It refreshes the access token by itself. */
-export function getAuthBrowserClient(): AuthBrowserClient {
-  return (client ??= new AuthClient({
-    url: `${AUTH_ORIGIN}/auth/v1`,
-    headers: { apikey: AUTH_PUBLISHABLE_KEY },
-    storageKey: DESKTOP_AUTH_STORAGE_KEY,
-    storage: createSessionStorage(globalThis.zenqoDesktop ?? HOST_MISSING),
-    persistSession: true,
-    autoRefreshToken: true,
-    detectSessionInUrl: false,
-  }))
+let client: Promise<AuthBrowserClient> | null = null
+
+/** The page's one client of the authentication service. It loads when first needed, and then renews the token. */
+export function getAuthBrowserClient(): Promise<AuthBrowserClient> {
+  return (client ??= import('@supabase/auth-js').then(
+    ({ AuthClient }) =>
+      new AuthClient({
+        url: `${AUTH_ORIGIN}/auth/v1`,
+        headers: { apikey: AUTH_PUBLISHABLE_KEY },
+        storageKey: DESKTOP_AUTH_STORAGE_KEY,
+        storage,
+        persistSession: true,
+        autoRefreshToken: true,
+        detectSessionInUrl: false,
+      }),
+  ))
 }
 
 /** Null when nobody is signed in. It rejects when that can't be told now. */
 export async function readSession(): Promise<Session | null> {
-  const { data, error } = await getAuthBrowserClient().getSession()
+  const text = await storage.getItem(DESKTOP_AUTH_STORAGE_KEY)
+  if (text === null) return null
+  const session = JSON.parse(text) as Session
+  if ((session.expires_at ?? 0) * 1000 > Date.now() + EXPIRY_MARGIN_MS) return session
+  const { data, error } = await (await getAuthBrowserClient()).getSession()
   if (error) throw error
   return data.session
 }
@@ -38,11 +52,18 @@ export async function readSession(): Promise<Session | null> {
 /** `revision` changes with every new token. */
 export type AuthChange = SessionIdentity & { revision: string }
 
-/** Tells of every sign-in, refresh and sign-out, and who is signed in then. */
+/** Tells of every sign-in, refresh and sign-out, and who is signed in then, from a moment after the start on. */
 export function subscribeSessionAuth(listener: (event: AuthChangeEvent, identity: AuthChange | null) => void): Stop {
-  const { data } = getAuthBrowserClient().onAuthStateChange((event, session) => {
-    const identity = session && identityFromAccessToken(session.access_token)
-    listener(event, identity && { ...identity, revision: String(session.expires_at) })
-  })
-  return () => data.subscription.unsubscribe()
+  const ending = new AbortController()
+  const follow = async () => {
+    await sleep(systemTime, FOLLOW_AFTER_MS, ending.signal)
+    const { data } = (await getAuthBrowserClient()).onAuthStateChange((event, session) => {
+      if (ending.signal.aborted) return
+      const identity = session && identityFromAccessToken(session.access_token)
+      listener(event, identity && { ...identity, revision: String(session.expires_at) })
+    })
+    ending.signal.addEventListener('abort', () => data.subscription.unsubscribe())
+  }
+  follow().catch(error => ending.signal.aborted || console.error('[auth] the session is not followed', error))
+  return () => ending.abort()
 }

@@ -13,7 +13,8 @@ export async function completeSignIn(host: CredentialHost, nonce: string): Promi
   if (credential.kind === 'unavailable') throw new Error('device identity unavailable')
   const deviceId = credential.kind === 'present' ? credential.deviceId : await host.getSavedDeviceId()
   const { accessToken, refreshToken, device } = await exchangeNativeSession(nonce, deviceId)
-  const { error } = await getAuthBrowserClient().setSession({ access_token: accessToken, refresh_token: refreshToken })
+  const client = await getAuthBrowserClient()
+  const { error } = await client.setSession({ access_token: accessToken, refresh_token: refreshToken })
   if (error) throw error
   if (!(await host.provisionDeviceToken(device)).ok) throw new Error('provision failed')
 }
