@@ -107,9 +107,11 @@ export function createCompanies(seed: string, count: number): Company[] {
   const listed = COMPANIES.slice(0, count).map(([name, industry, city, staff, founded, does]) =>
     describe(random, { name, industry, place: placeOf(city), staff, founded, does }),
   )
-  const further = Array.from({ length: Math.max(0, count - COMPANIES.length) }, (_, index) =>
-    describe(random, inventCompany(random, index)),
-  )
+  const further = Array.from({ length: Math.max(0, count - COMPANIES.length) }, (_, index) => ({
+    ...describe(random, inventCompany(random, index)),
+    // So many would draw some numbers twice.
+    linkedinId: 100_000_000 + index,
+  }))
   return [...listed, ...further]
 }
 
