@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { AttentionProvider, DesktopAttention } from '@zenqo/contracts/desktop/connections-attention.ts'
+import { AttentionProvider, type DesktopAttention } from '@zenqo/contracts/desktop/connections-attention.ts'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellImage } from '../../../platform/desktop-shell.ts'
 import type { Updates } from '../../shell/updates/updater.ts'
@@ -10,17 +10,6 @@ import { buildTrayModel } from './tray-model.ts'
 
 /** Keeps the item's place in the menu bar over restarts. */
 const IDENTITY = '8e7d8157-d5b5-4a21-854b-2e08af745ab9'
-
-const PROVIDERS = [
-  'linkedin',
-  'whatsapp',
-  'gmail',
-  'outlook',
-  'notion',
-  'slack',
-  'granola',
-  'mcp',
-] as const satisfies AttentionProvider[]
 
 /** The application's place in the menu bar. Its menu always says how things stand. */
 export function createDaemonTray({
@@ -52,7 +41,7 @@ export function createDaemonTray({
       blue: createStatusDot(images, 'blue'),
       grey: createStatusDot(images, 'grey'),
     },
-    providers: Object.fromEntries(PROVIDERS.map(name => [name, image(`providers/${name}`)])) as Record<
+    providers: Object.fromEntries(AttentionProvider.options.map(name => [name, image(`providers/${name}`)])) as Record<
       AttentionProvider,
       ShellImage
     >,
