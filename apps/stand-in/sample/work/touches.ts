@@ -73,10 +73,11 @@ export function createTouches(
 }
 
 export function touchRows(owner: Owner, touches: readonly Touch[]): TableRows {
+  const random = createRandom(`${owner.userId} touch rows`)
   return rowsOf(
     contactTouches,
     touches.map(touch => ({
-      id: createRandom(`${touch.contactId} ${touch.source.id}`).uuid(),
+      id: random.uuid(),
       contact_id: touch.contactId,
       user_id: owner.userId,
       workspace_id: owner.workspaceId,
