@@ -22,4 +22,4 @@ export async function openWindow(dbName: string) {
   return db
 }
 
-const lease = () => sampleAdmission({ verifiedAt: Date.now(), expiresAt: Date.now() + 30_000 })
+const lease = (verifiedAt = Date.now()) => sampleAdmission({ verifiedAt, expiresAt: verifiedAt + 30_000 })
