@@ -28,7 +28,7 @@ export async function decide(
   }
 }
 
-const refusal = (code: LocalActionError['code'], message: string): Decision => ({
+export const refusal = (code: LocalActionError['code'], message: string): Decision => ({
   status: STATUSES[code],
   body: { code, message },
 })

@@ -9,7 +9,7 @@ export const JOURNAL_SQL = `
 
 export interface Decision {
   status: number
-  body: unknown
+  body: { data?: unknown; code?: string; message?: string }
 }
 
 /** What the server answered when the change came for the first time. */

@@ -19,6 +19,7 @@ export async function pickOperation(db: Pick<LocalDb, 'query'>, random: Random):
   const { taskComplete, taskUncomplete, taskDelete } = operations
   const draft = { connectionId: await one('provider_connections'), to: [{ email: `${text}@example.com` }] }
 
+  const groupId = async () => ({ id: await one('contact_lists') })
   const changes: readonly (() => Promise<[Operation, unknown]>)[] = [
     async () => [operations.taskCreate, { id, title: text }],
     async () => [operations.taskUpdate, { id: await one('tasks'), title: text, dueAt: later }],
@@ -52,6 +53,15 @@ export async function pickOperation(db: Pick<LocalDb, 'query'>, random: Random):
     async () => [operations.notePin, { id: await one('contact_notes') }],
     async () => [operations.noteDelete, { id: await one('contact_notes') }],
     async () => [operations.contactCreate, { version: 1, id, fullName: text }],
+    // Two windows, or a window and the server, can come upon the same name.
+    async () => [operations.groupCreate, { id, name: random.pick(['Friends', 'Crew', text]) }],
+    async () => [operations.groupUpdate, { ...(await groupId()), color: `#${random.hex(6)}` }],
+    async () => [operations.groupDelete, await groupId()],
+    async () => [
+      operations.groupAddMember,
+      { id, listId: await one('contact_lists'), memberType: 'contact', contactId: await one('contacts') },
+    ],
+    async () => [operations.groupRemoveMember, { memberId: await one('contact_list_members') }],
     async () => [operations.feedDismiss, { id: await one('feed_events') }],
   ]
   return random.pick(changes)()

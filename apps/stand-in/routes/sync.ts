@@ -1,9 +1,11 @@
+import { GROUP_OPERATIONS } from '@zenqo/local-db/outbox/groups/group-command.ts'
 import { findOperation } from '@zenqo/local-db/outbox/operations/catalogue.ts'
 import { z } from 'zod'
 import type { Access } from '../access/access.ts'
 import type { ServerDatabase } from '../database/server-database.ts'
 import type { Routes } from '../http/routes.ts'
 import { decide } from '../operations/decide.ts'
+import { decideOnGroup } from '../operations/groups.ts'
 import { noteDecision, readDecision } from '../operations/journal.ts'
 
 const Change = z.object({ payload: z.unknown(), workspaceId: z.string() })
@@ -25,7 +27,8 @@ export function syncRoutes(access: Access, openDatabase: () => Promise<ServerDat
       const { status, body } = await database.write(async transaction => {
         const known = await readDecision(transaction, key)
         if (known) return known
-        const decision = await decide(transaction, operation, change.data.payload, check.account)
+        const decideOn = GROUP_OPERATIONS.includes(name) ? decideOnGroup : decide
+        const decision = await decideOn(transaction, operation, change.data.payload, check.account)
         await noteDecision(transaction, key, name, decision)
         return decision
       })

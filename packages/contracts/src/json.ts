@@ -9,3 +9,13 @@ export function parseJsonAs<Value>(schema: z.ZodType<Value>, text: string | null
     return null
   }
 }
+
+/** Whether two JSON values are the same, in whatever order their keys are. */
+export function isSameJson(a: unknown, b: unknown): boolean {
+  if (!isObject(a) || !isObject(b)) return Object.is(a, b)
+  const keys = Object.keys(a)
+  const isAlike = Array.isArray(a) === Array.isArray(b) && keys.length === Object.keys(b).length
+  return isAlike && keys.every(key => Object.hasOwn(b, key) && isSameJson(a[key], b[key]))
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null

@@ -1,11 +1,15 @@
-import type { Complete } from '../../replication/delivery/save-page.ts'
-import { UnavailableShapeError } from '../../replication/delivery/request-shape.ts'
-import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import { UnavailableShapeError } from '../../replication/delivery/request-shape.ts'
+import type { Complete } from '../../replication/delivery/save-page.ts'
+import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { Acquisition } from '../../replication/slices/acquisition.ts'
 import { acquisitionReceipt } from '../../replication/slices/coverage.ts'
+import { protectRows } from '../../replication/rows/protect-rows.ts'
 import { tableOfKey } from '../../replication/table-key.ts'
 import { limits } from '../../schema/loading-policies.ts'
+import { GROUP_OPERATIONS } from '../groups/group-command.ts'
+import { groupRelated } from '../groups/related-slices.ts'
+import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { findOperation } from '../operations/catalogue.ts'
 import type { Slice } from '../operations/operation.ts'
 import type { OutboxOp } from '../queue/outbox-op.ts'
@@ -22,43 +26,60 @@ export async function refreshOutboxTargets(
   op: OutboxOp,
   verdict: Verdict,
 ) {
-  let record: Complete | undefined = transaction => recordOutboxDisposition(transaction, op, verdict)
-  const targets = await readTargets(db, op)
-  if (targets.length === 0) {
-    await db.replayableTransaction(record)
-    record = undefined
+  const { rows: related, slices } = GROUP_OPERATIONS.includes(op.op)
+    ? groupRelated(op, verdict)
+    : { rows: [], slices: findOperation(op.op)?.related ?? [] }
+  if (related.length > 0) {
+    await db.replayableTransaction(async transaction => {
+      await protectRows(transaction, related, op.id, db.admission.admission)
+      if (verdict.recovery) await followResolvedGroup(transaction, op, verdict.recovery)
+    })
   }
-  for (const slice of [...targets, ...(findOperation(op.op)?.related ?? [])]) {
-    try {
-      await readWhole(delivery, slice, record)
-      record = undefined
-    } catch (error) {
-      // What the server doesn't offer isn't in the mirror either.
-      if (!(error instanceof UnavailableShapeError)) throw error
-    }
+  // They can become more while the change is laid over what arrives.
+  for (let rows = await readProtected(db, op); rows; rows = await readProtected(db, op)) {
+    const { table_name: key, ids } = rows
+    const slice: Slice = { table: tableOfKey(key), acquisition: { kind: 'ids', ids } }
+    await readWhole(db, delivery, slice, async transaction => {
+      await recordOutboxDisposition(transaction, op, verdict)
+      await transaction.query(
+        'DELETE FROM _sync_protected_rows WHERE operation_id = $1 AND table_name = $2 AND row_id = ANY ($3)',
+        [op.id, key, ids],
+      )
+    })
   }
+  if (slices.length === 0) return
+  await db.replayableTransaction(transaction => recordOutboxDisposition(transaction, op, verdict))
+  for (const slice of slices) await readWhole(db, delivery, slice)
 }
 
-async function readTargets(db: AdmittedDb, { id }: OutboxOp): Promise<Slice[]> {
+/** Some of the rows that the change touches, of one table. */
+async function readProtected(db: AdmittedDb, { id }: OutboxOp) {
   const { rows } = await db.query<{ table_name: string; ids: string[] }>(
     `SELECT table_name, array_agg(row_id) AS ids FROM (
-       SELECT table_name, row_id, (row_number() OVER (PARTITION BY table_name) - 1) / ${limits.referenceIds} AS page
-       FROM _sync_protected_rows WHERE operation_id = $1
-     ) AS touched GROUP BY table_name, page`,
+       SELECT table_name, row_id FROM _sync_protected_rows WHERE operation_id = $1 AND table_name = (
+         SELECT min(table_name) FROM _sync_protected_rows WHERE operation_id = $1
+       ) LIMIT ${limits.referenceIds}
+     ) AS touched GROUP BY table_name`,
     [id],
   )
-  return rows.map(({ table_name, ids }) => ({ table: tableOfKey(table_name), acquisition: { kind: 'ids', ids } }))
+  return rows[0]
 }
 
 async function readWhole(
+  db: AdmittedDb,
   delivery: Pick<ShapeDelivery, 'snapshot'>,
   { table, acquisition }: Slice,
-  complete: Complete | undefined,
+  complete: Complete = async () => {},
 ) {
-  let page: Acquisition | null = acquisition
-  while (page) {
-    const rows = await delivery.snapshot(table, page, complete)
-    const values = rows.map(({ value }) => value)
-    page = acquisitionReceipt(table, page, values).next
+  try {
+    for (let page: Acquisition | null = acquisition; page;) {
+      const rows = await delivery.snapshot(table, page, complete)
+      const values = rows.map(({ value }) => value)
+      page = acquisitionReceipt(table, page, values).next
+    }
+  } catch (error) {
+    if (!(error instanceof UnavailableShapeError)) throw error
+    // What the server doesn't offer isn't in the mirror either.
+    await db.replayableTransaction(complete)
   }
 }

@@ -1,4 +1,6 @@
 import { z } from 'zod'
+import { groupCreate, groupCreateFromCluster, groupDelete, groupReorder, groupUpdate } from './groups/groups.ts'
+import { groupAddMember, groupRemoveMember } from './groups/members.ts'
 import { feedDismiss, feedMarkAllRead, feedMarkRead, feedPin, feedUnpin } from './home/feed.ts'
 import { homeBoardSave } from './home/home-board.ts'
 import { inboxConversationAct } from './mail/conversations.ts'
@@ -48,6 +50,13 @@ export const operations = {
   companyNoteDelete,
   companyNotePin,
   companyNoteUnpin,
+  groupCreate,
+  groupCreateFromCluster,
+  groupUpdate,
+  groupDelete,
+  groupAddMember,
+  groupRemoveMember,
+  groupReorder,
   snoozeCreate,
   snoozeCancel,
   snoozeReschedule,

@@ -4,14 +4,17 @@ import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import { protectRows } from '../../replication/rows/protect-rows.ts'
 import { tableKey } from '../../replication/table-key.ts'
+import { GROUP_OPERATIONS } from '../groups/group-command.ts'
 import { findOperation } from '../operations/catalogue.ts'
 import type { DeliveredRows, LocalMutationContext } from '../operations/operation.ts'
 import { ORDERED_SQL } from '../queue/outbox-op.ts'
 
-/** Changes that are about every row of a table, whichever there are. */
-const ABOUT_WHOLE_TABLES: Readonly<Record<string, string>> = {
-  'mail.emptyTrash': 'mailbox_messages',
-  'feed.markAllRead': 'feed_events',
+/** By table: the changes that can be about any of its rows, whichever there are. */
+const ABOUT_WHOLE_TABLES: Readonly<Record<string, readonly string[]>> = {
+  mailbox_messages: ['mail.emptyTrash'],
+  feed_events: ['feed.markAllRead'],
+  contact_lists: GROUP_OPERATIONS,
+  contact_list_members: GROUP_OPERATIONS,
 }
 
 /**
@@ -52,7 +55,7 @@ async function isAnyTouched(transaction: LocalDbTransaction, { table, ids }: Del
   const { rows } = await transaction.query<{ is_touched: boolean }>(
     `SELECT EXISTS (SELECT FROM _sync_protected_rows WHERE table_name = $1 AND row_id = ANY ($2))
        OR EXISTS (SELECT FROM _outbox WHERE op = ANY ($3)) AS is_touched`,
-    [tableKey(workspaceId, table), ids, Object.keys(ABOUT_WHOLE_TABLES)],
+    [tableKey(workspaceId, table), ids, ABOUT_WHOLE_TABLES[table] ?? []],
   )
   return rows[0]!.is_touched
 }
@@ -81,7 +84,7 @@ async function readDue(transaction: LocalDbTransaction, { table, ids }: Delivere
   )
   const changed = new Set(ids.map(id => nameOf({ table, id }, { workspaceId })))
   const due = waiting.filter(({ op, touched }) => {
-    if (ABOUT_WHOLE_TABLES[op] !== table && !touched.some(name => changed.has(name))) return false
+    if (!ABOUT_WHOLE_TABLES[table]?.includes(op) && !touched.some(name => changed.has(name))) return false
     for (const name of touched) changed.add(name)
     return true
   })

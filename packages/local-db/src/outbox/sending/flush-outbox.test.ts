@@ -41,8 +41,7 @@ async function enqueue(...changes: Partial<OutboxOp>[]) {
 function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcome>) {
   const ending = new AbortController()
   const sent: string[] = []
-  let lookAgain = () => {}
-  let comeOnline = () => {}
+  const hear: { news?: () => void; online?: () => void } = {}
   const over = flushOutbox(
     {
       db: mirror.db,
@@ -52,14 +51,14 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
       },
       bus: {
         subscribe(listener) {
-          lookAgain = () => listener({ kind: 'outbox-enqueued' })
+          hear.news = () => listener({ kind: 'outbox-enqueued' })
           return () => {}
         },
       },
       wake: {
         shouldRun: () => true,
         onWake(callback) {
-          comeOnline = callback
+          hear.online = callback
           return () => {}
         },
       },
@@ -79,7 +78,7 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
     return over
   }
   onTestFinished(async () => void (await stop()))
-  return { sent, over, lookAgain: () => lookAgain(), comeOnline: () => comeOnline() }
+  return { sent, over, hear }
 }
 
 const read = async (sql: string) => (await mirror.engine.query(sql)).rows
@@ -101,7 +100,7 @@ test('a change that has to wait holds back the later ones; feedback and other wo
   ])
   expect(flusher.sent.toSorted()).toEqual(['support.feedback', 'task.create'])
   outcome = { kind: 'success' }
-  flusher.comeOnline()
+  flusher.hear.online?.()
   await untilRead("SELECT op FROM _outbox WHERE status <> 'synced'", [{ op: 'task.delete' }])
   expect(flusher.sent.slice(2)).toEqual(['task.create', 'task.update'])
 })
@@ -141,13 +140,13 @@ test('what the server refuses is kept among the latest conflicts', async () => {
 test('a change that waits for a session is sent as soon as there is one', async () => {
   await enqueue({ status: 'failed' }, {})
   let outcome: SendOutcome = { kind: 'transient', message: 'auth 401', retryReason: 'AUTH_REQUIRED' }
-  const { lookAgain } = startFlusher(() => outcome)
+  const { hear } = startFlusher(() => outcome)
   await untilRead("SELECT last_error FROM _outbox WHERE status = 'pending'", [
     { last_error: 'AUTH_REQUIRED: auth 401' },
   ])
   outcome = { kind: 'success' }
   expect(await resumeAuthBlockedOutbox(mirror.db, scope().workspaceId, time.now())).toBe(true)
-  lookAgain()
+  hear.news?.()
   await untilRead('SELECT status FROM _outbox', [{ status: 'failed' }])
 })
 

@@ -6,6 +6,7 @@ import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { DeliveryWake } from '../../replication/leading/delivery-wake.ts'
 import { untilAborted } from '../../replication/until-aborted.ts'
+import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
@@ -73,6 +74,7 @@ export async function flushOutbox(
     if (outcome.kind === 'success' || outcome.kind === 'rejected') return settle(op, outcome, isOrdered)
     if (outcome.kind === 'transient') {
       logger.warn('outbox.transient', { opId: op.id, op: op.op, attempts: op.attempts + 1, message: outcome.message })
+      if (outcome.park) await settleOutboxIntent(db, op)
       return postpone(db, op, outcome, time.now())
     }
     const { kind: _, ...reason } = outcome
@@ -85,6 +87,8 @@ export async function flushOutbox(
     if (isOrdered) await untilAborted(refreshOutboxTargets(db, delivery, op, verdict), signal)
     // Should this be lost, the server is asked again and answers the same.
     await db.replayableTransaction(async transaction => {
+      // For what was changed since then.
+      if (verdict.recovery) await followResolvedGroup(transaction, op, verdict.recovery)
       if (verdict.kind === 'rejected') await recordConflict(transaction, op, verdict, time.now())
       if (verdict.kind === 'success' && verdict.receipt !== undefined) {
         await transaction.query(

@@ -1,4 +1,6 @@
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import { GROUP_OPERATIONS } from '../groups/group-command.ts'
+import { sendGroupCommand } from '../groups/send-group-command.ts'
 import { FEEDBACK_OPERATION, type OutboxOp } from '../queue/outbox-op.ts'
 import { type RequestSource, sendRequest } from './request-sender.ts'
 import type { SendOutcome } from './send-outcome.ts'
@@ -14,5 +16,8 @@ export interface OutboxSenderOptions extends Omit<RequestSource, 'fence'> {
 /** Hands each change to the server in its own way. */
 export const createOutboxSender =
   ({ db, sendFeedback, ...source }: OutboxSenderOptions) =>
-  (op: OutboxOp, signal: AbortSignal): Promise<SendOutcome> =>
-    op.op === FEEDBACK_OPERATION ? sendFeedback(db, op) : sendRequest({ ...source, fence: db.admission }, op, signal)
+  (op: OutboxOp, signal: AbortSignal): Promise<SendOutcome> => {
+    if (op.op === FEEDBACK_OPERATION) return sendFeedback(db, op)
+    const send = GROUP_OPERATIONS.includes(op.op) ? sendGroupCommand : sendRequest
+    return send({ ...source, fence: db.admission }, op, signal)
+  }

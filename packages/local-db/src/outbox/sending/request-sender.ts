@@ -6,7 +6,7 @@ import { requestWithAdmission } from '../../engine/admission/request-with-admiss
 import { asError } from '../../engine/as-error.ts'
 import { REPLICATION_SCHEMA_EPOCH } from '../../schema/replication-registry.ts'
 import type { OutboxOp } from '../queue/outbox-op.ts'
-import { classifyAnswer } from './classify-answer.ts'
+import { type Answer, classifyAnswer } from './classify-answer.ts'
 import type { SendOutcome } from './send-outcome.ts'
 
 const TIME_LIMIT_MS = 30_000
@@ -18,7 +18,12 @@ export interface RequestSource extends AdmissionSource {
 }
 
 /** Posts a change to the server, in the name of the account that made it. */
-export async function sendRequest(source: RequestSource, op: OutboxOp, signal: AbortSignal): Promise<SendOutcome> {
+export async function sendRequest(
+  source: RequestSource,
+  op: OutboxOp,
+  signal: AbortSignal,
+  classify: (answer: Answer) => SendOutcome = classifyAnswer,
+): Promise<SendOutcome> {
   const { fence, origin, time = systemTime } = source
   const { userId, workspaceId } = fence.admission
   const body = JSON.stringify({ payload: op.payload, workspaceId: op.workspaceId })
@@ -44,7 +49,7 @@ export async function sendRequest(source: RequestSource, op: OutboxOp, signal: A
     const answer = { status: response.status, body: parse(await response.text()) }
     fence.assert(stamp)
     if (isAboutAccess(answer.body)) return { kind: 'transient', message: `access of ${userId} was refused` }
-    return classifyAnswer(answer)
+    return classify(answer)
   } catch (error) {
     return { kind: 'transient', message: asError(error).message || 'network error' }
   } finally {

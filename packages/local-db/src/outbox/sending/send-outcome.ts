@@ -1,7 +1,8 @@
+import type { GroupRecovery } from '../groups/group-recovery.ts'
+
 /** What became of sending a change. */
 export type SendOutcome =
-  /** `receipt` is kept in the payload's place. */
-  | { kind: 'success'; data?: unknown; receipt?: unknown }
+  | Acceptance
   | Rejection
   /** It will be tried again: later and later, or at `retryAt`; with `park` only when the user wants it. */
   | {
@@ -18,13 +19,22 @@ export type SendOutcome =
   /** The server takes no changes from this client any more. */
   | { kind: 'blocked'; code: string; message: string; minimumSchemaVersion: number; currentSchemaVersion: number }
 
+export interface Acceptance {
+  kind: 'success'
+  data?: unknown
+  /** Is kept in the payload's place. */
+  receipt?: unknown
+  /** Which rows the server has made of the change's own. */
+  recovery?: GroupRecovery
+}
+
 /** The server won't ever make the change. */
 export interface Rejection {
   kind: 'rejected'
   code: 'CONFLICT' | 'NOT_FOUND' | 'VALIDATION' | 'AUTH_FORBIDDEN'
   message: string
   /** What the server has instead. */
-  recovery?: unknown
+  recovery?: GroupRecovery
 }
 
-export type Verdict = Extract<SendOutcome, { kind: 'success' | 'rejected' }>
+export type Verdict = Acceptance | Rejection

@@ -1,0 +1,99 @@
+import { operations } from '@zenqo/local-db/outbox/operations/catalogue.ts'
+import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
+import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openServerDatabase, type ServerDatabase } from '../database/server-database.ts'
+import { openClientWindow } from '../testing/client-window.ts'
+import { account, startStoppableServer } from '../testing/stoppable-server.ts'
+
+const { groupCreate, groupAddMember, groupRemoveMember, groupUpdate } = operations
+let database: ServerDatabase
+let server: Awaited<ReturnType<typeof startStoppableServer>>
+let mirror: Awaited<ReturnType<typeof openTestMirror>>
+let client: ReturnType<typeof openClientWindow>
+let stop: () => Promise<void>
+let people: string[]
+
+beforeAll(async () => {
+  ;[database, mirror] = await Promise.all([openServerDatabase(), openTestMirror({ admission: account })])
+  server = await startStoppableServer(database)
+  client = openClientWindow({ db: mirror.db, dbName: 'groups', request: server.request })
+  stop = client.lead()
+  for (const table of ['contacts', 'contact_lists', 'contact_list_members']) {
+    await requestAcquisition(client.db, table, { kind: 'page' })
+  }
+  const { rows } = await client.db.query<{ id: string }>('SELECT id FROM contacts ORDER BY id LIMIT 3')
+  people = rows.map(({ id }) => id)
+})
+afterAll(async () => {
+  await stop()
+  client.close()
+  await server.stop()
+  await Promise.all([database.close(), mirror.close()])
+})
+
+const MEMBERS_SQL = `
+  SELECT name, contact_id FROM contact_lists AS list JOIN contact_list_members ON list_id = list.id
+  WHERE contact_id = ANY ($1::uuid[]) AND name LIKE 'Test%' ORDER BY name, contact_id`
+const membersHere = async () => (await client.db.query(MEMBERS_SQL, [people])).rows
+const membersThere = async () => (await database.read(reader => reader.query(MEMBERS_SQL, [people]))).rows
+const untilSettled = () =>
+  vi.waitFor(async () => expect((await client.db.query('SELECT op, last_error FROM _outbox')).rows).toEqual([]), 20_000)
+
+async function create(name: string) {
+  const created = await client.act(groupCreate).invoke({ id: crypto.randomUUID(), name })
+  if (!created.ok) throw created.error
+  return created.data.id
+}
+const add = (listId: string, contactId: string) => ({
+  id: crypto.randomUUID(),
+  listId,
+  memberType: 'contact' as const,
+  contactId,
+})
+
+test('who is added to a brand-new group lands in it, though the server has another group in its place', async () => {
+  const known = crypto.randomUUID()
+  await database.write(transaction =>
+    transaction.query('INSERT INTO contact_lists (id, user_id, workspace_id, name) VALUES ($1, $2, $3, $4)', [
+      known,
+      account.userId,
+      account.workspaceId,
+      'Test friends',
+    ]),
+  )
+  const [ann, ben] = people as [string, string]
+  await server.stop()
+  const id = await create('Test friends')
+  await client.act(groupAddMember).invoke(add(id, ann))
+  const second = add(id, ben)
+  await client.act(groupAddMember).invoke(second)
+  await client.act(groupUpdate).invoke({ id, color: '#123456' })
+  await server.start()
+  client.wake()
+  await untilSettled()
+  const expected = [ann, ben].map(contact_id => ({ name: 'Test friends', contact_id }))
+  expect(await membersThere()).toEqual(expected)
+  await vi.waitFor(async () => expect(await membersHere()).toEqual(expected))
+  const { rows } = await client.db.query("SELECT id, color FROM contact_lists WHERE name = 'Test friends'")
+  expect(rows).toEqual([{ id: known, color: '#123456' }])
+
+  await client.act(groupRemoveMember).invoke({ memberId: second.id, selector: { listId: id, contactId: ben } })
+  await untilSettled()
+  expect(await membersThere()).toEqual([{ name: 'Test friends', contact_id: ann }])
+  expect(await membersHere()).toEqual(await membersThere())
+})
+
+test('nobody stays in a group that is gone on the server', async () => {
+  const id = await create('Test crew')
+  await untilSettled()
+  await server.stop()
+  await client.act(groupAddMember).invoke(add(id, people[2]!))
+  await database.write(transaction => transaction.query('DELETE FROM contact_lists WHERE id = $1', [id]))
+  await server.start()
+  client.wake()
+  await untilSettled()
+  expect((await client.db.query('SELECT op FROM _conflict_log')).rows).toEqual([{ op: 'group.addMember' }])
+  expect((await client.db.query('SELECT FROM contact_list_members WHERE list_id = $1', [id])).rows).toEqual([])
+  expect((await client.db.query('SELECT FROM contact_lists WHERE id = $1', [id])).rows).toEqual([])
+})

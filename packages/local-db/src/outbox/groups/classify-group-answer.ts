@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import type { AccountScope } from '../../engine/admission/account-scope.ts'
+import type { OutboxOp } from '../queue/outbox-op.ts'
+import { type Answer, classifyAnswer } from '../sending/classify-answer.ts'
+import type { SendOutcome } from '../sending/send-outcome.ts'
+import { type GroupCommand, groupSuccessNeedsRecovery } from './group-command.ts'
+import { parseGroupRecovery } from './group-recovery.ts'
+
+const Refusal = z.object({
+  code: z.enum(['CONFLICT', 'VALIDATION', 'NOT_FOUND', 'AUTH_FORBIDDEN']),
+  message: z.string().optional().catch(undefined),
+  data: z.unknown(),
+})
+const Success = z.object({ id: z.guid().toLowerCase(), recovery: z.unknown() })
+
+const unclear = (message: string): SendOutcome => ({ kind: 'transient', message })
+
+/** As for any change, but the server has to say what it has instead, or what it has made. */
+export function classifyGroupAnswer(
+  { status, body }: Answer,
+  op: OutboxOp,
+  command: GroupCommand,
+  scope: AccountScope,
+): SendOutcome {
+  const isRefusal = status >= 400 && status < 500 && ![408, 425, 426, 429].includes(status)
+  if (isRefusal) {
+    if (Object(body).code === 'AUTH_REQUIRED') return classifyAnswer({ status: 401, body })
+    const { data: refusal } = Refusal.safeParse(body)
+    const recovery = refusal && parseGroupRecovery(refusal.data, op, command, scope)
+    if (!refusal || !recovery) return unclear('Group rejection omitted matching canonical recovery')
+    return { kind: 'rejected', code: refusal.code, message: refusal.message ?? 'Group mutation rejected', recovery }
+  }
+  const outcome = classifyAnswer({ status, body })
+  if (outcome.kind !== 'success' || !groupSuccessNeedsRecovery(command)) return outcome
+  const { data: success } = Success.safeParse(outcome.data)
+  const recovery = success && parseGroupRecovery(success.recovery, op, command, scope)
+  const madeId = command.op === 'group.addMember' ? success?.id : (recovery?.resolvedGroupId ?? idOf(command))
+  if (!recovery || recovery.conflictCode || success.id !== madeId) {
+    return unclear('Group success omitted matching canonical recovery')
+  }
+  return { kind: 'success', data: { id: success.id }, recovery }
+}
+
+const idOf = ({ payload }: GroupCommand) => ('id' in payload ? payload.id.toLowerCase() : null)
