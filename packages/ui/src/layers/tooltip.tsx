@@ -1,41 +1,44 @@
-import { Tooltip as Primitive } from '@base-ui/react/tooltip'
-import type { ReactElement, ReactNode } from 'react'
+import { cloneElement, useId, type HTMLAttributes, type ReactElement, type ReactNode } from 'react'
 import { cn } from '../styles/class-names.ts'
-import { layerStyle, useFloatingLayer } from './floating-layer.ts'
-import { useRetainedLayer } from './retained-layer.ts'
 
-/** Gives the tooltips below one delay. While one is open, the next ones come at once. */
-export const TooltipProvider = Primitive.Provider
+const SIDES = {
+  top: '[position-area:top]',
+  right: '[position-area:right]',
+  bottom: '[position-area:bottom]',
+  left: '[position-area:left]',
+} as const
 
-export interface TooltipProps extends Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset'> {
+export interface TooltipProps {
   /** For the eye alone: the control has a name of its own. */
   content: ReactNode
+  /** Default: "top". */
+  side?: keyof typeof SIDES
   /** Whether none shows. Default: false. */
   disabled?: boolean
   className?: string | undefined
-  /** The control. */
-  children: ReactElement
+  /** A button or a link. */
+  children: ReactElement<HTMLAttributes<HTMLElement>>
 }
 
-/** Names a control while it is pointed at or has the focus of the keyboard. */
-export function Tooltip({ content, disabled = false, sideOffset = 4, className, children, ...place }: TooltipProps) {
-  const layer = useFloatingLayer('toast')
-  const portal = useRetainedLayer()
+/** Names a control while it is pointed at or has the focus of the keyboard. The browser shows it, and places it. */
+export function Tooltip({ content, side = 'top', disabled = false, className, children }: TooltipProps) {
+  const id = useId()
+  if (disabled) return children
   return (
-    <Primitive.Root disabled={disabled}>
-      <Primitive.Trigger render={children} />
-      <Primitive.Portal ref={portal} style={layerStyle(layer)}>
-        <Primitive.Positioner {...place} sideOffset={sideOffset} className="z-(--zenqo-floating-layer)">
-          <Primitive.Popup
-            className={cn(
-              'zenqo-motion-fade type-caption origin-(--transform-origin) rounded-md border border-hairline bg-surface-3 px-2 py-1 text-ink-1 shadow-popover data-closed:animate-menu-exit data-instant:animate-none data-open:animate-menu-enter',
-              className,
-            )}
-          >
-            {content}
-          </Primitive.Popup>
-        </Primitive.Positioner>
-      </Primitive.Portal>
-    </Primitive.Root>
+    <>
+      {cloneElement(children, { ['interestfor' as string]: id })}
+      <span
+        id={id}
+        popover="hint"
+        aria-hidden="true"
+        className={cn(
+          'zenqo-tooltip zenqo-motion-fade type-caption m-1 rounded-md border border-hairline bg-surface-3 px-2 py-1 whitespace-nowrap text-ink-1 shadow-popover [position-try-fallbacks:flip-block,flip-inline]',
+          SIDES[side],
+          className,
+        )}
+      >
+        {content}
+      </span>
+    </>
   )
 }

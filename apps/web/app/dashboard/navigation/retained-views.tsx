@@ -1,4 +1,5 @@
-import { Activity, createContext, use, useLayoutEffect, useState, type ReactNode } from 'react'
+import { Activity, createContext, use, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { createFocusKeeper } from './keep-focus.ts'
 import { retainKeys } from './route-state/retain-keys.ts'
 
 const ActiveContext = createContext(true)
@@ -60,5 +61,20 @@ export function RetainedViews({
 function RetainedView({ active, children }: { active: boolean; children: ReactNode }) {
   const [own, setOwn] = useState(children)
   if (active && own !== children) setOwn(children)
-  return <ViewActivity active={active}>{active ? children : own}</ViewActivity>
+  return (
+    <ViewActivity active={active}>
+      <FocusKeeper>{active ? children : own}</FocusKeeper>
+    </ViewActivity>
+  )
+}
+
+function FocusKeeper({ children }: { children: ReactNode }) {
+  const view = useRef<HTMLDivElement>(null)
+  const [keepFocus] = useState(createFocusKeeper)
+  useLayoutEffect(() => keepFocus(view.current!), [keepFocus])
+  return (
+    <div ref={view} className="contents">
+      {children}
+    </div>
+  )
 }

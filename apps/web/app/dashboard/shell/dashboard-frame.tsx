@@ -1,9 +1,11 @@
-import { Toaster } from '@zenqo/ui/layers/toaster.tsx'
-import { useState, type ReactNode } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useAppStartup } from '../../start/startup-session.tsx'
+import { isFocusLost } from '../navigation/keep-focus.ts'
 import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
+import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from './frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
+import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from './self-identity.tsx'
 import { tellCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
@@ -11,6 +13,8 @@ import { Sidebar } from './sidebar/sidebar.tsx'
 import { AskToastHost } from './slots/assistant.tsx'
 import { ComposeWindowHost } from './slots/compose.tsx'
 import { UnifiedContextPanel } from './slots/context-panel.tsx'
+
+const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
 
 const nothing = () => {}
 
@@ -23,6 +27,12 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     tellCollapsed(!isCollapsed)
   }
   const [slot, setSlot] = useState<HTMLElement | null>(null)
+  const main = useRef<HTMLElement>(null)
+  const path = usePathname()
+  useEffect(() => {
+    // The next key belongs to the new page.
+    if (path && isFocusLost()) main.current?.focus({ preventScroll: true })
+  }, [path])
   return (
     <SelfIdentityProvider>
       <div className="zenqo-dashboard flex h-dvh bg-shell text-ink-1">
@@ -30,8 +40,10 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
         <div className="flex min-w-0 flex-1 gap-2 py-2 pr-2">
           <div ref={setSlot} data-frame-sidebar-slot="" hidden />
           <main
+            ref={main}
+            tabIndex={-1}
             data-web-route-root=""
-            className="relative min-w-0 flex-1 overflow-hidden rounded-lg border border-hairline bg-canvas"
+            className="relative min-w-0 flex-1 overflow-hidden rounded-lg border border-hairline bg-canvas outline-hidden"
           >
             <PrimaryContentBoundary onReady={startup?.reveal ?? nothing} enabled={startup?.ready === false}>
               <FrameSidebarContext value={slot}>
@@ -42,7 +54,11 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
           <UnifiedContextPanel />
         </div>
         <ComposeWindowHost />
-        <Toaster />
+        <AfterForeground>
+          <Suspense>
+            <Toaster />
+          </Suspense>
+        </AfterForeground>
         <AskToastHost />
         {/* Last, so that it lies above the places by which the window is moved. */}
         <SidebarToggle collapsed={isCollapsed} onToggle={toggleSidebar} />

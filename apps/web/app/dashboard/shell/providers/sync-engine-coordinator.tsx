@@ -1,24 +1,46 @@
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
-import { startSynchronising } from '@zenqo/local-db/window/start-synchronising.ts'
-import { useEffect } from 'react'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
+import { after } from '@zenqo/ui/loading/after.ts'
+import { useEffect, useState } from 'react'
 import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
+import { useAppStartup } from '../../../start/startup-session.tsx'
 import { sendQueuedFeedback } from '../slots/feedback.tsx'
 import { promoteToMonitoring } from '../slots/telemetry.tsx'
+
+/** So long what the database holds already can take to be on screen first. */
+const START_DELAY_MS = 300
 
 /** Has this window take its part in keeping the local database and the server alike. */
 export function SyncEngineCoordinator() {
   const { db, status } = useLocalDb()
-  const open = status === 'open' ? db : null
+  const startup = useAppStartup()
+  const [isLate, setLate] = useState(false)
+  useEffect(() => after(START_DELAY_MS, () => setLate(true)), [])
+  const isDue = isLate || startup?.ready !== false
+  const open = isDue && status === 'open' ? db : null
   useEffect(() => {
     if (!open) return
-    const stop = startSynchronising({
-      db: open,
-      sendFeedback: sendQueuedFeedback,
-      subscribeAuth: subscribeSessionAuth,
-      logger: promoteToMonitoring(createLogger()),
-    })
-    return () => void stop()
+    const ending = new AbortController()
+    void synchronise(open, ending.signal)
+    return () => ending.abort()
   }, [open])
   return null
+}
+
+async function synchronise(db: AdmittedDb, signal: AbortSignal) {
+  const logger = promoteToMonitoring(createLogger())
+  try {
+    const { startSynchronising } = await import('@zenqo/local-db/window/start-synchronising.ts')
+    if (signal.aborted) return
+    const stop = startSynchronising({
+      db,
+      sendFeedback: sendQueuedFeedback,
+      subscribeAuth: subscribeSessionAuth,
+      logger,
+    })
+    signal.addEventListener('abort', () => void stop(), { once: true })
+  } catch (error) {
+    logger.error('sync.engine.start-failed', error)
+  }
 }

@@ -1,5 +1,4 @@
 import { Logo } from '@zenqo/ui/icons/logo.tsx'
-import { TooltipProvider } from '@zenqo/ui/layers/tooltip.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { isHomePath } from '../../chat/conversation-address.ts'
@@ -12,46 +11,43 @@ import { NavLink } from './nav-link.tsx'
 import { SearchTrigger } from './search-trigger.tsx'
 
 export const SIDEBAR_ID = 'dashboard-sidebar'
-const TOOLTIP_DELAY_MS = 150
 const COPY = { home: 'zenqo, go to Home', navigation: 'Main navigation' }
 
 /** Leads to each section. Without its words it is a rail of icons. */
 export function Sidebar({ collapsed }: { collapsed: boolean }) {
   const path = usePathname()
   return (
-    <TooltipProvider delay={TOOLTIP_DELAY_MS}>
-      <div
-        id={SIDEBAR_ID}
-        data-sidebar={collapsed ? 'collapsed' : 'expanded'}
-        className={cn(
-          'flex h-full shrink-0 flex-col px-3 transition-[width] duration-200 ease-out',
-          collapsed ? 'w-16' : 'w-43',
-        )}
-      >
-        <div data-sidebar-head="" className="flex shrink-0 pt-13 pb-3">
-          <Link
-            href="/dashboard/home"
-            aria-label={COPY.home}
-            onClick={() => isHomePath(path) && requestHomeRest()}
-            className={cn('flex h-8 w-10 items-center justify-center rounded-md', focusRing)}
-          >
-            <Logo width={15} height={18} />
-          </Link>
-        </div>
-        <SearchTrigger collapsed={collapsed} />
-        <nav aria-label={COPY.navigation} className="min-h-0 flex-1 overflow-y-auto py-3">
-          <ul className="flex flex-col gap-1">
-            {mainNavigation.map(item => (
-              <li key={item.href}>
-                <NavLink item={item} collapsed={collapsed} />
-              </li>
-            ))}
-          </ul>
-        </nav>
-        <div className="pb-3">
-          <AccountMenu />
-        </div>
+    <div
+      id={SIDEBAR_ID}
+      data-sidebar={collapsed ? 'collapsed' : 'expanded'}
+      className={cn(
+        'flex h-full shrink-0 flex-col px-3 transition-[width] duration-200 ease-out',
+        collapsed ? 'w-16' : 'w-43',
+      )}
+    >
+      <div data-sidebar-head="" className="flex shrink-0 pt-13 pb-3">
+        <Link
+          href="/dashboard/home"
+          aria-label={COPY.home}
+          onClick={() => isHomePath(path) && requestHomeRest()}
+          className={cn('flex h-8 w-10 items-center justify-center rounded-md', focusRing)}
+        >
+          <Logo width={15} height={18} />
+        </Link>
       </div>
-    </TooltipProvider>
+      <SearchTrigger collapsed={collapsed} />
+      <nav aria-label={COPY.navigation} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 py-3">
+        <ul className="flex flex-col gap-1">
+          {mainNavigation.map(item => (
+            <li key={item.href}>
+              <NavLink item={item} collapsed={collapsed} />
+            </li>
+          ))}
+        </ul>
+      </nav>
+      <div className="pb-3">
+        <AccountMenu />
+      </div>
+    </div>
   )
 }

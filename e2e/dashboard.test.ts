@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+
+/** A first start makes a database, on a machine that may be busy with more. */
+const PATIENCE_MS = 90_000
+const LONG = { timeout: 4 * PATIENCE_MS }
+
+let page: Page
+let system: Awaited<ReturnType<typeof openApplication>>['system']
+beforeAll(async () => {
+  const application = await openApplication()
+  ;({ page, system } = application)
+  page.setDefaultTimeout(PATIENCE_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await row().waitFor()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+beforeEach(() => link('Home').click())
+
+const link = (name: string) => page.getByRole('link', { name, exact: true })
+const row = (name?: string | RegExp) => {
+  const rows = page.locator('[data-interactive-row]:visible')
+  return (name ? rows.filter({ hasText: name }) : rows).first()
+}
+const heading = (name: string) => page.getByRole('heading', { name, exact: true }).first()
+const path = () => new URL(page.url()).pathname
+
+test('back and forward bring back the tab, and the place in a long list', LONG, async () => {
+  await link('Network').click()
+  await row().waitFor()
+  const list = page.getByRole('list', { name: 'People' }).locator('..')
+  await list.hover()
+  await page.mouse.wheel(0, 5000)
+  await expect.poll(() => list.evaluate(element => element.scrollTop)).toBe(5000)
+  const top = await topRow(page)
+  await row(top).click()
+  await heading(top).waitFor()
+  await page.getByRole('button', { name: 'Back to Network' }).click()
+  await expect.poll(() => topRow(page)).toBe(top)
+
+  await page.getByRole('tab', { name: 'Companies' }).click()
+  await link('Groups').click()
+  await heading('Groups').waitFor()
+  await page.goBack()
+  await expect.poll(() => page.getByRole('tab', { selected: true }).textContent()).toBe('Companies')
+  await page.goForward()
+  await heading('Groups').waitFor()
+})
+
+/** The name in the first row that is seen whole. */
+const topRow = (page: Page) =>
+  page.evaluate(() => {
+    const rows = [...document.querySelectorAll<HTMLElement>('[data-web-route-root] [data-interactive-row]')]
+    const seen = rows.filter(row => row.checkVisibility() && row.getBoundingClientRect().top >= 60)
+    const first = seen.sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]
+    return first?.querySelector('p')?.textContent ?? ''
+  })
+
+test('an address opens its page, and a wrong one says so', LONG, async () => {
+  await page.goto(new URL('/dashboard/tasks', page.url()).href)
+  await heading('Reminders').waitFor()
+  expect(path()).toBe('/dashboard/reminders')
+  await page.goto(new URL('/dashboard/nowhere', page.url()).href)
+  await heading('Page not found').waitFor()
+  await link('Go to Home').click()
+  await heading('Coming up').waitFor()
+})
+
+test('two keys lead to a section, unless they are typed into a field', LONG, async () => {
+  await page.keyboard.press('n')
+  await page.getByText('then letter…').waitFor()
+  await page.keyboard.press('f')
+  await heading('Feed').waitFor()
+  await page.keyboard.press('Control+,')
+  await heading('Settings').waitFor()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('ni')
+  await page.keyboard.press('Escape')
+  expect(path()).toBe('/dashboard/settings')
+})
+
+test('the account menu works by keyboard, and the menu bar reaches the page', LONG, async () => {
+  await page.getByRole('button', { name: 'Account' }).focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('menuitem', { name: 'Robin Lindgren' }).waitFor()
+  await page.getByRole('menuitem', { name: 'Invite 2 left' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await heading('Settings').waitFor()
+
+  await system.press('Send feedback…')
+  await page.getByRole('dialog', { name: 'Send feedback' }).waitFor()
+  await page.keyboard.press('Escape')
+})
