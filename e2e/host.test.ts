@@ -36,8 +36,11 @@ test('the credential survives a restart, and calls come back whole or piece by p
     if (request.url === '/api/chat') {
       chat = response.writeHead(200, { 'content-type': 'text/event-stream' })
       chat.flushHeaders()
-    } else {
+    } else if (request.url === '/api/echo') {
       request.pipe(response.writeHead(201, { 'x-conversation-id': request.headers.authorization }))
+    } else {
+      // What the page asks by itself.
+      response.writeHead(404).end()
     }
   })
   const userDataDirectory = createFolder()
