@@ -68,6 +68,8 @@ export function CommandPalette({
     onEarlyEnter()
   }
 
+  const isVain = isCurrent && groups.length === 0 && query !== ''
+
   return (
     <Command
       label={COPY.title}
@@ -103,10 +105,11 @@ export function CommandPalette({
           className="px-4 pb-3"
         />
       )}
-      <Command.List className="max-h-[440px] min-h-0 overflow-y-auto border-t border-hairline p-2 empty:hidden">
-        {isCurrent && groups.length === 0 && query && (
-          <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>
-        )}
+      <Command.List
+        hidden={groups.length === 0 && !isVain}
+        className="max-h-[440px] min-h-0 overflow-y-auto border-t border-hairline p-2"
+      >
+        {isVain && <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>}
         {groups.map(({ providerId, label, items }) => (
           <Command.Group
             key={`${providerId}::${label}`}

@@ -1,0 +1,93 @@
+import { createTestDashboard } from '@zenqo/hooks/testing/create-test-dashboard.tsx'
+import { COLD } from '@zenqo/local-db/window/local-db-value.ts'
+import { render } from '@zenqo/ui/testing/render.ts'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { LocalRouterProvider } from '../navigation/router-provider.tsx'
+import { OPEN_AGENT_PANEL_EVENT } from '../shell/agent-panel.ts'
+import { openCommandPalette } from '../shell/signals.ts'
+import { commandRegistry, CommandPaletteMount } from './command-palette-mount.tsx'
+import { openMentionPicker, openTagPicker } from './mention-picker.ts'
+
+const ACCOUNT = { userId: '11111111-1111-4111-8111-111111111111', workspaceId: '22222222-2222-4222-8222-222222222222' }
+const { Dashboard } = createTestDashboard(ACCOUNT, COLD)
+
+const input = page.getByRole('combobox')
+const rows = page.getByRole('option')
+const asked = vi.fn()
+const hearQuestion = (event: Event) => asked((event as CustomEvent).detail.pendingPrompt)
+
+/** Lets the search for any text end. */
+let answer: () => void
+beforeEach(() => {
+  const answered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  render(
+    <LocalRouterProvider>
+      <Dashboard>
+        <CommandPaletteMount workspaceId={ACCOUNT.workspaceId} />
+      </Dashboard>
+    </LocalRouterProvider>,
+  )
+  onTestFinished(
+    commandRegistry.register({
+      id: 'slow',
+      label: '',
+      priority: 1,
+      modes: ['global'],
+      query: async text => {
+        if (text) await answered
+        return []
+      },
+    }),
+  )
+  asked.mockClear()
+  window.addEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion)
+})
+afterEach(() => window.removeEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion))
+
+async function askEarly() {
+  await userEvent.keyboard('{Control>}k{/Control}')
+  await expect.element(rows.first()).toHaveTextContent('Ask Qiro')
+  await userEvent.keyboard('who is ann{Enter}')
+}
+
+test('Enter waits for the answer to what was typed, and asks it once', async () => {
+  await askEarly()
+  await userEvent.keyboard('{Enter}')
+  expect(asked).not.toHaveBeenCalled()
+  answer()
+  await expect.element(input).not.toBeInTheDocument()
+  expect(asked.mock.calls).toEqual([['who is ann']])
+})
+
+test.each([
+  ['typing on', () => userEvent.keyboard('e'), () => expect.element(rows.first()).toHaveTextContent('“who is anne”')],
+  ['closing', () => userEvent.keyboard('{Escape}'), () => expect.element(input).not.toBeInTheDocument()],
+  [
+    'another mode',
+    async () => openCommandPalette({ mode: 'mention' }),
+    () => expect.element(input).toHaveAttribute('placeholder', 'Insert mention…'),
+  ],
+])('an early Enter is forgotten by %s', async (_, change, settled) => {
+  await askEarly()
+  await change()
+  answer()
+  await settled()
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test('a field that waits for a mention hears that none will come', async () => {
+  const replaced = openMentionPicker()
+  const left = openTagPicker()
+  expect(await replaced).toBe(null)
+  openCommandPalette()
+  expect(await left).toBe(null)
+  await expect.element(input).toHaveAttribute('placeholder', expect.stringContaining('Ask Qiro'))
+
+  const closed = openMentionPicker()
+  await expect.element(input).toHaveAttribute('placeholder', 'Insert mention…')
+  await userEvent.keyboard('{Escape}')
+  expect(await closed).toBe(null)
+})
