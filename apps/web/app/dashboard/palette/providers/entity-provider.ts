@@ -13,8 +13,8 @@ interface EntityProviderOptions extends Pick<PaletteProvider, 'id' | 'label' | '
   toItem(row: Row, isMention: boolean): Omit<PaletteCommand, 'id' | 'providerId' | 'group' | 'score'> | null
 }
 
-/** Some matches may turn out to be gone or hidden. */
-const SPARE = 4
+/** When some matches are gone, there can be thousands: after a mail account was removed, say. */
+const MANY = 500
 
 /** Finds records of the mirror: the index says which, and their rows how they look now. */
 export const createEntityProvider = ({
@@ -30,18 +30,21 @@ export const createEntityProvider = ({
   async query(text, { db, workspaceId, mode }, signal) {
     const query = text.trim().toLowerCase()
     if (!query || !db) return []
-    const matches = searchSession(db, workspaceId)[index].find(query, limit + SPARE)
-    if (matches.length === 0) return []
-    const { rows } = await db.query(sql, [workspaceId, matches.map(({ id }) => id)])
-    if (signal.aborted) return []
-    const byId = new Map(rows.map(row => [String(row['id']), row]))
-    return matches
-      .flatMap(({ id, score }) => {
-        const row = byId.get(id)
-        const item = row && toItem(row, mode === 'mention')
+    const searched = searchSession(db, workspaceId)[index]
+    for (let room = limit; ; room = MANY) {
+      const matches = searched.find(query, room)
+      if (matches.length === 0) return []
+      const { rows } = await db.query(sql, [workspaceId, matches.map(({ id }) => id)])
+      if (signal.aborted) return []
+      const byId = new Map(rows.map(row => [String(row['id']), row]))
+      const found = matches.filter(({ id }) => byId.has(id))
+      if (found.length < matches.length) searched.forget(matches.map(({ id }) => id).filter(id => !byId.has(id)))
+      if (found.length < Math.min(limit, matches.length)) continue
+      return found.slice(0, limit).flatMap(({ id, score }) => {
+        const item = toItem(byId.get(id)!, mode === 'mention')
         const { id: providerId, label: group } = provider
         return item ? [{ ...item, id: `${providerId}:${id}`, providerId, group, score }] : []
       })
-      .slice(0, limit)
+    }
   },
 })

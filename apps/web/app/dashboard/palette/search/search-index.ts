@@ -6,6 +6,8 @@ export interface Searched<Entry> {
   table: string
   /** SQL of what `read` takes, beside `id`. */
   columns: string
+  /** SQL of when a row reads differently though it was not written itself; $2 as in `WRITTEN`. */
+  alsoChanged?: string
   /** Null for a row that is never found. Texts are in lower case. */
   read(row: Row): Entry | null
   /** Every text in which a match can be. */
@@ -22,14 +24,17 @@ export interface Match {
   score: number
 }
 
+/** SQL of whether a row was written by the transaction $2 or a later one. */
+export const WRITTEN = 'xmin::text::bigint >= $2'
+
 interface Item<Entry> {
   id: string
   text: string
   entry: Entry
 }
 
-/** How many rows are read at a time, so that others get at the database in between. */
-const ROWS_A_READ = 10_000
+/** How many rows are read at a time, so that others get at the database and at the page's thread in between. */
+const ROWS_A_READ = 2000
 
 /**
  * Keeps the searched texts of a table in memory: looking through a hundred thousand rows at each key would take the
@@ -39,6 +44,8 @@ export interface SearchIndex {
   /** Reads what was written since the last time. */
   refresh(): Promise<void>
   find(query: string, limit: number): Match[]
+  /** For rows that turn out to be gone: deleted ones are in no later reading. */
+  forget(ids: readonly string[]): void
 }
 
 export function createSearchIndex<Entry>(
@@ -82,7 +89,8 @@ export function createSearchIndex<Entry>(
   }
 
   async function* newerRows() {
-    yield* (await db.query(`${selected} AND xmin::text::bigint >= $2`, [workspaceId, known])).rows
+    const changed = [WRITTEN, searched.alsoChanged].filter(Boolean).join(' OR ')
+    yield* (await db.query(`${selected} AND (${changed})`, [workspaceId, known])).rows
   }
 
   function put(row: Row) {
@@ -106,6 +114,10 @@ export function createSearchIndex<Entry>(
       last = { query, items: matching }
       return best(matching, searched.rules(query), searched.compare, limit)
     },
+    forget(ids) {
+      for (const id of ids) items.delete(id)
+      last = null
+    },
   }
 }
 
@@ -115,18 +127,26 @@ function best<Entry>(
   compare: (a: Entry, b: Entry) => number,
   limit: number,
 ): Match[] {
-  const found: (Item<Entry> & { score: number })[] = []
+  const found: { item: Item<Entry>; score: number }[] = []
   for (const item of items) {
-    const worst = found.length === limit ? found.at(-1)! : null
     // Most rows match no better than what is found already, and need no look at the weaker rules.
-    const score = rules.find(([value, matches]) => value < (worst?.score ?? 0) || matches(item.entry))?.[0] ?? 0
-    if (score === 0 || (worst && score < worst.score)) continue
-    const isBefore = (other: (typeof found)[number]) =>
-      score > other.score || (score === other.score && compare(item.entry, other.entry) < 0)
-    if (worst && !isBefore(worst)) continue
-    const place = found.findIndex(isBefore)
-    found.splice(place === -1 ? found.length : place, 0, { ...item, score })
+    const worst = found.length === limit ? found[limit - 1]! : null
+    const score = scoreOf(item.entry, rules, worst?.score ?? 0)
+    if (score === 0 || (worst?.score === score && compare(item.entry, worst.item.entry) > 0)) continue
+    const place = found.findIndex(
+      other => score > other.score || (score === other.score && compare(item.entry, other.item.entry) < 0),
+    )
+    found.splice(place === -1 ? found.length : place, 0, { item, score })
     if (found.length > limit) found.pop()
   }
-  return found.map(({ id, score }) => ({ id, score }))
+  return found.map(({ item, score }) => ({ id: item.id, score }))
+}
+
+/** 0 when no rule of at least that score holds. */
+function scoreOf<Entry>(entry: Entry, rules: readonly Rule<Entry>[], least: number): number {
+  for (const rule of rules) {
+    if (rule[0] < least) return 0
+    if (rule[1](entry)) return rule[0]
+  }
+  return 0
 }

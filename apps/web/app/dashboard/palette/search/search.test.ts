@@ -95,6 +95,17 @@ test('what changes is found at the next search', async () => {
   expect(await titles(peopleProvider, 'grace')).toEqual([])
 })
 
+test('people who are gone take no room from others', async () => {
+  const alike = Array.from({ length: 30 }, (_, place) => person(100 + place, `Ada ${place}`))
+  await insert('contacts', [...alike, person(200, 'Bo Ada')])
+  expect(await titles(peopleProvider, 'ada')).toHaveLength(8)
+  await db.query(`DELETE FROM contacts WHERE full_name LIKE 'Ada %'`)
+  expect(await titles(peopleProvider, 'ada')).toEqual([
+    ['Janet Élan', undefined, 0.85],
+    ['Bo Ada', undefined, 0.8],
+  ])
+})
+
 test('a company can be mentioned when it has a name', async () => {
   await insert('user_companies', [
     { id: id(10), global_company_id: id(20), company_name: 'Acme', industry: 'Rockets', contact_count: 1 },
@@ -161,4 +172,6 @@ test('reminders, notes, groups and the feed', async () => {
     { ...event, id: id(72), title: 'Old moved', is_dismissed: true },
   ])
   expect(await titles(feedProvider, 'moved')).toEqual([['Jane moved', 'job change', 0.85]])
+  await db.query('UPDATE contacts SET is_archived = false WHERE id = $1', [id(3)])
+  expect(await titles(feedProvider, 'moved')).toHaveLength(2)
 })

@@ -1,6 +1,6 @@
 import { bool, str } from '@zenqo/local-db/display/read-fields.ts'
 import { hasWordFrom, lower, moment, thenById } from './matching.ts'
-import type { Searched } from './search-index.ts'
+import { type Searched, WRITTEN } from './search-index.ts'
 
 // Reminders, notes and what happened in the network.
 
@@ -56,9 +56,11 @@ export const searchedNotes: Searched<SearchedText> = {
 
 export const searchedFeed: Searched<SearchedText & { company: string; description: string }> = {
   table: 'feed_events',
-  columns: 'title, company_name, description, is_dismissed, is_pinned, created_at',
+  columns: `title, company_name, description, is_pinned, created_at, is_dismissed OR EXISTS (
+      SELECT FROM contacts WHERE contacts.id = feed_events.contact_id AND contacts.is_archived) AS is_hidden`,
+  alsoChanged: `contact_id IN (SELECT id FROM contacts WHERE ${WRITTEN})`,
   read: row =>
-    bool(row, 'is_dismissed')
+    bool(row, 'is_hidden')
       ? null
       : {
           id: String(row['id']),
