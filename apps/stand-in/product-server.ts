@@ -7,6 +7,7 @@ import { accountRoutes } from './routes/account.ts'
 import { connectionRoutes } from './routes/connections.ts'
 import { controlRoutes } from './routes/control.ts'
 import { dataRoutes } from './routes/data.ts'
+import { preferenceRoutes } from './routes/preferences.ts'
 import { pictureRoutes } from './routes/pictures.ts'
 import { browserRoutes } from './routes/sign-in/browser.ts'
 import { hostedAuthenticationRoutes } from './routes/sign-in/hosted-authentication.ts'
@@ -61,7 +62,8 @@ export async function startProductServer({
     ...connectionRoutes(owner, sessions),
     ...dataRoutes(access, () => shapes),
     ...screenRoutes(owner, sessions, () => database),
-    ...syncRoutes(access, () => database),
+    ...syncRoutes(access, accountOf ?? sessions.accountOf, () => database),
+    ...preferenceRoutes(sessions),
     ...controlRoutes({ access, faults, signIns, openDatabase: () => database, openShapes: () => shapes }),
   })
   const server = await serve(port, faults.before(answer))

@@ -1,10 +1,12 @@
+import { mutationReceiptSchema } from '@zenqo/contracts/chat/mutation-receipt.ts'
+import { undoGroupReceipt } from '@zenqo/local-db/outbox/groups/undo-receipt.ts'
 import { operations } from '@zenqo/local-db/outbox/operations/catalogue.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openServerDatabase, type ServerDatabase } from '../database/server-database.ts'
 import { openClientWindow } from '../testing/client-window.ts'
-import { account, startStoppableServer } from '../testing/stoppable-server.ts'
+import { account, ORIGIN, startStoppableServer } from '../testing/stoppable-server.ts'
 
 const { groupCreate, groupAddMember, groupRemoveMember, groupUpdate } = operations
 let database: ServerDatabase
@@ -96,4 +98,47 @@ test('nobody stays in a group that is gone on the server', async () => {
   expect((await client.db.query('SELECT op FROM _conflict_log')).rows).toEqual([{ op: 'group.addMember' }])
   expect((await client.db.query('SELECT FROM contact_list_members WHERE list_id = $1', [id])).rows).toEqual([])
   expect((await client.db.query('SELECT FROM contact_lists WHERE id = $1', [id])).rows).toEqual([])
+})
+
+test('whom the assistant added, the user can take out again', async () => {
+  const id = await create('Test guests')
+  const member = add(id, people[1]!)
+  await client.act(groupAddMember).invoke(member)
+  await untilSettled()
+  const subject = { type: 'group', id, label: 'Test guests' }
+  const receiptId = crypto.randomUUID()
+  await database.write(async transaction => {
+    // The conversation that led to it is none of this test's business.
+    await transaction.exec('SET LOCAL session_replication_role = replica')
+    await transaction.query(
+      `WITH receipt AS (
+         INSERT INTO agent_action_receipts (public_id, user_id, workspace_id, agent_tool_call_id, action_key, subject)
+         VALUES ($1, $2, $3, $1, 'group.add_members', $4) RETURNING id
+       )
+       INSERT INTO agent_action_receipt_items (receipt_id, entity, status) SELECT id, $5, 'applied' FROM receipt`,
+      [
+        receiptId,
+        account.userId,
+        account.workspaceId,
+        JSON.stringify(subject),
+        JSON.stringify({ type: 'contact', id: member.contactId, label: 'Ben' }),
+      ],
+    )
+  })
+  const receipt = mutationReceiptSchema.parse({
+    version: 1,
+    kind: 'mutation_receipt',
+    receiptId,
+    action: 'group.add_members',
+    status: 'applied',
+    subject,
+    items: [],
+    capabilities: ['undo_all'],
+  })
+  const owner = { ...account, db: client.db, isCurrent: () => true }
+  const request = (url: string, init: RequestInit) => server.request(ORIGIN + url, init)
+  expect(await undoGroupReceipt(receipt, { scope: 'all' }, owner, request)).toMatchObject({ status: 'undone' })
+  const isLeft = 'SELECT FROM contact_list_members WHERE list_id = $1'
+  expect((await client.db.query(isLeft, [id])).rows).toEqual([])
+  expect((await database.read(reader => reader.query(isLeft, [id]))).rows).toEqual([])
 })
