@@ -20,16 +20,22 @@ export async function runSignOut(): Promise<SignOutOutcome> {
 export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutcome> {
   const departure = await prepareBrowserSessionDeparture(identity)
   if (!departure) return 'refused'
-  const supersede = () => {
-    departure.cancel()
-    return 'superseded' as const
+  let outcome: SignOutOutcome = 'superseded'
+  try {
+    outcome = await leave(identity)
+  } finally {
+    if (outcome === 'superseded') departure.cancel()
   }
-  if (!isStillSession(identity)) return supersede()
+  return outcome
+}
+
+async function leave(identity: SessionIdentity): Promise<SignOutOutcome> {
+  if (!isStillSession(identity)) return 'superseded'
   const isConfirmed = await endSessionOnServer(identity)
-  if (!isStillSession(identity)) return supersede()
+  if (!isStillSession(identity)) return 'superseded'
   await revokeDeviceCredential(identity.userId)
   const cleanup = await tearDownLocalSession(identity)
-  if (cleanup === 'superseded') return supersede()
+  if (cleanup === 'superseded') return cleanup
 
   const query = new URLSearchParams({
     ...(cleanup !== 'deleted' && { local_cleanup: cleanup }),

@@ -1,6 +1,9 @@
 import { ProvisionBundle } from '@zenqo/contracts/desktop/device-credential.ts'
 import { z } from 'zod'
 
+/** The user waits behind the veil. */
+const TIMEOUT_MS = 30_000
+
 export type NativeSession = z.infer<typeof NativeSessionResponseSchema>
 const NativeSessionResponseSchema = z.strictObject({
   accessToken: z.string().min(1),
@@ -14,6 +17,7 @@ export async function exchangeNativeSession(nonce: string, deviceId: string | nu
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ nonce, ...(deviceId !== null && { deviceId }) }),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   })
   if (!response.ok) throw new Error(`native-session ${response.status}`)
   const answer = NativeSessionResponseSchema.safeParse(await response.json().catch(() => null))

@@ -45,9 +45,7 @@ test('by keyboard alone, a number gets its country, is scanned, confirmed and li
 
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter}')
   await expect.element(page.getByPlaceholder('Search country or code')).toHaveFocus()
-  await userEvent.keyboard('franc{Enter}')
-  await expect.element(field).toHaveFocus()
-  await userEvent.keyboard('06 12 34 56 78{Enter}')
+  await userEvent.keyboard('franc{Enter}06 12 34 56 78{Enter}')
   await expect.element(page.getByRole('img', { name: 'Code to scan with your iPhone' })).toBeVisible()
   expect(api.addNumber).toHaveBeenCalledWith('+33 6 12 34 56 78', 'web')
 

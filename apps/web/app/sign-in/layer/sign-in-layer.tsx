@@ -25,17 +25,24 @@ export interface SignInLayerProps {
 }
 
 /** Covers the window until the person is in. Every opening begins anew. */
-export const SignInLayer = ({ open, onClose, ...props }: SignInLayerProps) => (
-  <Dialog open={open} onOpenChange={isOpen => !isOpen && onClose?.()}>
-    <DialogContent
-      hideCloseButton
-      aria-label={TITLE}
-      className="m-0 h-dvh max-h-none w-screen max-w-none gap-0 rounded-none border-0 bg-canvas p-0 shadow-none"
-    >
-      <SignIn key={props.entry} onClose={onClose} {...props} />
-    </DialogContent>
-  </Dialog>
-)
+export function SignInLayer({ open, onClose, ...props }: SignInLayerProps) {
+  // In the page's own root, whose text tells the self-check that the page has painted.
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  return (
+    <div ref={setPlace}>
+      <Dialog open={open} onOpenChange={isOpen => !isOpen && onClose?.()}>
+        <DialogContent
+          hideCloseButton
+          container={place}
+          aria-label={TITLE}
+          className="m-0 h-dvh max-h-none w-screen max-w-none gap-0 rounded-none border-0 bg-canvas p-0 shadow-none"
+        >
+          <SignIn key={props.entry} onClose={onClose} {...props} />
+        </DialogContent>
+      </Dialog>
+    </div>
+  )
+}
 
 function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInLayerProps, 'open'>) {
   const [flow] = useState(() =>
@@ -63,9 +70,11 @@ function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInL
   )
 }
 
-function wayBack({ step }: PhoneSignInState, flow: PhoneFlow, onClose: (() => void) | undefined) {
-  if (step === 'number') return onClose
-  return step === 'in' ? undefined : flow.change
+function wayBack(state: PhoneSignInState, flow: PhoneFlow, onClose: (() => void) | undefined) {
+  if (state.step === 'number') return onClose
+  if (state.step !== 'in') return flow.change
+  // Who waits for an invitation can still come in with another number.
+  return showsHeld(state) && !onClose ? flow.change : undefined
 }
 
 function Step({

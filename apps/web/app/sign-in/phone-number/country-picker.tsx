@@ -38,12 +38,14 @@ export function CountryPicker(props: CountryPickerProps) {
   const trigger = useRef<HTMLButtonElement>(null)
   const dialId = useId()
 
-  const changeOpen = (next: boolean) => {
-    if (next) setIsSheet(window.innerWidth < SHEET_BELOW_PX)
-    setOpen(next)
-  }
   /** Where the user goes on after the choice. */
   const numberField = () => trigger.current?.parentElement?.querySelector('input')
+  const changeOpen = (next: boolean, { reason }: { reason: string }) => {
+    if (next) setIsSheet(window.innerWidth < SHEET_BELOW_PX)
+    setOpen(next)
+    // At once: what is typed while the list fades belongs to the number.
+    if (reason === 'escape-key') numberField()?.focus()
+  }
   const countries = (
     <CountrySearch
       field={search}
@@ -52,6 +54,7 @@ export function CountryPicker(props: CountryPickerProps) {
       onChoose={code => {
         onChange(code)
         setOpen(false)
+        numberField()?.focus()
       }}
     />
   )
