@@ -24,11 +24,14 @@ export interface DialogContentProps extends Omit<ComponentProps<typeof Primitive
   style?: CSSProperties | undefined
   /** Default: false. */
   hideCloseButton?: boolean | undefined
+  /** The element in which it lies; the end of the page by default. */
+  container?: ComponentProps<typeof Primitive.Portal>['container']
 }
 
 /** A sheet in the middle of the window, over a dimmed page. */
 export function DialogContent({
   hideCloseButton = false,
+  container,
   className,
   style,
   children,
@@ -36,7 +39,7 @@ export function DialogContent({
 }: DialogContentProps) {
   const layer = useFloatingLayer('sheet', style?.zIndex)
   return (
-    <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(layer)}>
+    <Primitive.Portal ref={useRetainedLayer()} container={container} style={layerStyle(layer)}>
       <FloatingLayerContext value={layer}>
         <Primitive.Backdrop
           forceRender
