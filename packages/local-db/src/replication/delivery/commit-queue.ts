@@ -1,5 +1,4 @@
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
-import { refreshPlannerStatistics } from '../../engine/maintenance/planner-statistics.ts'
 import { limits } from '../../schema/loading-policies.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 
@@ -15,6 +14,14 @@ export interface CommitQueue {
   close(reason: Error): void
 }
 
+export interface CommitQueueOptions {
+  db: AdmittedDb
+  /** Fails when nothing may be written any more. */
+  assertOwner: () => void
+  /** Hears after each transaction which tables got other rows. */
+  onWritten: (tables: string[]) => void
+}
+
 interface Unit {
   table: string
   apply: Apply
@@ -22,8 +29,11 @@ interface Unit {
   reject: (error: unknown) => void
 }
 
-/** Writes what was delivered, a few tables in one transaction: when a part of it fails, nothing of it is written. */
-export function createCommitQueue(db: AdmittedDb, assertOwner: () => void): CommitQueue {
+/**
+ * Writes what was delivered, a few tables in one transaction: when a part of it fails, nothing of it is written. It
+ * doesn't wait for storage, since the server has it all and the mirror's place in it is written along.
+ */
+export function createCommitQueue({ db, assertOwner, onWritten }: CommitQueueOptions): CommitQueue {
   const waiting: Unit[] = []
   const latest = new Map<string, Promise<void>>()
   let isRunning = false
@@ -38,12 +48,12 @@ export function createCommitQueue(db: AdmittedDb, assertOwner: () => void): Comm
   async function commit(units: readonly Unit[]) {
     const written = new Set<string>()
     try {
-      await db.transaction(async transaction => {
+      await db.replayableTransaction(async transaction => {
         assertOwner()
         for (const { table, apply } of units) if (await apply(transaction)) written.add(table)
         assertOwner()
       })
-      await refreshPlannerStatistics(db, [...written])
+      onWritten([...written])
       for (const { resolve } of units) resolve()
     } catch (error) {
       for (const { reject } of units) reject(error)

@@ -9,7 +9,7 @@ import { acquisitionReceipt } from '../slices/coverage.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
 import { saveBarrier, saveCoverage } from './progress.ts'
 import type { TableTarget } from './table-target.ts'
-import type { SubsetPage } from './table-stream.ts'
+import type { SubsetPage } from './subset-page.ts'
 
 /** Runs in the transaction by which the mirror comes to hold a page, before `afterApply`. */
 export type Complete = (transaction: LocalDbTransaction) => Promise<void>

@@ -11,6 +11,7 @@ import { createCommitQueue } from './commit-queue.ts'
 import type { ShapeSource } from './request-shape.ts'
 import type { Complete } from './save-page.ts'
 import { createSnapshotQueue } from './snapshot-queue.ts'
+import { createStatisticsRefresher } from './statistics-refresher.ts'
 import { createTableDelivery, type TableDelivery, type TableState } from './table-delivery.ts'
 import type { RetryDelays } from './table-stream.ts'
 import type { AfterApply } from './table-target.ts'
@@ -44,7 +45,8 @@ export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOption
   const fence = db.admission
   const stamp = fence.capture()
   let isClosed = false
-  const commits = createCommitQueue(db, assertOwner)
+  const statistics = createStatisticsRefresher(db, time)
+  const commits = createCommitQueue({ db, assertOwner, onWritten: statistics.touch })
   const snapshots = createSnapshotQueue()
   const budget = createChangeBudget()
   const tables = new Map<string, TableDelivery>()
@@ -89,6 +91,7 @@ export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOption
     },
     close() {
       isClosed = true
+      statistics.stop()
       snapshots.close(retired())
       commits.close(retired())
       for (const delivery of tables.values()) delivery.close(retired())

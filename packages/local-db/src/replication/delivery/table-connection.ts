@@ -1,4 +1,4 @@
-import type { Stop } from '@zenqo/contracts/time.ts'
+import { type Stop, systemTime } from '@zenqo/contracts/time.ts'
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import type { RowChange } from '../rows/row-change.ts'
@@ -71,6 +71,7 @@ export function openTableConnection(context: ConnectionContext, events: Connecti
       onLost: () => !signal.aborted && events.onLost(),
       onError: fail,
       signal,
+      time: source.time ?? systemTime,
       ...(retries && { retries }),
     })
   }

@@ -1,3 +1,4 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createLater } from '../../engine/testing/later.ts'
 import { type ChangeBatch, openTableStream } from './table-stream.ts'
@@ -23,6 +24,7 @@ function openStream() {
     onLost,
     onError: error => expect.unreachable(error.message),
     signal: ending.signal,
+    time: systemTime,
   })
   /** Waits for a request that has the parameter, and takes it. */
   const next = (parameter: string) =>

@@ -1,10 +1,11 @@
 import { isChangeMessage, isControlMessage, type Message, ShapeStream } from '@electric-sql/client'
-import type { Stop } from '@zenqo/contracts/time.ts'
+import { backoffMs } from '@zenqo/contracts/backoff.ts'
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import { createExclusiveSection } from '../../engine/exclusive-section.ts'
 import type { RowChange } from '../rows/row-change.ts'
-import { type SnapshotMetadata, snapshotMetadataSchema } from '../rows/snapshot-barriers.ts'
 import type { AcquisitionSubset } from '../slices/acquisition.ts'
 import type { StreamPosition } from './progress.ts'
+import { readSubsetPage, type SubsetPage, subsetUrl } from './subset-page.ts'
 
 /** What has changed since the last batch. */
 export interface ChangeBatch {
@@ -13,12 +14,6 @@ export interface ChangeBatch {
   position: StreamPosition
   /** How far the server's log was, as decimal text, when this was all; null while there is more. */
   upToDateAt: string | null
-}
-
-/** The rows of a slice at one moment. */
-export interface SubsetPage {
-  rows: RowChange[]
-  metadata: SnapshotMetadata
 }
 
 export interface TableStreamOptions {
@@ -34,6 +29,7 @@ export interface TableStreamOptions {
   onError: (error: Error) => void
   /** Ends the stream, and what is being read. */
   signal: AbortSignal
+  time: Time
   retries?: RetryDelays
 }
 
@@ -53,38 +49,18 @@ export interface TableStream {
 
 /** Follows one table's changes on the server, and reads slices of it. */
 export function openTableStream(options: TableStreamOptions): TableStream {
-  const { url, position, onBatch, onLost, onError, signal, retries } = options
+  const { url, position, onBatch, onLost, onError, signal, time, retries } = options
   /** A change must not be written before a page that was read before it. */
   const section = createExclusiveSection()
-  let leavePage: Stop | null = null
 
   async function request(input: RequestInfo | URL, init: RequestInit = {}): Promise<Response> {
     const address = String(input)
-    const { searchParams } = new URL(address)
     // The client asks from the beginning only when it has lost its place, which it doesn't always tell.
-    if (!signal.aborted && searchParams.get('offset') === '-1') onLost()
-    // It would go on asking for a slice for ever.
-    if (signal.aborted) return new Response(null, { status: 400 })
-    const isPage = searchParams.has('subset__limit')
-    const response = await (isPage ? requestPage(address, init) : options.request(address, init).then(readWhole))
-    // Of a void position that it learns of with a slice, the client doesn't tell either.
+    if (new URL(address).searchParams.get('offset') === '-1') onLost()
+    signal.throwIfAborted()
+    const response = await options.request(address, init)
     if (response.status === 409) onLost()
-    return response
-  }
-
-  async function requestPage(address: string, init: RequestInit) {
-    const leave = await section.enter()
-    try {
-      const response = await readWhole(await options.request(address, { ...init, signal }))
-      // Without this the client may ask for what follows, and nothing does.
-      response.headers.set('electric-snapshot', 'true')
-      if (response.ok) leavePage = leave
-      else leave()
-      return response
-    } catch (error) {
-      leave()
-      throw error
-    }
+    return readWhole(response)
   }
 
   const stream = new ShapeStream({
@@ -114,13 +90,31 @@ export function openTableStream(options: TableStreamOptions): TableStream {
   }
   stream.subscribe(receive)
 
+  /** A number when it is worth to ask again: how many milliseconds the server wants to be left alone at least. */
+  async function requestSubset(subset: AcquisitionSubset): Promise<SubsetPage | number> {
+    const position = { handle: stream.shapeHandle ?? '', offset: stream.lastOffset }
+    const response = await options.request(subsetUrl(url, position, subset), { signal }).catch(() => null)
+    if (response?.status === 409) onLost()
+    signal.throwIfAborted()
+    if (response?.ok) return readSubsetPage(response).catch(() => 0)
+    const isRefused = response && response.status < 500 && response.status !== 429
+    if (isRefused) throw new Error(`The server refused a slice with status ${response.status}`)
+    return 1000 * (Number(response?.headers.get('retry-after')) || 0)
+  }
+
   return {
     async readSubset(subset, save) {
-      try {
-        const { metadata, data } = await stream.fetchSnapshot(subset)
-        return await save({ rows: data as RowChange[], metadata: snapshotMetadataSchema.parse(metadata) })
-      } finally {
-        leavePage?.()
+      for (let attempt = 0; ; attempt++) {
+        const leave = await section.enter()
+        let pauseMs: number
+        try {
+          const answer = await requestSubset(subset)
+          if (typeof answer === 'object') return await save(answer)
+          pauseMs = Math.max(answer, backoffMs(attempt))
+        } finally {
+          leave()
+        }
+        await sleep(time, pauseMs, signal)
       }
     },
     // It fails when the stream ends meanwhile.

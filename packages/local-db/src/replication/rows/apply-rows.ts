@@ -34,18 +34,18 @@ export async function applyRows(
 
   const target = { transaction, table, bindings: scopeBindings(table, scope) }
   const held = await findHeld(target, [...rows.keys()])
-  const differing = await findDiffering(
-    target,
-    rowsOf(rows, id => held.has(id)),
-  )
-  const written = rowsOf(rows, id => !held.has(id) || differing.has(id))
-  const removed = [...rows].filter(([id, row]) => row === null && held.has(id)).map(([id]) => id)
-  const replaced = table === 'mailbox_messages' ? [...deleted].filter(id => rows.get(id) && held.has(id)) : []
+  const isOwn = (id: string) => held.get(id) === true
+  const differing = await findDiffering(target, rowsOf(rows, isOwn))
+  const added = rowsOf(rows, id => !held.has(id))
+  const changed = rowsOf(rows, id => held.has(id) && (!isOwn(id) || differing.has(id)))
+  const removed = [...rows].filter(([id, row]) => row === null && isOwn(id)).map(([id]) => id)
+  const replaced = table === 'mailbox_messages' ? [...deleted].filter(id => rows.get(id) && isOwn(id)) : []
 
   if (replaced.length > 0) await clearContents(transaction, replaced)
-  if (written.length > 0) await write(target, written)
+  if (added.length > 0) await insert(target, added)
+  if (changed.length > 0) await insert(target, changed, replaceSql(table))
   if (removed.length > 0) await remove(target, removed)
-  return written.length + removed.length + replaced.length > 0
+  return added.length + changed.length + removed.length + replaced.length > 0
 }
 
 interface Target {
@@ -63,15 +63,16 @@ const own = ({ bindings }: Target, first: number) => ({
   params: bindings.map(({ value }) => value),
 })
 
+/** By key, which rows there are, and whether they are the account's. */
 async function findHeld(target: Target, ids: readonly string[]) {
   const { keyColumn, keyType } = contractOf(target.table)
   const { sql, params } = own(target, 2)
-  const { rows } = await target.transaction.query<{ id: string }>(
-    `SELECT ${keyColumn}::text AS id FROM ${quoteIdentifier(target.table)} AS held
-     WHERE ${keyColumn} = ANY ($1::${keyType}[]) AND ${sql}`,
+  const { rows } = await target.transaction.query<{ id: string; is_own: boolean }>(
+    `SELECT ${keyColumn}::text AS id, ${sql} AS is_own FROM ${quoteIdentifier(target.table)} AS held
+     WHERE ${keyColumn} = ANY ($1::${keyType}[])`,
     [ids, ...params],
   )
-  return new Set(rows.map(({ id }) => id))
+  return new Map(rows.map(row => [row.id, row.is_own]))
 }
 
 /** Of rows that the mirror has, the keys of those that are different there. */
@@ -87,17 +88,20 @@ async function findDiffering({ transaction, table }: Target, rows: readonly Deli
   return new Set(differing.map(({ id }) => id))
 }
 
-async function write({ transaction, table }: Target, rows: readonly DeliveredRow[]) {
-  const { keyColumn, columns } = contractOf(table)
-  const list = columns.map(quoteIdentifier).join(', ')
-  const changes = valueColumns(table).map(column => `${column} = excluded.${column}`)
+/** `onConflict`: only needed where there are such rows, since it makes the writing of many much slower. */
+async function insert({ transaction, table }: Target, rows: readonly DeliveredRow[], onConflict = '') {
+  const columns = contractOf(table).columns.map(quoteIdentifier).join(', ')
   await transaction.query(
-    `INSERT INTO ${quoteIdentifier(table)} AS held (${list})
-     SELECT ${list} FROM jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb)
-     ON CONFLICT (${keyColumn}) DO UPDATE SET
-       ${[...changes, ...(table === 'mailbox_messages' ? keptContentsSql : [])].join(', ')}`,
+    `INSERT INTO ${quoteIdentifier(table)} AS held (${columns})
+     SELECT ${columns} FROM jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb) ${onConflict}`,
     [JSON.stringify(rows)],
   )
+}
+
+function replaceSql(table: string) {
+  const changes = valueColumns(table).map(column => `${column} = excluded.${column}`)
+  const kept = table === 'mailbox_messages' ? keptContentsSql : []
+  return `ON CONFLICT (${contractOf(table).keyColumn}) DO UPDATE SET ${[...changes, ...kept].join(', ')}`
 }
 
 async function remove(target: Target, ids: readonly string[]) {

@@ -1,5 +1,6 @@
 import { live } from '../../live/live-extension.ts'
 import { MirrorWorkerClient } from '../../worker/mirror-worker-client.ts'
+import { openFilledWindow } from '../../../replication/testing/open-filled-window.ts'
 import { openWindow } from './open-window.ts'
 import type { PlainCall, PlainReply } from './plain-engine-worker.ts'
 
@@ -41,6 +42,6 @@ async function openPlain(name: string): Promise<TrialDatabase> {
   }
 }
 
-const trial = { open, openPlain, openWindow }
+const trial = { open, openPlain, openWindow, openFilledWindow }
 export type Trial = typeof trial
 Object.assign(window, { trial })

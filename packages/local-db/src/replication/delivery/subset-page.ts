@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import type { RowChange } from '../rows/row-change.ts'
+import { type SnapshotMetadata, snapshotMetadataSchema } from '../rows/snapshot-barriers.ts'
+import type { AcquisitionSubset } from '../slices/acquisition.ts'
+import type { StreamPosition } from './progress.ts'
+
+/** The rows of a slice at one moment. */
+export interface SubsetPage {
+  rows: RowChange[]
+  metadata: SnapshotMetadata
+}
+
+/** `url`: the stream's own, and `position` where it is. */
+export function subsetUrl(url: string, { handle, offset }: StreamPosition, subset: AcquisitionSubset): string {
+  const address = new URL(url)
+  const { where, params, orderBy, limit } = subset
+  const query = {
+    handle,
+    offset,
+    log: 'changes_only',
+    ...(where !== undefined && { subset__where: where }),
+    ...(params && { subset__params: JSON.stringify(params) }),
+    subset__order_by: orderBy,
+    subset__limit: String(limit),
+  }
+  for (const [name, value] of Object.entries(query)) address.searchParams.set(name, value)
+  return address.href
+}
+
+const bodySchema = z.object({ metadata: snapshotMetadataSchema, data: z.array(z.unknown()) })
+const columnTypesSchema = z.record(z.string(), z.object({ type: z.string() }))
+
+/** All travels as text. Numbers that may be too large for one, times and lists stay so: the database reads them. */
+const READERS: Readonly<Record<string, (text: string) => unknown>> = {
+  bool: text => text === 'true' || text === 't',
+  int2: Number,
+  int4: Number,
+  float4: Number,
+  float8: Number,
+  json: text => JSON.parse(text),
+  jsonb: text => JSON.parse(text),
+}
+
+export async function readSubsetPage(response: Response): Promise<SubsetPage> {
+  const types = columnTypesSchema.parse(JSON.parse(response.headers.get('electric-schema') ?? '{}'))
+  const readers = Object.entries(types).flatMap(([column, { type }]) => {
+    const read = READERS[type]
+    return read ? [[column, read] as const] : []
+  })
+  const { metadata, data } = bodySchema.parse(await response.json())
+  const rows = data as (RowChange & { value: Record<string, unknown> })[]
+  for (const { value } of rows) {
+    for (const [column, read] of readers) {
+      const text = value[column]
+      if (typeof text === 'string') value[column] = read(text)
+    }
+  }
+  return { metadata, rows }
+}
