@@ -4,23 +4,37 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { extname, join, normalize } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
 import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { makeNewDatabase } from '../packages/local-db/build/new-database.mjs'
 import { findBrowser } from './find-browser.mjs'
 
-const SOURCES = join(import.meta.dirname, '../packages/local-db/src/engine/testing/page')
+const ENGINE_PAGE = join(import.meta.dirname, '../packages/local-db/src/engine/testing/page')
+const SEARCH_PAGE = join(import.meta.dirname, '../apps/web/app/dashboard/palette/testing/page')
+const CHANGES_PAGE = join(import.meta.dirname, '../packages/hooks/src/testing/page')
 /** As the application's own pages have it: programs may be compiled, and text is never run as a script. */
 const POLICY = "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' data: blob:"
-const TYPES = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
+const TYPES = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript', '.wasm': 'application/wasm' }
 
-/** Builds the page that has the database alone, as the application's page is built, and serves it. */
-export async function serveEnginePage() {
-  const folder = mkdtempSync(join(tmpdir(), 'zenqo-engine-page-'))
+/** Serves the page that has the database alone. */
+export const serveEnginePage = () => servePage(ENGINE_PAGE)
+
+/** Serves the page that has the search alone, over a database that it fills. */
+export const serveSearchPage = () => servePage(SEARCH_PAGE, [react(), tailwindcss()])
+
+/** Serves the page that has a list alone, whose rows can be changed. */
+export const serveChangesPage = () => servePage(CHANGES_PAGE, [react()])
+
+/** Builds a page as the application's own is built, and serves it. */
+async function servePage(/** @type {string} */ root, /** @type {import('vite').PluginOption[]} */ plugins = []) {
+  const folder = mkdtempSync(join(tmpdir(), 'zenqo-page-'))
   await makeNewDatabase()
   await build({
-    root: SOURCES,
+    root,
     configFile: false,
+    plugins,
     logLevel: 'error',
     worker: { format: 'es' },
     build: { outDir: folder, emptyOutDir: true, target: 'esnext', assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
