@@ -11,19 +11,17 @@ interface TraceEvent {
   dur?: number
   /** Microseconds of work, without the time in which others had the processor. */
   tdur?: number
-  args?: { name?: string }
+  args?: { name?: string; data?: { type?: string } }
 }
 
 /** How many milliseconds the page's thread works in each frame of the display while `run` runs. */
 export async function workPerFrame(page: Page, run: () => Promise<void>): Promise<number[]> {
-  const browser = page.context().browser()!
-  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline', '__metadata'] })
-  const startedAt = performance.now()
-  await run()
-  const frames = Math.floor(((performance.now() - startedAt) * 1000) / FRAME_US)
-  const trace = await browser.stopTracing()
-
-  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] }
+  let frames = 0
+  const traceEvents = await trace(page, async () => {
+    const startedAt = performance.now()
+    await run()
+    frames = Math.floor(((performance.now() - startedAt) * 1000) / FRAME_US)
+  })
   const tasks = busiest(traceEvents, 'CrRendererMain')
   const start = Math.min(...tasks.map(task => task.ts))
   const work = Array.from({ length: frames }, () => 0)
@@ -32,6 +30,33 @@ export async function workPerFrame(page: Page, run: () => Promise<void>): Promis
     if (frame < frames) work[frame]! += tdur / 1000
   }
   return work
+}
+
+/** How many milliseconds the page's thread works from a click to the paint that shows what came of it. */
+export async function workUntilPaint(page: Page, click: () => Promise<void>): Promise<number> {
+  const events = await trace(page, async () => {
+    await click()
+    await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+  })
+  const dispatch = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'click')
+  if (!dispatch) throw new Error('The page heard no click')
+  const isOfPage = ({ pid, tid }: TraceEvent) => pid === dispatch.pid && tid === dispatch.tid
+  const clickedAt = dispatch.ts + (dispatch.dur ?? 0)
+  const paints = events.filter(event => event.name === 'Paint' && isOfPage(event) && event.ts >= clickedAt)
+  const paintedAt = Math.min(...paints.map(({ ts }) => ts))
+  const tasks = events.filter(event => event.name === 'RunTask' && isOfPage(event))
+  const counted = tasks.filter(({ ts, dur = 0 }) => ts + dur >= dispatch.ts && ts <= paintedAt)
+  return counted.reduce((sum, { dur = 0, tdur = dur }) => sum + tdur / 1000, 0)
+}
+
+async function trace(page: Page, run: () => Promise<void>): Promise<TraceEvent[]> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, {
+    categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline', '__metadata'],
+  })
+  await run()
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { traceEvents: TraceEvent[] }
+  return traceEvents
 }
 
 /** The tasks of the busiest thread of that name: the browser keeps a spare page ready, which does nothing. */

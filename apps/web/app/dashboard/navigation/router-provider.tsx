@@ -30,9 +30,10 @@ export function LocalRouterProvider({
   // The views below have registered what they remember by now.
   useLayoutEffect(() => router.arrive(entry), [router, entry])
 
-  const { path, search, hash } = entry
+  const { key, path, search, hash } = entry
   const value = useMemo(
     (): LocalRouter => ({
+      key,
       path,
       search,
       hash,
@@ -41,7 +42,7 @@ export function LocalRouterProvider({
       back: () => history.back(),
       forward: () => history.forward(),
     }),
-    [router, path, search, hash],
+    [router, key, path, search, hash],
   )
   return (
     <RouteStateRegistryContext value={registry}>

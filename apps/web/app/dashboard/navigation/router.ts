@@ -4,6 +4,8 @@ import type { NavigateOptions } from './routing/router.ts'
 
 /** Where a view is, and how it goes elsewhere. */
 export interface LocalRouter extends Location {
+  /** Another one for each visit. */
+  key: string
   push(href: string, options?: NavigateOptions): void
   replace(href: string, options?: NavigateOptions): void
   back(): void

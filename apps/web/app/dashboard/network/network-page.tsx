@@ -5,7 +5,7 @@ import { type Company, companyDisplay } from '@zenqo/local-db/display/company.ts
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
-import { useState } from 'react'
+import { startTransition, useState } from 'react'
 import { LiveList } from '../lists/live-list.tsx'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
@@ -67,7 +67,8 @@ export default function NetworkPage() {
           ariaLabel="Network views"
           tabs={TABS}
           activeId={tab}
-          onChange={id => setTab(tabOf(id))}
+          // What the new tab begins to read can wait until it is painted.
+          onChange={id => startTransition(() => setTab(tabOf(id)))}
           className="flex-1"
         />
         <SearchButton />

@@ -8,10 +8,10 @@ import { MissingRoute } from './missing-route.tsx'
 
 /** Lets a page say that its address is another one's, or that nothing is there. Each time it is shown, it is asked anew. */
 export function RouteControlBoundary({ children }: { children: ReactNode }) {
-  const { path, search } = useLocalRouter()
+  const { key, path, search } = useLocalRouter()
   const isShown = useViewActive()
   return (
-    <ErrorBoundary resetKey={`${isShown} ${path}${search}`} fallback={RouteControl}>
+    <ErrorBoundary resetKey={`${isShown} ${key} ${path}${search}`} fallback={RouteControl}>
       {children}
     </ErrorBoundary>
   )

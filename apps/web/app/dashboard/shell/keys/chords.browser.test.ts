@@ -1,0 +1,44 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { listenForChords } from './use-chord.ts'
+
+function listen() {
+  const time = createFakeTime()
+  const heard: string[] = []
+  const entries: Record<string, () => void> = { h: () => heard.push('home'), n: () => heard.push('network') }
+  onTestFinished(listenForChords({ leader: 'n', windowMs: 750, setPending: () => {}, run: key => entries[key], time }))
+  const press = (key: string, options: KeyboardEventInit = {}, target: EventTarget = document.body) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...options }))
+  return { time, heard, press }
+}
+
+test('two keys in time do something, and the page hears the second one in any other case', async () => {
+  const { time, heard, press } = listen()
+  press('n')
+  expect(press('h')).toBe(false)
+  press('n')
+  press('N')
+  expect(heard).toEqual(['home', 'network'])
+  press('n')
+  await time.advance(751)
+  expect(press('h')).toBe(true)
+  press('n')
+  expect(press('x')).toBe(true)
+  expect(press('h')).toBe(true)
+  expect(heard).toHaveLength(2)
+})
+
+test('what is typed, held down or pressed with another key begins nothing', () => {
+  const { heard, press } = listen()
+  const field = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => field.remove())
+  press('n', {}, field)
+  press('h')
+  press('N', { shiftKey: true })
+  press('h')
+  press('n', { metaKey: true })
+  press('h')
+  press('n')
+  press('n', { repeat: true })
+  expect(heard).toEqual([])
+})
