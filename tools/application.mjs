@@ -25,7 +25,7 @@ const ORIGINS = ['https://zenqo.example', 'https://www.zenqo.example', 'https://
 /** Starts the built application, which ends together with this process. */
 export async function startApplication(/** @type {ApplicationOptions} */ options) {
   const { server, isHeadless = true, isPackaged = false, userDataDirectory, links = ['zenqo://open'] } = options
-  const debuggingPort = options.debuggingPort ?? (await findFreePort())
+  const debuggingPort = await findFreePort(options.debuggingPort)
   const settings = {
     browser: findBrowser(),
     isHeadless,
@@ -72,9 +72,12 @@ function startProcess(
   }
 }
 
-/** @returns {Promise<number>} */
-export async function findFreePort() {
-  const server = createServer().listen(0, '127.0.0.1')
+/**
+ * Answers this very port, any free one by default. Raises when another program has it.
+ * @returns {Promise<number>}
+ */
+export async function findFreePort(port = 0) {
+  const server = createServer().listen(port, '127.0.0.1')
   await once(server, 'listening')
   const address = server.address()
   server.close()

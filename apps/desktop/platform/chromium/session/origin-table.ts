@@ -39,7 +39,7 @@ async function openFront(entries: { origin: URL; local: URL }[]) {
   const server = createServer({ key, cert: certificate }, socket => {
     const entry = entries.find(({ origin }) => origin.hostname === socket.servername)
     if (!entry) return socket.destroy()
-    const program = connect(Number(entry.local.port), entry.local.hostname)
+    const program = connect(Number(entry.local.port || 80), entry.local.hostname)
     socket.pipe(program).pipe(socket)
     socket.on('error', () => program.destroy())
     program.on('error', () => socket.destroy())

@@ -1,0 +1,34 @@
+import { parseArgs } from 'node:util'
+
+/** What `npm start` is asked for. Raises an error that says which flag it cannot follow. */
+export function readFlags(/** @type {string[]} */ commandArguments) {
+  const { values: flags } = parseArgs({
+    args: commandArguments,
+    options: {
+      /** Without it too where there is no display. */
+      headless: { type: 'boolean' },
+      'remote-debugging-port': { type: 'string' },
+      'user-data-dir': { type: 'string' },
+      /** Origin of a product server to use in the place of the stand-in. */
+      server: { type: 'string' },
+      /** How many people the sample data has. */
+      people: { type: 'string', default: '200' },
+    },
+  })
+  const { server, people, 'remote-debugging-port': port } = flags
+  if (port !== undefined && !isWhole(port, 65_535)) throw new Error(`--remote-debugging-port=${port} is no port`)
+  if (!isWhole(people, 1_000_000)) throw new Error(`--people=${people} is no number of people`)
+  if (server !== undefined && !/^http:\/\/[^/]+\/?$/.test(server)) {
+    throw new Error(`--server=${server} is no address such as http://localhost:3000`)
+  }
+  return {
+    server,
+    people,
+    isHeadless: flags.headless,
+    ...(flags['user-data-dir'] && { userDataDirectory: flags['user-data-dir'] }),
+    ...(port !== undefined && { debuggingPort: Number(port) }),
+  }
+}
+
+const isWhole = (/** @type {string} */ text, /** @type {number} */ most) =>
+  /^\d+$/.test(text) && Number(text) > 0 && Number(text) <= most
