@@ -9,7 +9,7 @@ const Order = z.object({
     z.object({ kind: z.literal('press'), label: z.string() }),
     /** The next check for updates finds it. */
     z.object({ kind: z.literal('offer-release'), version: z.string() }),
-    /** The next save dialog answers it; null cancels. */
+    /** Every save dialog answers it from now on; null cancels. */
     z.object({ kind: z.literal('choose-file'), path: z.string().nullable() }),
   ]),
 })
