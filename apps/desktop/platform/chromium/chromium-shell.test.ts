@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readFileSync, statSync } from 'node:fs'
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { once } from 'node:events'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -70,6 +70,21 @@ test.each([
   await shell.system.openExternal(site)
   expect((await opened).url).toBe(link)
   expect(control.system.opened).toEqual([site])
+})
+
+test('a system browser that could not start is tried again', async () => {
+  const directory = temporaryDirectory()
+  const { shell } = await start(directory)
+  const site = await serve((_, response) => response.writeHead(302, { location: 'zenqo://open' }).end())
+  const inTheWay = join(directory, 'system-browser')
+  writeFileSync(inTheWay, '')
+  await expect(shell.system.openExternal(site)).rejects.toThrow('EEXIST')
+
+  rmSync(inTheWay)
+  shell.process.registerUrlScheme('zenqo')
+  const opened = next(shell.process.onOpenUrl)
+  await shell.system.openExternal(site)
+  expect((await opened).url).toBe('zenqo://open')
 })
 
 test('a link that started the application arrives when it is ready', async () => {

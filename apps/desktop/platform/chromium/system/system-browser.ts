@@ -31,7 +31,11 @@ export function createSystemBrowser(around: {
 
   return {
     async open(url) {
-      const browser = await (running ??= start())
+      running ??= start().catch(error => {
+        running = null
+        throw error
+      })
+      const browser = await running
       const { target } = await openPage(browser)
       await target.send('Page.navigate', { url })
     },
