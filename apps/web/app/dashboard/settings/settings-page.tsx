@@ -11,6 +11,7 @@ const FROM = 'FROM provider_connections WHERE user_id = $1 AND workspace_id = $2
 const CONNECTIONS_SQL = `SELECT id, provider, email ${FROM} ORDER BY created_at, id LIMIT $3 OFFSET $4`
 const CONNECTIONS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
 
+const PROVIDERS: Readonly<Record<string, string>> = { gmail: 'Gmail', outlook: 'Outlook' }
 const COPY = { title: 'Settings', list: 'Connected accounts' }
 const EMPTY = {
   icon: SEMANTIC_ICONS['action.link'],
@@ -30,9 +31,10 @@ const readConnection = (row: Row): Connection => ({
   email: str(row, 'email'),
 })
 
-const renderConnection = ({ provider, email }: Connection) => (
-  <RecordRow leading={<GlyphTile icon={EMPTY.icon} />} name={email ?? provider ?? ''} line={provider} />
-)
+const renderConnection = ({ provider, email }: Connection) => {
+  const account = provider && (PROVIDERS[provider] ?? provider)
+  return <RecordRow leading={<GlyphTile icon={EMPTY.icon} />} name={email ?? account ?? ''} line={account} />
+}
 
 const SettingsPage = () => (
   <Page title={COPY.title}>
