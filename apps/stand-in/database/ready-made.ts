@@ -1,7 +1,7 @@
 import { PGlite } from '@electric-sql/pglite'
-import { createHash } from 'node:crypto'
-import { openAsBlob, readFileSync } from 'node:fs'
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { createHash, randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 
@@ -21,12 +21,13 @@ export async function openReadyMade(
   const [kept, stamp] = [join(FOLDER, `${name}.tar`), join(FOLDER, `${name}.sha256`)]
   if (read(stamp) !== hash) {
     await mkdir(FOLDER, { recursive: true })
-    const staging = `${kept}.${process.pid}`
+    const staging = `${kept}.${randomUUID()}`
     await writeFile(staging, (await makeDump(make)).stream())
     await rename(staging, kept)
     await writeFile(stamp, hash)
   }
-  return PGlite.create({ loadDataDir: await openAsBlob(kept) })
+  // Read at once: another process may put a new file in its place at any moment.
+  return PGlite.create({ loadDataDir: new Blob([await readFile(kept)]) })
 }
 
 async function makeDump(make: (database: PGlite) => Promise<void>) {
