@@ -29,21 +29,19 @@ export async function readProgress(db: Pick<SqlRunner, 'query'>, key: string): P
   return { position: handle && offset ? { handle, offset } : null, hasBarriers }
 }
 
-/**
- * `lsn`: how far the server's log was there. Pages that were read up to then need no guard any more. Answers whether
- * others do.
- */
-export async function savePosition(
-  transaction: SqlRunner,
-  key: string,
-  { handle, offset }: StreamPosition,
-  lsn: string,
-): Promise<boolean> {
+export async function savePosition(transaction: SqlRunner, key: string, { handle, offset }: StreamPosition) {
   await transaction.query(
     `INSERT INTO _sync_streams VALUES ($1, $2, $3)
      ON CONFLICT (table_name) DO UPDATE SET handle = excluded.handle, offset_value = excluded.offset_value`,
     [key, handle, offset],
   )
+}
+
+/**
+ * `lsn`: how far the server's log was where the mirror is. Pages that were read up to then need no guard any more.
+ * Answers whether others do.
+ */
+export async function dropBarriers(transaction: SqlRunner, key: string, lsn: string): Promise<boolean> {
   await transaction.query(
     `DELETE FROM _sync_snapshots WHERE table_name = $1 AND (metadata ->> 'database_lsn')::numeric <= $2::numeric`,
     [key, lsn],

@@ -4,26 +4,34 @@ import type { RowChange } from '../rows/row-change.ts'
 import { filterSnapshotChanges } from '../rows/snapshot-barriers.ts'
 import { contractOf } from '../slices/contract-of.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
-import { readBarriers, savePosition, type StreamPosition } from './progress.ts'
+import { dropBarriers, readBarriers, savePosition, type StreamPosition } from './progress.ts'
 import type { TableTarget } from './table-target.ts'
 
-/** Writes what has changed, and that the mirror has followed the table up to there. `lsn`: as `savePosition` has it. */
+/** A batch that has brought the mirror to where the server is. */
+export interface CaughtUp {
+  changes: readonly RowChange[]
+  /** Behind the last of them. */
+  position: StreamPosition
+  /** How far the server's log was, as decimal text. */
+  lsn: string
+  /** Pages were read that the stream may still be behind. */
+  hasBarriers: boolean
+}
+
+/** Writes what has changed, and that the mirror has followed the table up to there. */
 export async function saveChanges(
   transaction: LocalDbTransaction,
   { table, key, scope, afterApply }: TableTarget,
-  changes: readonly RowChange[],
-  position: StreamPosition,
-  lsn: string,
+  { changes, position, lsn, hasBarriers }: CaughtUp,
 ): Promise<{ isWritten: boolean; hasBarriers: boolean }> {
   if (!position.handle || !/^\d+_(\d+|inf)$/.test(position.offset) || !/^\d+$/.test(lsn)) {
     throw new Error('Missing committed stream position')
   }
-  let isWritten = false
-  if (changes.length > 0) {
-    const news = await filterSnapshotChanges(transaction, table, changes, await readBarriers(transaction, key))
-    isWritten = await applyRows(transaction, table, news, scope)
-    const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))
-    if (ids.size > 0) await afterApply(transaction, table, [...ids])
-  }
-  return { isWritten, hasBarriers: await savePosition(transaction, key, position, lsn) }
+  const barriers = hasBarriers && changes.length > 0 ? await readBarriers(transaction, key) : []
+  const news = await filterSnapshotChanges(transaction, table, changes, barriers)
+  const isWritten = await applyRows(transaction, table, news, scope)
+  const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))
+  if (ids.size > 0) await afterApply(transaction, table, [...ids])
+  await savePosition(transaction, key, position)
+  return { isWritten, hasBarriers: hasBarriers && (await dropBarriers(transaction, key, lsn)) }
 }

@@ -101,9 +101,10 @@ export function openTableConnection(context: ConnectionContext, events: Connecti
     const hasMoved = position.handle !== saved?.handle || position.offset !== saved.offset
     if (due.length > 0 || hasMoved || hasBarriers) {
       await write(async transaction => {
-        const { isWritten, ...rest } = await saveChanges(transaction, context, due, position, upToDateAt)
-        progress = { position, ...rest }
-        return isWritten
+        const caughtUp = { changes: due, position, lsn: upToDateAt, hasBarriers }
+        const saved = await saveChanges(transaction, context, caughtUp)
+        progress = { position, hasBarriers: saved.hasBarriers }
+        return saved.isWritten
       })
     }
     release()

@@ -49,6 +49,7 @@ export async function openFilledWindow(dbName: string) {
   const shapes = { origin: ORIGIN, request }
   return {
     db,
+    tables: Object.keys(tableContracts),
     /** Has the window lead, and fill the mirror. */
     fill: () =>
       startSyncEngine({

@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { startStandIn } from '../tools/application.mjs'
+import { serveEnginePage, startBrowser } from '../tools/engine-page.mjs'
+
+export interface FilledPage {
+  page: Page
+  /** Runs a statement on the server; answers its rows. */
+  write(sql: string, params: unknown[]): Promise<Record<string, unknown>[]>
+}
+
+/** A page with the database alone, which a stand-in server of its own fills. `flags`: how much data that has. */
+export async function withFilledPage<T>(flags: string[], use: (filled: FilledPage) => Promise<T>): Promise<T> {
+  const server = await startStandIn(...flags)
+  const files = await serveEnginePage()
+  const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
+  const browser = await startBrowser(profile)
+  const post = async (path: string, body: unknown) => {
+    const headers = { 'content-type': 'application/json' }
+    const response = await fetch(server.origin + path, { method: 'POST', headers, body: JSON.stringify(body) })
+    return response.json()
+  }
+  try {
+    const { access_token: token } = await post('/auth/v1/token', { refresh_token: 'refresh-bench' })
+    // It answers once the data is there, and much data takes longer than a request can.
+    while (!(await post('/stand-in/write', { sql: 'SELECT 1' }).catch(() => null))) console.log('making the data…')
+    const page = await browser.context.newPage()
+    // As in the application, the page's requests go through its host: a browser opens few connections to a server.
+    await page.exposeFunction('requestServer', async (path: string, headers: Record<string, string>) => {
+      const response = await fetch(server.origin + path, { headers: { ...headers, authorization: `Bearer ${token}` } })
+      return {
+        status: response.status,
+        headers: Object.fromEntries(response.headers),
+        body: await response.text(),
+      }
+    })
+    await page.goto(files.url)
+    return await use({ page, write: (sql, params) => post('/stand-in/write', { sql, params }) })
+  } finally {
+    await browser.close()
+    files.stop()
+    await server.stop()
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
