@@ -44,7 +44,9 @@ test('The Tab key reaches every control, and shows where it is', async () => {
 
 /** What is wrong with the page's names and roles. The colours are given, so their contrast is only told. */
 async function accessibilityFaults() {
-  const { violations } = await axe.run(document.body, {
+  // The ends of an open layer catch the focus only to send it back in.
+  const context = { include: document.body, exclude: '[data-base-ui-focus-guard]' }
+  const { violations } = await axe.run(context, {
     resultTypes: ['violations'],
     // An open menu lies beside the page's landmarks, not in them.
     rules: { region: { enabled: false } },
@@ -63,4 +65,4 @@ const isTabStop = (element: HTMLElement) =>
 
 /** Fields show the focus in their border, everything else in an outline. */
 const showsFocus = (element: Element) =>
-  element.matches('input, textarea') || getComputedStyle(element).outlineStyle !== 'none'
+  element.matches('input, textarea, [role="textbox"]') || getComputedStyle(element).outlineStyle !== 'none'

@@ -135,7 +135,7 @@ export function MentionInput({
       contentEditable={!disabled}
       suppressContentEditableWarning
       className={cn(
-        'outline-hidden wrap-break-word whitespace-pre-wrap empty:before:text-ink-4 empty:before:content-[attr(data-placeholder)]',
+        'outline-hidden transition-colors focus:border-(--field-border-focus) wrap-break-word whitespace-pre-wrap empty:before:text-ink-4 empty:before:content-[attr(data-placeholder)]',
         disabled && 'cursor-not-allowed opacity-60',
         className,
       )}
