@@ -1,20 +1,22 @@
 import type { SqlRunner } from '../sql-runner.ts'
 import { createLogger, type StructuredLogger } from '../logging/logger.ts'
 
-/** By the rules of the database's own autovacuum, which does not run here. */
+/**
+ * By the rules of the database's own autovacuum, which does not run here. It reads no view of statistics: their first
+ * use costs more than all the rest.
+ */
 const STALE_TABLES_SQL = `
-  SELECT format('%I.%I', schemaname, stats.relname) AS name
-  FROM pg_stat_user_tables AS stats
-  JOIN pg_class ON pg_class.oid = relid
-  WHERE schemaname = 'public' AND relkind IN ('r', 'm') AND ($1::text[] IS NULL OR stats.relname = ANY ($1))
+  SELECT format('%I.%I', 'public', relname) AS name FROM pg_class
+  WHERE relnamespace = 'public'::regnamespace AND relkind IN ('r', 'm') AND ($1::text[] IS NULL OR relname = ANY ($1))
     AND (
-      (reltuples < 0 AND pg_relation_size(relid) > 0)
-      OR (reltuples = 0 AND n_live_tup > 0)
-      OR (greatest(reltuples, n_live_tup) > 0 AND NOT EXISTS (SELECT FROM pg_statistic WHERE starelid = relid))
-      OR n_mod_since_analyze > current_setting('autovacuum_analyze_threshold')::float8
+      (reltuples < 0 AND pg_relation_size(oid) > 0)
+      OR (reltuples = 0 AND pg_stat_get_live_tuples(oid) > 0)
+      OR (greatest(reltuples, pg_stat_get_live_tuples(oid)) > 0
+        AND NOT EXISTS (SELECT FROM pg_statistic WHERE starelid = pg_class.oid))
+      OR pg_stat_get_mod_since_analyze(oid) > current_setting('autovacuum_analyze_threshold')::float8
         + current_setting('autovacuum_analyze_scale_factor')::float8 * greatest(reltuples, 0)
     )
-  ORDER BY relid`
+  ORDER BY oid`
 
 /**
  * Analyses the tables whose statistics are missing or stale, so that queries get sound plans. Without a list it looks

@@ -1,7 +1,7 @@
 import { live } from '../../live/live-extension.ts'
 import { MirrorWorkerClient } from '../../worker/mirror-worker-client.ts'
 import { openFilledWindow } from '../../../replication/testing/open-filled-window.ts'
-import { openWindow } from './open-window.ts'
+import { openWindow, timeOpening } from './open-window.ts'
 import type { PlainCall, PlainReply } from './plain-engine-worker.ts'
 
 /** A database as a test or a measurement uses it from outside the browser. */
@@ -42,6 +42,6 @@ async function openPlain(name: string): Promise<TrialDatabase> {
   }
 }
 
-const trial = { open, openPlain, openWindow, openFilledWindow }
+const trial = { open, openPlain, openWindow, openFilledWindow, timeOpening }
 export type Trial = typeof trial
 Object.assign(window, { trial })

@@ -1,0 +1,46 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
+import type { Measurement } from '../measurement.ts'
+
+/** The best of these counts, since the machine may have other work. */
+const ROUNDS = 12
+
+declare const window: {
+  trial: { timeOpening(name: string): Promise<{ opening: number; write: number }> }
+}
+
+/** What opening a current store adds to the engine's own start, less the two small durable writes that it may cost. */
+const measurement: Measurement = {
+  name: 'opening-a-current-store',
+  unit: 'ms',
+  limit: 60,
+  async measure() {
+    const page = await serveEnginePage()
+    const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
+    const browser = await startBrowser(profile)
+    const open = async () => {
+      const tab = await browser.context.newPage()
+      await tab.goto(page.url)
+      const times = await tab.evaluate(() => window.trial.timeOpening('bench'))
+      await tab.close()
+      return times
+    }
+    try {
+      // The first start makes the tables.
+      await open()
+      const rounds: number[] = []
+      for (let round = 0; round < ROUNDS; round++) {
+        const { opening, write } = await open()
+        rounds.push(opening - 2 * write)
+      }
+      return Math.min(...rounds)
+    } finally {
+      await browser.close()
+      page.stop()
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+    }
+  },
+}
+export default measurement
