@@ -105,6 +105,8 @@ test('any program can drive the application, and what it closes is closed', asyn
   const { windowId } = await windows.send('Browser.getWindowForTarget')
   const entered = next(window.onEnterFullScreen)
   window.show()
+  // A picture is taken once the window is as the host wants it; only then does the user change it.
+  await window.content.capturePng()
   await windows.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
   await entered
   expect(window.isFullScreen).toBe(true)
