@@ -12,7 +12,7 @@ const FIRST_SCREEN = [
   ['tasks', 'current'],
 ] as const
 const CHANGES = 40
-const IDLE_S = 60
+const IDLE_S = 50
 
 interface FilledWindow {
   tables: string[]
@@ -51,19 +51,18 @@ async function compareWrites({ page }: FilledPage) {
 /** All people are read into an empty mirror, and at the same time what the first screen shows. */
 async function fill({ page }: FilledPage) {
   await openMirror(page)
-  let share = Number.NaN
-  const work = await workPerFrame(page, async () => {
-    share = await page.evaluate(async slices => {
-      const startedAt = performance.now()
-      window.mirror.fill()
-      const whole = window.mirror.populate('contacts')
-      await Promise.all(slices.map(([table, kind]) => window.mirror.ask(table, { kind })))
-      const shownAt = performance.now()
-      await whole
-      return (shownAt - startedAt) / (performance.now() - startedAt)
-    }, FIRST_SCREEN)
-  })
-  return { share, longestMs: Math.max(...work) }
+  const filling = page.evaluate(async slices => {
+    const startedAt = performance.now()
+    window.mirror.fill()
+    const whole = window.mirror.populate('contacts')
+    await Promise.all(slices.map(([table, kind]) => window.mirror.ask(table, { kind })))
+    const shownAt = performance.now()
+    await whole
+    return (shownAt - startedAt) / (performance.now() - startedAt)
+  }, FIRST_SCREEN)
+  // A record of the whole would be too large to read.
+  const work = await workPerFrame(page, () => pause(10))
+  return { share: await filling, longestMs: Math.max(...work) }
 }
 
 /** From the server's answer to a write to the callback in an open list. */
@@ -91,21 +90,28 @@ async function followChanges({ page, write }: FilledPage) {
   return percentile(delays, 0.5)
 }
 
-/** The processor's share that the page's process takes while it follows every table and nothing happens. */
+/** The share of a core that it takes to follow every table while nothing happens. */
 async function idle({ page }: FilledPage) {
   await openMirror(page)
+  const share = async () => {
+    const before = await readUse(page)
+    await pause(IDLE_S)
+    const after = await readUse(page)
+    return { isQuiet: after.log === before.log, percent: (100 * (after.cpuS - before.cpuS)) / IDLE_S }
+  }
+  const without = await share()
   await page.evaluate(async () => {
     window.mirror.fill()
     await Promise.all(window.mirror.tables.map(table => window.mirror.ask(table, { kind: 'page' })))
   })
-  // By then every stream has heard once that nothing is new, and noted it.
-  await new Promise(resolve => setTimeout(resolve, 60_000))
-  const before = await readUse(page)
-  await new Promise(resolve => setTimeout(resolve, IDLE_S * 1000))
-  const after = await readUse(page)
-  if (after.log !== before.log) throw new Error('Something was written although nothing had happened')
-  return (100 * (after.cpuS - before.cpuS)) / IDLE_S
+  // By then every stream has heard that nothing is new, and noted it.
+  await pause(60)
+  const following = await share()
+  if (!following.isQuiet) throw new Error('Something was written although nothing had happened')
+  return following.percent - without.percent
 }
+
+const pause = (seconds: number) => new Promise<void>(resolve => setTimeout(resolve, seconds * 1000))
 
 async function readUse(page: Page) {
   const { rows } = await page.evaluate(() => window.mirror.db.query('SELECT pg_current_wal_insert_lsn()::text AS log'))

@@ -33,8 +33,8 @@ interface Item<Entry> {
   entry: Entry
 }
 
-/** How many rows are read at a time, so that others get at the database and at the page's thread in between. */
-const ROWS_A_READ = 2000
+/** Some 1000 rows, so that others get at the database and at the page's thread in between. */
+const BLOCKS_A_READ = 32
 
 /**
  * Keeps the searched texts of a table in memory: looking through a hundred thousand rows at each key would take the
@@ -76,15 +76,14 @@ export function createSearchIndex<Entry>(
 
   const selected = `SELECT id, ${searched.columns} FROM ${searched.table} WHERE workspace_id = $1`
 
+  /** As they lie in storage, which needs no sorting. One that moves meanwhile is written, and read the next time. */
   async function* everyRow() {
-    for (let after: string | null = null; ;) {
-      const { rows }: { rows: Row[] } = await db.query(
-        `${selected} AND ($2::uuid IS NULL OR id > $2) ORDER BY id LIMIT ${ROWS_A_READ}`,
-        [workspaceId, after],
-      )
-      yield* rows
-      if (rows.length < ROWS_A_READ) return
-      after = String(rows.at(-1)!['id'])
+    const { rows: sizes } = await db.query<{ blocks: number }>(
+      `SELECT (pg_relation_size('${searched.table}') / current_setting('block_size')::int)::int AS blocks`,
+    )
+    for (let block = 0; block < (sizes[0]?.blocks ?? 0); block += BLOCKS_A_READ) {
+      const range = [`(${block},0)`, `(${block + BLOCKS_A_READ},0)`]
+      yield* (await db.query(`${selected} AND ctid >= $2::tid AND ctid < $3::tid`, [workspaceId, ...range])).rows
     }
   }
 
