@@ -17,6 +17,7 @@ const SECTIONS = ['Inbox', 'Feed', 'Network', 'Groups', 'Reminders']
 const TABS = ['Companies', 'People']
 /** Nothing has come for so long once all is there. */
 const STILL_S = 30
+const SETTLING_MS = 5000
 /** Filling the database takes minutes. */
 const PATIENCE_MS = 1_800_000
 const ROW = '[data-web-route-root] [data-interactive-row]'
@@ -75,12 +76,12 @@ declare const window: Window & { firstRowAt?: number }
 
 /** In the page, before anything else runs there. */
 function noteFirstRow(row: string) {
-  const look = () => {
-    if (!document.querySelector(row)) return void requestAnimationFrame(look)
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector(row)) return
+    observer.disconnect()
     // It is on screen once the frame that has it is done.
     requestAnimationFrame(() => setTimeout(() => (window.firstRowAt = performance.now())))
-  }
-  requestAnimationFrame(look)
+  }).observe(document, { childList: true, subtree: true })
 }
 
 async function startOnce(page: Page): Promise<Figures> {
@@ -94,7 +95,8 @@ async function startOnce(page: Page): Promise<Figures> {
         .map(({ name }) => new URL(name).pathname),
     firstRows!,
   )
-  await page.waitForLoadState('networkidle')
+  // The rest of a start goes on behind the first rows.
+  await page.waitForTimeout(SETTLING_MS)
 
   const work: Record<string, number> = {}
   for (const name of SECTIONS) {

@@ -58,6 +58,8 @@ export function WindowedList<Row extends { id: string }>({
     },
     [rows, offset, renderRow],
   )
+  // Another function makes the list work out the place of every row again.
+  const itemKey = useCallback((index: number) => ids[index - offset] ?? index, [ids, offset])
   return (
     <div className="h-full" onKeyDown={moveFocus}>
       <VirtualList
@@ -65,7 +67,7 @@ export function WindowedList<Row extends { id: string }>({
         ariaLabel={ariaLabel}
         count={total}
         estimatedHeight={ROW_HEIGHT}
-        itemKey={index => ids[index - offset] ?? index}
+        itemKey={itemKey}
         renderItem={renderItem}
         header={header}
         onViewChange={({ top }) => place.observe(top.index, top.relative)}
