@@ -1,4 +1,5 @@
 import { parseArgs } from 'node:util'
+import { isLarge } from './database/open-sample.ts'
 import { startProductServer } from './product-server.ts'
 
 const { values } = parseArgs({
@@ -12,15 +13,14 @@ const { values } = parseArgs({
   },
 })
 
-const server = await startProductServer({
-  port: Number(values.port),
-  sample: { people: Number(values.people), threads: Number(values.threads) },
-})
+// Ending this way, the database takes its files along.
+for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit())
 
-if (process.send) {
-  // Whoever started this process hears the address from it, and takes it along at the end.
-  process.send(server.origin)
-  process.on('disconnect', () => process.exit())
-} else {
-  console.log(`The stand-in product server answers at ${server.origin}`)
-}
+const sample = { people: Number(values.people), threads: Number(values.threads) }
+const server = await startProductServer({ port: Number(values.port), sample })
+// While much data is made, it could answer nobody.
+if (isLarge(sample)) await server.database
+
+// Whoever started this process hears the address from it, and takes it along at the end.
+if (process.send) process.send(server.origin)
+else console.log(`The stand-in product server answers at ${server.origin}`)

@@ -26,17 +26,17 @@ export function* mailRows(owner: Owner, threads: readonly Thread[]): Generator<T
   }
 }
 
+/** Spelled out, because spreading objects into so many rows takes the engine ten times as long. */
 function* batchRows(owner: Owner, threads: readonly Thread[]): Generator<TableRows> {
-  const ownership = { user_id: owner.userId, workspace_id: owner.workspaceId }
   const mails = threads.flatMap(thread => thread.messages.map((message, index) => ({ thread, message, index })))
 
   yield rowsOf(
     mailThreads,
-    threads.map(thread => ({ ...ownership, ...threadRow(owner, thread) })),
+    threads.map(thread => threadRow(owner, thread)),
   )
   yield rowsOf(
     mailboxMessages,
-    mails.map(({ thread, message, index }) => ({ ...ownership, ...messageRow(owner, thread, message, index) })),
+    mails.map(({ thread, message, index }) => messageRow(owner, thread, message, index)),
   )
   yield rowsOf(
     mailBodies,
@@ -65,8 +65,9 @@ function* batchRows(owner: Owner, threads: readonly Thread[]): Generator<TableRo
     emailAttachments,
     mails.flatMap(({ message }) =>
       message.files.map(file => ({
-        ...ownership,
         id: file.id,
+        user_id: owner.userId,
+        workspace_id: owner.workspaceId,
         message_id: message.id,
         filename: file.name,
         mime_type: typeOf(file),
@@ -78,7 +79,14 @@ function* batchRows(owner: Owner, threads: readonly Thread[]): Generator<TableRo
     mailboxMessageHeaders,
     mails.flatMap(({ thread, message }) =>
       thread.from.kind === 'circular' && thread.from.circular.category === 'newsletter'
-        ? [{ ...ownership, message_id: message.id, ...listHeaders(thread.from.circular.fromEmail) }]
+        ? [
+            {
+              user_id: owner.userId,
+              workspace_id: owner.workspaceId,
+              message_id: message.id,
+              ...listHeaders(thread.from.circular.fromEmail),
+            },
+          ]
         : [],
     ),
   )
@@ -90,8 +98,11 @@ function threadRow(owner: Owner, thread: Thread) {
   const person = thread.from.kind === 'person' ? thread.from.person : null
   const category = thread.from.kind === 'circular' ? thread.from.circular.category : 'conversation'
   const from = sender(owner, thread, shown)
+  const owed = thread.open?.kind === 'you_owe' ? thread.open : null
   return {
     id: thread.id,
+    user_id: owner.userId,
+    workspace_id: owner.workspaceId,
     thread_id: thread.providerId,
     connection_id: thread.account.id,
     representative_message_id: shown.id,
@@ -108,13 +119,11 @@ function threadRow(owner: Owner, thread: Thread) {
     category,
     important: person !== null,
     provider_pile: person ? 'main' : 'rest',
-    needs_you: thread.open?.kind === 'you_owe',
+    needs_you: owed !== null,
     waiting: thread.open?.kind === 'they_owe',
-    ...(thread.open?.kind === 'you_owe' && {
-      act_type: thread.open.act,
-      act_source_message_id: shown.id,
-      act_expires_at: asText(last.sentAt + 60 * DAY_MS),
-    }),
+    act_type: owed?.act ?? null,
+    act_source_message_id: owed && shown.id,
+    act_expires_at: owed && asText(last.sentAt + 60 * DAY_MS),
     classified_revision: 1,
     classifier_version: 'sample',
     last_message_at: asText(last.sentAt),
@@ -139,6 +148,8 @@ function messageRow(owner: Owner, thread: Thread, message: Message, index: numbe
   const folder = message.isFromOwner ? 'sent' : thread.place
   return {
     id: message.id,
+    user_id: owner.userId,
+    workspace_id: owner.workspaceId,
     connection_id: thread.account.id,
     message_id: message.providerId,
     provider_message_id: message.providerId,

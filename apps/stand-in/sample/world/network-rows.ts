@@ -67,11 +67,10 @@ export function* companyRows(
   companies: readonly Company[],
   people: readonly Person[],
 ): Generator<TableRows> {
-  const times = { created_at: asText(now - 190 * DAY_MS), updated_at: asText(now - 20 * DAY_MS) }
+  const [createdAt, updatedAt] = [asText(now - 190 * DAY_MS), asText(now - 20 * DAY_MS)]
   yield rowsOf(
     globalCompanies,
     companies.map(company => ({
-      ...times,
       id: company.id,
       linkedin_id: company.linkedinId,
       linkedin_urn: `urn:li:fsd_company:${company.linkedinId}`,
@@ -90,6 +89,8 @@ export function* companyRows(
       staff_count: company.staff,
       follower_count: company.staff * 23,
       logo_url: logoOf(origin, company),
+      created_at: createdAt,
+      updated_at: updatedAt,
     })),
   )
   const counts = new Map<string, number>()
@@ -97,7 +98,6 @@ export function* companyRows(
   yield rowsOf(
     userCompanies,
     companies.map((company, index) => ({
-      ...times,
       id: createRandom(`${owner.userId} ${company.id}`).uuid(),
       user_id: owner.userId,
       workspace_id: owner.workspaceId,
@@ -108,6 +108,8 @@ export function* companyRows(
       logo_url: logoOf(origin, company),
       industry: company.industry,
       website: `https://${company.domain}`,
+      created_at: createdAt,
+      updated_at: updatedAt,
     })),
   )
 }

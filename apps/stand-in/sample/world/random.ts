@@ -14,6 +14,9 @@ export interface Random {
   hex(length: number): string
 }
 
+/** By byte. Far quicker than to have a large number written in another base. */
+const HEX = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
+
 /** Each seed gives its own series, so that one part of the data can change without changing the rest. */
 export function createRandom(seed: string): Random {
   let state = hash(seed)
@@ -43,10 +46,10 @@ export function createRandom(seed: string): Random {
     uuidAt: time => uuid(Math.floor(time).toString(16).padStart(12, '0'), '7', random),
     hex(length) {
       let digits = ''
-      while (digits.length < length)
-        digits += Math.floor(random.next() * 2 ** 32)
-          .toString(16)
-          .padStart(8, '0')
+      while (digits.length < length) {
+        const bits = random.next() * 2 ** 32
+        digits += HEX[bits >>> 24]! + HEX[(bits >>> 16) & 255]! + HEX[(bits >>> 8) & 255]! + HEX[bits & 255]!
+      }
       return digits.slice(0, length)
     },
   }
