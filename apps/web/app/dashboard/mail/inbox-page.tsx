@@ -9,6 +9,8 @@ import { useSearchParams } from '../navigation/router.ts'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
+import { LinkedThread } from './linked-thread.tsx'
+import { mailHref, readMailAddress } from './mail-address.ts'
 import { OpenMail } from './open-mail.tsx'
 
 const FROM = `
@@ -37,17 +39,20 @@ const renderMail = ({ id, fromName, fromEmail, subject, snippet, receivedAt, isR
       line={[subject ?? COPY.noSubject, snippet].filter(Boolean).join(' — ')}
       trailing={<Time iso={receivedAt} mode="message" />}
       isNew={!isRead}
-      href={`/dashboard/inbox?message=${id}`}
+      href={mailHref(id)}
     />
   )
 }
 
 export default function InboxPage() {
-  const openId = useSearchParams().get('message')
+  const { messageId, threadId } = readMailAddress(useSearchParams())
   return (
-    <RetainedViews activeKey={openId ?? 'list'} securityKey={null} limit={KEPT_VIEWS}>
-      {openId ? <OpenMail id={openId} /> : <MailList />}
-    </RetainedViews>
+    <>
+      {threadId && <LinkedThread id={threadId} />}
+      <RetainedViews activeKey={threadId ? null : (messageId ?? 'list')} securityKey={null} limit={KEPT_VIEWS}>
+        {messageId ? <OpenMail id={messageId} /> : <MailList />}
+      </RetainedViews>
+    </>
   )
 }
 

@@ -1,6 +1,6 @@
 import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useScopedQuery } from '@zenqo/hooks/records/use-scoped-query.ts'
-import { mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
+import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
@@ -9,21 +9,35 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
+import { formatFireLabel } from '../pieces/fire-label.ts'
 import { Page } from '../pieces/page.tsx'
 import { publishSelection } from '../shell/current-selection.ts'
 import { openSnoozePalette } from '../shell/signals.ts'
 import { fetchMailText } from './fetch-mail-text.ts'
+import { INBOX_HREF } from './mail-address.ts'
 
 const SnoozeGlyph = SEMANTIC_ICONS['action.snooze']
-const MAIL_SQL = 'SELECT * FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND id::text = $3'
-const COPY = { noSubject: '(no subject)', snooze: 'Snooze', noBody: 'The text of this mail can’t be loaded now.' }
+const MAIL_SQL = 'SELECT * FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
+const COPY = {
+  noSubject: '(no subject)',
+  snooze: 'Snooze',
+  noBody: 'The text of this mail can’t be loaded now.',
+  archived: 'Archived',
+  snoozed: (until: string) => `Snoozed until ${formatFireLabel(new Date(until), new Date())}`,
+}
+
+/** Where a mail has gone that is no longer in the inbox. */
+function whereabouts({ folder, snoozedUntil }: MailboxMessage): string | null {
+  if (folder === 'snoozed' && snoozedUntil) return COPY.snoozed(snoozedUntil)
+  return folder === 'archive' ? COPY.archived : null
+}
 
 /** One mail, as plain text. While it is shown, commands act on it. */
 export function OpenMail({ id }: { id: string }) {
-  const { data } = useScopedQuery(MAIL_SQL, id, idAcquisitions('mailbox_messages', [id]))
+  const { data, isLoading } = useScopedQuery(MAIL_SQL, id, idAcquisitions('mailbox_messages', [id]))
   const mail = data[0] ? mailboxMessageDisplay(data[0]) : null
   const text = useQuery({ queryKey: ['mail text', id], queryFn: ({ signal }) => fetchMailText(id, signal) })
-  usePrimaryViewReady(mail !== null)
+  usePrimaryViewReady(!isLoading, mail ? 'content' : 'empty')
 
   useEffect(() => {
     publishSelection({ kind: 'thread', id })
@@ -35,23 +49,28 @@ export function OpenMail({ id }: { id: string }) {
   return (
     <Page
       title={mail ? subject : ''}
-      leading={<PageBack parentHref="/dashboard/inbox" parentLabel="Inbox" />}
+      leading={<PageBack parentHref={INBOX_HREF} parentLabel="Inbox" />}
       trailing={
-        <Button
-          variant="tertiary"
-          size="sm"
-          onClick={() =>
-            openSnoozePalette({
-              entityType: 'email',
-              entityId: id,
-              sourceTitle: subject,
-              sourcePreview: mail?.snippet ?? null,
-            })
-          }
-        >
-          <SnoozeGlyph />
-          {COPY.snooze}
-        </Button>
+        <>
+          <p role="status" className="type-secondary shrink-0 text-ink-3">
+            {mail && whereabouts(mail)}
+          </p>
+          <Button
+            variant="tertiary"
+            size="sm"
+            onClick={() =>
+              openSnoozePalette({
+                entityType: 'email',
+                entityId: id,
+                sourceTitle: subject,
+                sourcePreview: mail?.snippet ?? null,
+              })
+            }
+          >
+            <SnoozeGlyph />
+            {COPY.snooze}
+          </Button>
+        </>
       }
     >
       {mail && (

@@ -1,87 +1,37 @@
-import { createCommandRegistry } from '@zenqo/command-kit/command-registry.ts'
-import { Dialog, DialogContent } from '@zenqo/ui/layers/dialog.tsx'
-import { useCallback, useEffect, useMemo, useState } from 'react'
-import { toast } from 'sonner'
-import { useLocalRouter } from '../navigation/router.ts'
+import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
+import { useAppStartup } from '../../start/startup-session.tsx'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell/signals.ts'
-import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
-import { dispatchIntent } from './intents/dispatch-intent.ts'
 import { resolveMentionPicker } from './mention-picker.ts'
-import { OpenPalette } from './open-palette.tsx'
-import { catalog } from './providers/catalog.ts'
-import { useFilledSearch } from './search/use-fresh-search.ts'
-import { usePaletteActions } from './use-palette-actions.ts'
+import type { Opening } from './palette-dialog.tsx'
 
-export const commandRegistry = createCommandRegistry<PaletteProvider>()
-
-interface Opening {
-  /** Each opening has a number of its own, also when it replaces another. */
-  number: number
-  isOpen: boolean
-  request: OpenPaletteRequest
-}
+const PaletteDialog = lazy(async () => ({ default: (await import('./palette-dialog.tsx')).PaletteDialog }))
 
 const GLOBAL: OpenPaletteRequest = { mode: 'global' }
-const nothing = () => {}
 
-/** The search over everything, for one workspace: opened by Command+K, or by whoever asks for it. */
+/**
+ * The search over everything, for one workspace: opened by Command+K, or by whoever asks for it. It listens from the
+ * start, so that no request is lost; the rest of its code comes after the first screen.
+ */
 export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
-  const [{ number, isOpen, request }, setOpening] = useState<Opening>({ number: 0, isOpen: false, request: GLOBAL })
-  const open = useCallback((next: OpenPaletteRequest) => {
+  const [opening, setOpening] = useState<Opening>({ number: 0, isOpen: false, request: GLOBAL })
+  const open = useCallback((request: OpenPaletteRequest) => {
     // A field that waits for a mention hears at once that none will come.
-    if (next.mode !== 'mention') resolveMentionPicker(null)
-    setOpening(last => ({ number: last.number + 1, isOpen: true, request: next }))
+    if (request.mode !== 'mention') resolveMentionPicker(null)
+    setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
   }, [])
   const close = useCallback(() => {
     resolveMentionPicker(null)
     setOpening(last => ({ ...last, isOpen: false }))
   }, [])
-
-  useEffect(() => {
-    const leave = catalog.providers.map(provider => commandRegistry.register(provider))
-    return () => {
-      leave.forEach(unregister => unregister())
-      resolveMentionPicker(null)
-    }
-  }, [])
+  useEffect(() => () => resolveMentionPicker(null), [])
   useOpenRequests(open)
-  useHotkey(isOpen ? close : () => open(GLOBAL))
+  useHotkey(opening.isOpen ? close : () => open(GLOBAL))
 
-  const filled = useFilledSearch(workspaceId)
-
-  const router = useLocalRouter()
-  const actions = usePaletteActions()
-  const snoozeTarget = (request.mode === 'snooze' && request.target) || null
-  const choose = useMemo(
-    () => (intent: CommandIntent) =>
-      dispatchIntent(intent, {
-        router,
-        actions,
-        snoozeTarget,
-        closePalette: close,
-        openMode: mode => open({ mode }),
-        notify: toast,
-      }),
-    [router, actions, snoozeTarget, close, open],
-  )
-
+  if (useAppStartup()?.ready === false) return null
   return (
-    <Dialog open={isOpen} onOpenChange={next => !next && close()}>
-      <DialogContent
-        hideCloseButton
-        className="top-[14dvh] bottom-auto max-h-[80dvh] max-w-[640px] gap-0 overflow-hidden p-0"
-      >
-        <OpenPalette
-          key={number}
-          workspaceId={workspaceId}
-          registry={commandRegistry}
-          request={request}
-          filled={filled}
-          // While it fades out, a second Enter must not do everything again.
-          onChoose={isOpen ? choose : nothing}
-        />
-      </DialogContent>
-    </Dialog>
+    <Suspense>
+      <PaletteDialog workspaceId={workspaceId} opening={opening} open={open} close={close} />
+    </Suspense>
   )
 }
 

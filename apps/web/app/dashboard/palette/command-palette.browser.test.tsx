@@ -6,8 +6,9 @@ import { page, userEvent } from 'vitest/browser'
 import { LocalRouterProvider } from '../navigation/router-provider.tsx'
 import { OPEN_AGENT_PANEL_EVENT } from '../shell/agent-panel.ts'
 import { openCommandPalette } from '../shell/signals.ts'
-import { commandRegistry, CommandPaletteMount } from './command-palette-mount.tsx'
+import { CommandPaletteMount } from './command-palette-mount.tsx'
 import { openMentionPicker, openTagPicker } from './mention-picker.ts'
+import { commandRegistry } from './palette-dialog.tsx'
 
 const ACCOUNT = { userId: '11111111-1111-4111-8111-111111111111', workspaceId: '22222222-2222-4222-8222-222222222222' }
 const { Dashboard } = createTestDashboard(ACCOUNT, COLD)

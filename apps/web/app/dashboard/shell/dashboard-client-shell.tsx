@@ -4,10 +4,11 @@ import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
 import { mirrorWorkerFactory } from '@zenqo/local-db/engine/worker/mirror-worker-factory.ts'
 import { DeviceAppearanceProvider } from '@zenqo/ui/appearance/device-appearance-provider.tsx'
 import { TimezoneProvider } from '@zenqo/ui/time/timezone-provider.tsx'
-import { lazy, Suspense, useMemo, useState, type ReactNode } from 'react'
+import { useMemo, useState, type ReactNode } from 'react'
 import { DbLoadingOverlay } from '../../local-data/db-loading-overlay.tsx'
 import { LocalOwnerBoundary } from '../../local-data/local-owner-boundary.tsx'
 import { useAdmission } from '../../start/admission/admission-state.ts'
+import { CommandPaletteMount } from '../palette/command-palette-mount.tsx'
 import { AgentPanelBridge } from './frame/agent-panel-bridge.tsx'
 import { DraftGroupKeeper } from './frame/draft-group-keeper.tsx'
 import { PreloadFirstPage, PreloadOtherPages } from './pages/preload-pages.tsx'
@@ -22,10 +23,6 @@ import { AgentChatProvider, ChatTabProvider } from './slots/assistant.tsx'
 import { ConnectionsProvider, ExtensionProvisioner, ExtensionStateProvider } from './slots/connections.tsx'
 import { ContextPanelProvider } from './slots/context-panel.tsx'
 import { AuthIdentify, DesktopAnalytics, promoteToMonitoring } from './slots/telemetry.tsx'
-
-const CommandPaletteMount = lazy(async () => ({
-  default: (await import('../palette/command-palette-mount.tsx')).CommandPaletteMount,
-}))
 
 /** What every screen of the signed-in user relies on. It is created anew for another user, workspace or session. */
 export function DashboardClientShell({ children }: { children: ReactNode }) {
@@ -83,11 +80,7 @@ function Services({ children }: { children: ReactNode }) {
             </AgentChatProvider>
           </ContextPanelProvider>
         </TimezoneProvider>
-        <AfterForeground>
-          <Suspense>
-            <CommandPaletteMount workspaceId={workspaceId} />
-          </Suspense>
-        </AfterForeground>
+        <CommandPaletteMount workspaceId={workspaceId} />
       </LocalActionsProvider>
     </ExtensionStateProvider>
   )

@@ -1,3 +1,4 @@
+import type { CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
 import {
   createCommandProviderCatalog,
   type HostAvailability,
@@ -86,3 +87,9 @@ const BINDINGS = [
 ]
 
 export const catalog = createCommandProviderCatalog(BINDINGS)
+
+/** Answers the way to take them all out again. */
+export function registerWebCommandProviders(registry: CommandRegistry<PaletteProvider>): () => void {
+  const leaving = catalog.providers.map(provider => registry.register(provider))
+  return () => leaving.forEach(leave => leave())
+}

@@ -1,4 +1,5 @@
 import { labels, snippetText, str } from '@zenqo/local-db/display/read-fields.ts'
+import { threadHref } from '../../mail/mail-address.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 
@@ -21,7 +22,7 @@ export const threadsProvider = createEntityProvider({
       title: str(row, 'subject_normalized')?.trim() || NO_SUBJECT,
       ...(subtitle && { subtitle }),
       icon: 'Inbox01',
-      intent: { kind: 'navigate', to: `/dashboard/inbox?thread=${String(row['id'])}` },
+      intent: { kind: 'navigate', to: threadHref(String(row['id'])) },
     }
   },
 })
