@@ -9,7 +9,7 @@ import { startTransition, useState } from 'react'
 import { LiveList } from '../lists/live-list.tsx'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
-import { useSearchParams } from '../navigation/router.ts'
+import { useLocalRouter, useSearchParams } from '../navigation/router.ts'
 import { NO_PEOPLE, readPerson, renderPerson } from '../people/person-rows.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
@@ -57,8 +57,15 @@ const renderCompany = ({ companyName, globalCompanyId, logoUrl, industry, contac
 
 /** The people whom the user knows, and their companies. */
 export default function NetworkPage() {
-  const query = useSearchParams().get('tab')
-  const [tab, setTab] = useState(() => tabOf(query))
+  const { path, replace } = useLocalRouter()
+  const named = useSearchParams().get('tab')
+  const [chosen, setTab] = useState(() => tabOf(named))
+  const tab = named === null ? chosen : tabOf(named)
+  function choose(id: string) {
+    setTab(tabOf(id))
+    // The tab that the address names holds until the user chooses another.
+    if (named !== null) replace(path)
+  }
   useRouteStateRegistration({ key: 'network.active-tab', capture: () => tab, restore: value => setTab(tabOf(value)) })
   return (
     <section aria-label="Network" className="flex h-full flex-col">
@@ -68,7 +75,7 @@ export default function NetworkPage() {
           tabs={TABS}
           activeId={tab}
           // What the new tab begins to read can wait until it is painted.
-          onChange={id => startTransition(() => setTab(tabOf(id)))}
+          onChange={id => startTransition(() => choose(id))}
           className="flex-1"
         />
         <SearchButton />

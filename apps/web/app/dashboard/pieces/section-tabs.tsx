@@ -41,7 +41,8 @@ export function SectionTabs({
   const focusable = tabs.some(({ id }) => id === activeId) ? activeId : tabs[0]?.id
 
   function moveWith(event: KeyboardEvent<HTMLButtonElement>, index: number) {
-    const next = tabs.at(placeAfter(event.key, index, tabs.length) ?? Number.NaN)
+    const place = placeAfter(event.key, index, tabs.length)
+    const next = place === null ? undefined : tabs.at(place)
     if (!next) return
     event.preventDefault()
     onChange(next.id)
