@@ -1,7 +1,7 @@
 import { BackPill, type BackPillProps } from '@zenqo/ui/buttons/back-pill.tsx'
 import { useLocalRouter } from './router.ts'
 import { backLabel } from './routing/back-label.ts'
-import { readHistoryEntry } from './routing/history-entry.ts'
+import { readLocalHistoryEntry } from './routing/history-entry.ts'
 import { isShellPath } from './location.ts'
 
 export interface PageBackProps extends Pick<BackPillProps, 'variant' | 'className'> {
@@ -28,16 +28,16 @@ export function PageBack({ parentHref, parentLabel, intercept, ...attributes }: 
 
 export function usePageBack(parentHref: string, parentLabel: string) {
   const router = useLocalRouter()
-  const previous = previousDashboardPage()
+  const previous = previousDashboardEntry()
   return {
     label: backLabel(previous, { href: parentHref, label: parentLabel }),
-    back: () => (previousDashboardPage() ? router.back() : router.replace(parentHref)),
+    back: () => (previousDashboardEntry() ? router.back() : router.replace(parentHref)),
   }
 }
 
 /** Null when a step back would leave the dashboard, or lead to wherever the user was before they asked for a section. */
-function previousDashboardPage(): URL | null {
-  if (readHistoryEntry(history.state)?.restored) return null
+function previousDashboardEntry(): URL | null {
+  if (readLocalHistoryEntry(history.state)?.restored) return null
   const { currentEntry } = navigation
   const previous = navigation.entries()[(currentEntry?.index ?? 0) - 1]?.url
   const url = previous ? new URL(previous) : null

@@ -8,11 +8,16 @@ const SESSION_END_ACK_GRACE_MS = 250
 const DEADLINE_MS = { 'session-prepare-request': 25_000, 'session-end-request': 5000 }
 
 /** Has every other window of the session go to the sign-in. Answers whether none of them has kept data of its own. */
-export const tellSessionEnded = (identity: SessionIdentity, preserveUnsentChanges = true): Promise<boolean> =>
-  askOtherWindows({ type: 'session-end-request', identity, preserveUnsentChanges, requestId: crypto.randomUUID() })
+export const broadcastSessionEnded = (identity: SessionIdentity, preserveUnsentChanges = true): Promise<boolean> =>
+  coordinateSessionDeparture({
+    type: 'session-end-request',
+    identity,
+    preserveUnsentChanges,
+    requestId: crypto.randomUUID(),
+  })
 
 /** Answers whether every other window of the session has done what it was asked, without data of its own left. */
-export async function askOtherWindows(
+export async function coordinateSessionDeparture(
   request: SessionRequest,
   { time = systemTime, windowId }: { time?: Time; windowId?: string } = {},
 ): Promise<boolean> {

@@ -1,6 +1,6 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { prepareLocalSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
-import { askOtherWindows } from './ask-other-windows.ts'
+import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { departureFences } from './departure-fence.ts'
 import { openSessionChannel } from './session-channel.ts'
 
@@ -27,7 +27,7 @@ export async function prepareBrowserSessionDeparture(identity: SessionIdentity):
   if (isReady && departureFences.isHeld(requestId)) {
     departureFences.hold(requestId, identity)
     const request = { type: 'session-prepare-request', identity, preserveUnsentChanges: true, requestId } as const
-    if ((await askOtherWindows(request)) && departureFences.isHeld(requestId)) return { cancel }
+    if ((await coordinateSessionDeparture(request)) && departureFences.isHeld(requestId)) return { cancel }
   }
   cancel()
   return null

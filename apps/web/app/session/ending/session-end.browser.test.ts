@@ -8,7 +8,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DESKTOP_AUTH_STORAGE_KEY, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { answerOtherWindows } from './answer-other-windows.ts'
-import { askOtherWindows } from './ask-other-windows.ts'
+import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
@@ -56,7 +56,7 @@ test.each([
   const heard = openOther(...answers)
   const time = createFakeTime()
   const settled = vi.fn()
-  const asking = askOtherWindows(request(), { time }).then(settled)
+  const asking = coordinateSessionDeparture(request(), { time }).then(settled)
   // What the windows said has arrived once the page hears its own later message.
   await vi.waitFor(() => expect(heard).toHaveBeenCalled())
   await new Promise<void>(resolve => {
@@ -83,7 +83,7 @@ test('a signed-in window saves and stands still, and goes on when the sign-out i
   onTestFinished(registerSessionDeparture({ userId: mara.userId, phase: 'save', run: save }))
 
   const asked = request()
-  expect(await askOtherWindows(asked, { windowId: 'other' })).toBe(true)
+  expect(await coordinateSessionDeparture(asked, { windowId: 'other' })).toBe(true)
   expect([save.mock.calls.length, document.body.inert]).toEqual([1, true])
   const other = openSessionChannel(() => {}, 'other')
   onTestFinished(other.close)
@@ -92,7 +92,7 @@ test('a signed-in window saves and stands still, and goes on when the sign-out i
   expect(document.activeElement).toBe(field)
 
   save.mockResolvedValue(false)
-  expect(await askOtherWindows(request(), { windowId: 'other' })).toBe(false)
+  expect(await coordinateSessionDeparture(request(), { windowId: 'other' })).toBe(false)
   expect(document.body.inert).toBe(false)
 })
 
@@ -101,12 +101,12 @@ test('a session that ended elsewhere ends here, and nobody else’s does', async
   const windows = answerOtherWindows(leave)
   onTestFinished(windows.stop)
   windows.bind(mara)
-  await askOtherWindows(request({ type: 'session-end-request', identity: jon }), { windowId: 'other' })
+  await coordinateSessionDeparture(request({ type: 'session-end-request', identity: jon }), { windowId: 'other' })
   expect([leave.mock.calls.length, readCurrentSessionIdentity()]).toEqual([0, mara])
 
   closeMirrorWith(false)
   const ended = request({ type: 'session-end-request' })
-  expect(await askOtherWindows(ended, { windowId: 'other' })).toBe(false)
+  expect(await coordinateSessionDeparture(ended, { windowId: 'other' })).toBe(false)
   expect(leave).toHaveBeenCalledOnce()
   expect(readCurrentSessionIdentity()).toBeNull()
 })

@@ -7,7 +7,7 @@ import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts
 import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
-import { tellSessionEnded } from './ask-other-windows.ts'
+import { broadcastSessionEnded } from './ask-other-windows.ts'
 
 /** What a sign-out leaves in the page's storage. */
 const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
@@ -49,7 +49,10 @@ export async function tearDownLocalSession(
   const closing = closeLocalDbForSessionTeardown(preserveUnsentChanges, identity.userId).catch(() => false)
   rejectSavedAdmission(identity.sessionId)
   await clearLocalSessionCredential()
-  const [isClosed, haveOthersLeft] = await Promise.all([closing, tellSessionEnded(identity, preserveUnsentChanges)])
+  const [isClosed, haveOthersLeft] = await Promise.all([
+    closing,
+    broadcastSessionEnded(identity, preserveUnsentChanges),
+  ])
   if (!isCurrent()) return 'superseded'
 
   const outcome = isClosed && haveOthersLeft ? await deleteDatabase(identity.userId) : 'preserved'

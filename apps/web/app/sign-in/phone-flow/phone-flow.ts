@@ -3,7 +3,7 @@ import type { Message } from './messages.ts'
 import {
   canContinue,
   initialState,
-  isResendReady,
+  resendReady,
   type PhoneSignInEvent,
   type PhoneSignInState,
   reduce,
@@ -120,7 +120,7 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
     },
     async resend() {
       const now = time.now()
-      if (!isResendReady(state, now)) return
+      if (!resendReady(state, now)) return
       const kind = resendKind(state)
       dispatch({ type: 'resend_requested', now })
       if (kind === 'code') dispatch({ type: 'resend_answered', answer: await sendNumber(), now: time.now() })

@@ -4,7 +4,7 @@ import {
   canContinue,
   initialState,
   isLocked,
-  isResendReady,
+  resendReady,
   type PhoneSignInEvent,
   type PhoneSignInState,
   reduce,
@@ -73,11 +73,11 @@ test('a lock ends by itself, and takes its message along', () => {
   const locked = refuse({ code: 'locked', retryAfterSeconds: 60 })
   const state = run([...TYPED, { type: 'verify_answered', answer: locked, now: 2000 }])
   const waiting = reduce(state, { type: 'tick', now: 40_000 })
-  expect([isLocked(waiting), isResendReady(waiting)]).toEqual([true, false])
+  expect([isLocked(waiting), resendReady(waiting)]).toEqual([true, false])
   expect(reduce(waiting, { type: 'code_changed', value: '1' })).toBe(waiting)
   const free = reduce(waiting, { type: 'tick', now: 62_000 })
   expect(free).toMatchObject({ lockedUntil: null, message: null })
-  expect(isResendReady(free)).toBe(true)
+  expect(resendReady(free)).toBe(true)
 })
 
 test('another code can be asked for after half a minute', () => {

@@ -113,7 +113,7 @@ export function reduce(state: PhoneSignInState, event: PhoneSignInEvent): PhoneS
     case 'verify_answered':
       return state.step === 'code' ? verifyAnswered(state, event.answer, event.now) : state
     case 'resend_requested': {
-      if (!isResendReady(state, event.now)) return state
+      if (!resendReady(state, event.now)) return state
       const asked = { ...state, message: null, clock: event.now }
       return resendKind(state) === 'messages' ? { ...asked, codeSentAt: event.now } : { ...asked, busy: true }
     }
@@ -225,7 +225,7 @@ export const showProviders = ({ mode, busy, step, afterText }: PhoneSignInState)
 export const resendLeftMs = ({ codeSentAt, clock }: PhoneSignInState, now = clock): number =>
   codeSentAt === null ? 0 : Math.max(0, RESEND_AFTER_MS - (now - codeSentAt))
 
-export const isResendReady = (state: PhoneSignInState, now = state.clock): boolean =>
+export const resendReady = (state: PhoneSignInState, now = state.clock): boolean =>
   state.step === 'code' && !state.busy && !isLocked(state, now) && resendLeftMs(state, now) === 0
 
 /** "messages": the user has to text again. */
@@ -234,7 +234,7 @@ export const resendKind = ({ awaitingText, smsUrl }: PhoneSignInState): 'message
 
 /** Whether the user has waited in vain for a code. */
 export const showNoOtp = (state: PhoneSignInState): boolean =>
-  isResendReady(state) &&
+  resendReady(state) &&
   state.codeSentAt !== null &&
   state.message === null &&
   state.code === '' &&

@@ -1,12 +1,6 @@
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import {
-  isResendReady,
-  type PhoneSignInState,
-  resendKind,
-  resendLeftMs,
-  timerText,
-} from '../phone-flow/phone-sign-in.ts'
+import { resendReady, type PhoneSignInState, resendKind, resendLeftMs, timerText } from '../phone-flow/phone-sign-in.ts'
 
 const LABEL = 'Resend'
 
@@ -21,7 +15,7 @@ export function Resend({
   isLarge?: boolean
   onResend: () => void
 }) {
-  const isReady = isResendReady(state)
+  const isReady = resendReady(state)
   const leftMs = resendLeftMs(state)
   const look = cn('flex h-full items-center rounded-sm text-ink-1 transition-colors disabled:text-ink-4', focusRing)
   return (

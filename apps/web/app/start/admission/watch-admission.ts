@@ -1,6 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
-import { tellSessionEnded } from '../../session/ending/ask-other-windows.ts'
+import { broadcastSessionEnded } from '../../session/ending/ask-other-windows.ts'
+import { departureFences } from '../../session/ending/departure-fence.ts'
 import { subscribeSessionAuth } from '../../session/identity/auth-client.ts'
 import {
   clearLocalSessionCredential,
@@ -42,7 +43,8 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
       if (reason === 'onboarding') return forgetSavedAdmission()
       rejectSavedAdmission(identity?.sessionId)
       void clearLocalSessionCredential()
-      if (identity) void tellSessionEnded(identity)
+      // During a sign-out, the window that began it tells the others, and must stay to clean up.
+      if (identity && !departureFences.isHeld()) void broadcastSessionEnded(identity)
     },
   })
   const ending = new AbortController()

@@ -59,7 +59,7 @@ export function openShellGate(host: PageHost): ShellGate {
     try {
       await work
       await admissions.refresh()
-      hasFailed = false
+      hasFailed = state.admission.kind === 'unavailable'
     } finally {
       change({ gate: settleAuthFailure(state.gate, hasFailed) })
     }

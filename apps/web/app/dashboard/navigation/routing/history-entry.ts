@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import type { Location } from '../location.ts'
 
+const HISTORY_MARKER = 'zenqo.local-route.v1'
+
 /** What the window's history keeps of a place that the dashboard was at. */
 export type HistoryEntry = z.infer<typeof HistoryEntry>
 const HistoryEntry = z.object({
   /** Tells the dashboard's entries from others; an older release wrote the second one. */
-  marker: z.enum(['zenqo.local-route.v1', 'zenqo.desktop-route.v1']).transform(() => 'zenqo.local-route.v1' as const),
+  marker: z.enum([HISTORY_MARKER, 'zenqo.desktop-route.v1']).transform((): typeof HISTORY_MARKER => HISTORY_MARKER),
   /** Unique for each entry. */
   key: z.string(),
   /** How many steps lie before it. */
@@ -17,8 +19,8 @@ const HistoryEntry = z.object({
   restored: z.boolean().exactOptional(),
 })
 
-export const createHistoryEntry = ({ path, search, hash }: Location, index: number): HistoryEntry => ({
-  marker: 'zenqo.local-route.v1',
+export const createLocalHistoryEntry = ({ path, search, hash }: Location, index: number): HistoryEntry => ({
+  marker: HISTORY_MARKER,
   key: `route-${crypto.randomUUID()}`,
   index,
   path,
@@ -27,4 +29,4 @@ export const createHistoryEntry = ({ path, search, hash }: Location, index: numb
 })
 
 /** Null for the state of an entry that is not the dashboard's. */
-export const readHistoryEntry = (state: unknown): HistoryEntry | null => HistoryEntry.safeParse(state).data ?? null
+export const readLocalHistoryEntry = (state: unknown): HistoryEntry | null => HistoryEntry.safeParse(state).data ?? null

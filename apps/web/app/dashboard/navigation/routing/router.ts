@@ -1,6 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import type { RouteSnapshot, RouteStateRegistry } from '../route-state/route-state-registry.ts'
-import { createHistoryEntry, type HistoryEntry, readHistoryEntry } from './history-entry.ts'
+import { createLocalHistoryEntry, type HistoryEntry, readLocalHistoryEntry } from './history-entry.ts'
 import { addressOf, canonicalPath, isShellPath, type Location, parseHref, sectionOf, type Target } from '../location.ts'
 import { createRouteMemory } from './route-memory.ts'
 
@@ -68,18 +68,18 @@ export function createRouter({ registry, defaultPath, navigateExternal }: Router
     const isRoot = addressOf(target) === `/dashboard/${section}`
     const left = isRoot && section !== sectionOf(entry.path) ? memory.placeIn(section) : null
     return {
-      ...createHistoryEntry(left ?? target, entry.index + 1),
+      ...createLocalHistoryEntry(left ?? target, entry.index + 1),
       restored: left !== null && left.path !== target.path,
     }
   }
 
   function followHistory() {
     const place = windowLocation()
-    const stored = readHistoryEntry(history.state)
+    const stored = readLocalHistoryEntry(history.state)
     const isStored = stored !== null && addressOf(stored) === addressOf(place)
     if (isStored && stored.key === entry.key) return
     memory.leave(entry)
-    const next = isStored ? stored : createHistoryEntry(place, entry.index)
+    const next = isStored ? stored : createLocalHistoryEntry(place, entry.index)
     show(next, { snapshot: memory.snapshotOf(next), scroll: true })
   }
 
@@ -128,8 +128,8 @@ function firstEntry(defaultPath: string | undefined): HistoryEntry {
   const here = windowLocation()
   const isOutside = defaultPath !== undefined && !isShellPath(here.path)
   const place = (isOutside && parseHref(defaultPath, location.href)) || here
-  const stored = readHistoryEntry(history.state)
-  return stored && addressOf(stored) === addressOf(place) ? stored : createHistoryEntry(place, 0)
+  const stored = readLocalHistoryEntry(history.state)
+  return stored && addressOf(stored) === addressOf(place) ? stored : createLocalHistoryEntry(place, 0)
 }
 
 function scrollToFragment(hash: string) {

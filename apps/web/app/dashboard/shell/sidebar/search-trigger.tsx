@@ -8,7 +8,7 @@ import { sidebarRow } from './sidebar-row.ts'
 const SearchGlyph = SEMANTIC_ICONS['navigation.search']
 const COPY = { label: 'Search', name: 'Search (⌘K)', tooltip: 'Search · ⌘K' }
 
-export const SearchTrigger = ({ collapsed }: { collapsed: boolean }) => (
+export const SidebarSearchTrigger = ({ collapsed }: { collapsed: boolean }) => (
   <Tooltip content={COPY.tooltip} side="right" disabled={!collapsed}>
     <button
       type="button"

@@ -8,7 +8,7 @@ import { AccountMenu } from '../account-menu/account-menu.tsx'
 import { requestHomeRest } from '../signals.ts'
 import { mainNavigation } from './main-navigation.ts'
 import { NavLink } from './nav-link.tsx'
-import { SearchTrigger } from './search-trigger.tsx'
+import { SidebarSearchTrigger } from './search-trigger.tsx'
 
 export const SIDEBAR_ID = 'dashboard-sidebar'
 const COPY = { home: 'zenqo, go to Home', navigation: 'Main navigation' }
@@ -35,7 +35,7 @@ export function Sidebar({ collapsed }: { collapsed: boolean }) {
           <Logo width={15} height={18} />
         </Link>
       </div>
-      <SearchTrigger collapsed={collapsed} />
+      <SidebarSearchTrigger collapsed={collapsed} />
       <nav aria-label={COPY.navigation} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 py-3">
         <ul className="flex flex-col gap-1">
           {mainNavigation.map(item => (
