@@ -28,6 +28,8 @@ export function classifyGroupAnswer(
     const { data: refusal } = Refusal.safeParse(body)
     const recovery = refusal && parseGroupRecovery(refusal.data, op, command, scope)
     if (!refusal || !recovery) return unclear('Group rejection omitted matching canonical recovery')
+    // What waits behind the change would go to a group that the user never chose.
+    if (recovery.resolvedGroupId) return unclear('Group alias does not match an acknowledged creation')
     return { kind: 'rejected', code: refusal.code, message: refusal.message ?? 'Group mutation rejected', recovery }
   }
   const outcome = classifyAnswer({ status, body })

@@ -1,16 +1,14 @@
-import { timestampWithOffset, uuid } from '@zenqo/contracts/fields.ts'
+import { lowerCaseUuid, timestampWithOffset } from '@zenqo/contracts/fields.ts'
 import { isSameJson } from '@zenqo/contracts/json.ts'
 import { MemberType } from '@zenqo/contracts/operations/groups.ts'
 import { z } from 'zod'
 import type { AccountScope } from '../../engine/admission/account-scope.ts'
 import { distinct, type GroupCommand, groupCommandTargets } from './group-command.ts'
 
-const lowerCaseId = uuid.toLowerCase()
-
 const groupRowSchema = z.strictObject({
-  id: lowerCaseId,
-  user_id: lowerCaseId,
-  workspace_id: lowerCaseId,
+  id: lowerCaseUuid,
+  user_id: lowerCaseUuid,
+  workspace_id: lowerCaseUuid,
   name: z.string(),
   color: z.string().nullable(),
   icon: z.string().nullable(),
@@ -23,13 +21,13 @@ const groupRowSchema = z.strictObject({
 })
 
 const memberRowSchema = z.strictObject({
-  id: lowerCaseId,
-  list_id: lowerCaseId,
-  user_id: lowerCaseId,
-  workspace_id: lowerCaseId,
+  id: lowerCaseUuid,
+  list_id: lowerCaseUuid,
+  user_id: lowerCaseUuid,
+  workspace_id: lowerCaseUuid,
   member_type: MemberType,
-  contact_id: lowerCaseId.nullable(),
-  company_id: lowerCaseId.nullable(),
+  contact_id: lowerCaseUuid.nullable(),
+  company_id: lowerCaseUuid.nullable(),
   email: z.string().nullable(),
   domain: z.string().nullable(),
   capture_source: z.enum(['scan', 'card', 'add', 'debrief']).nullable(),
@@ -41,16 +39,16 @@ const memberRowSchema = z.strictObject({
 export type GroupRecovery = z.infer<typeof recoverySchema>
 const recoverySchema = z.strictObject({
   kind: z.literal('group_recovery_v1'),
-  userId: lowerCaseId,
-  workspaceId: lowerCaseId,
+  userId: lowerCaseUuid,
+  workspaceId: lowerCaseUuid,
   /** As it was sent. */
   command: z.strictObject({ op: z.string(), payload: z.unknown() }),
   /** The group that stands for the one that was to be made. */
-  resolvedGroupId: lowerCaseId.exactOptional(),
+  resolvedGroupId: lowerCaseUuid.exactOptional(),
   conflictCode: z.literal('group_receipt_unconfirmed').exactOptional(),
   groups: z.array(
     z.strictObject({
-      id: lowerCaseId,
+      id: lowerCaseUuid,
       row: groupRowSchema.nullable(),
       /** Everybody who is in it, when the command is about that. */
       members: z.array(memberRowSchema).nullable(),

@@ -22,6 +22,7 @@ export function groupRecoveryReadTargets(command: GroupCommand, recovery?: Group
 }
 
 export const recoveryTargetsContain = (captured: GroupRecoveryReadScope, required: GroupRecoveryReadScope) =>
-  (['groupIds', 'memberIds', 'fullMembershipGroupIds'] as const).every(list =>
-    required[list].every(id => captured[list].includes(id)),
-  )
+  (['groupIds', 'memberIds', 'fullMembershipGroupIds'] as const).every(list => {
+    const known = new Set(captured[list])
+    return required[list].every(id => known.has(id))
+  })

@@ -26,10 +26,12 @@ export async function followResolvedGroup(
     const command = parseGroupCommand(intent)
     if (!command) continue
     const migrated = migrateGroupIntent(command, localId, resolvedGroupId)
-    await transaction.query('UPDATE _outbox SET payload = $2 WHERE id = $1 AND payload <> $2', [
-      intent.id,
-      JSON.stringify(migrated.payload),
-    ])
+    // It keeps its key: should a crash take this back after it was sent, the server knows it again.
+    await transaction.query(
+      `WITH moved AS (UPDATE _outbox SET payload = $2 WHERE id = $1 AND payload <> $2 RETURNING id)
+       UPDATE _outbox_submissions SET transport_payload = $2 FROM moved WHERE operation_id = moved.id`,
+      [intent.id, JSON.stringify(migrated.payload)],
+    )
   }
   // Who touches the one touches the other.
   await transaction.query(

@@ -16,7 +16,7 @@ export interface Operation<Input = unknown, Payload = unknown, Value = unknown> 
     context: LocalMutationContext,
     payload: NoInfer<Payload>,
   ): Promise<LocalMutationOutcome<NoInfer<Payload>, Value>>
-  /** The rows that it touches. The server's versions of them wait until the change has arrived. */
+  /** The rows that it touches. It is made again over the server's versions of them until it has arrived. */
   targets(
     payload: NoInfer<Payload>,
     context: LocalMutationContext,

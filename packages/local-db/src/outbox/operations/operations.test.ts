@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { LocalDb } from '../../engine/local-db.ts'
 import { createLogger } from '../../engine/logging/logger.ts'
 import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
 import { createLocalMutationFactory } from '../local-mutation.ts'
@@ -48,11 +49,9 @@ beforeEach(async () => {
     INSERT INTO tasks (id, user_id, workspace_id, title, completed, status) VALUES ('${task}', ${mine}, 'Call', true, 'completed');`)
 })
 
-const act = (operation: Operation, input: unknown) => {
+const act = (operation: Operation, input: unknown, db = mirror.db) => {
   const bus = { publish() {}, subscribe: () => () => {}, close() {} }
-  return createLocalMutationFactory({ db: mirror.db, bus, logger: createLogger({ destination() {} }) })(
-    operation,
-  ).invoke(input)
+  return createLocalMutationFactory({ db, bus, logger: createLogger({ destination() {} }) })(operation).invoke(input)
 }
 const read = async (sql: string) => (await mirror.engine.query(sql)).rows
 const folders = 'SELECT id, folder FROM mailbox_messages ORDER BY id'
@@ -103,6 +102,13 @@ test.each<[string, Operation, unknown, string, object[]]>([
         to_recipients: [{ email: 'ann@example.com' }],
       },
     ],
+  ],
+  [
+    'a snippet ends with a whole character',
+    operations.mailDraftSave,
+    { ...letter, id: draft, bodyText: `${'a'.repeat(199)}🙂` },
+    `SELECT snippet FROM mailbox_messages WHERE id = '${draft}'`,
+    [{ snippet: 'a'.repeat(199) }],
   ],
   [
     'a draft keeps its account',
@@ -198,6 +204,65 @@ test('the server gets what was decided here', async () => {
   expect(queued).toEqual({
     payload: { id: created.ok && Object(created.data).id, title: 'Call', description: null, dueAt },
   })
+})
+
+test('500 mails are archived by one statement, and protected by one', async () => {
+  const { rows } = await mirror.engine.query<{ id: string }>(
+    `INSERT INTO mailbox_messages (user_id, workspace_id, connection_id, message_id, folder)
+     SELECT user_id, workspace_id, connection_id, i, 'inbox' FROM mailbox_messages, generate_series(1, 500) AS i
+     WHERE id = '${mail}' RETURNING id`,
+  )
+  const statements: string[] = []
+  const watched = (runner: LocalDb): LocalDb => ({
+    ...runner,
+    query: (sql, params) => (statements.push(sql), runner.query(sql, params)),
+    exec: (sql, params) => (statements.push(sql), runner.exec(sql, params)),
+    transaction: work => runner.transaction(transaction => work(watched(transaction))),
+  })
+  await act(operations.mailArchive, { messageIds: rows.map(row => row.id) }, { ...mirror.db, ...watched(mirror.db) })
+  expect(statements.map(sql => /mailbox_messages|_sync_protected_rows/.exec(sql)?.[0]).filter(Boolean)).toEqual([
+    'mailbox_messages',
+    '_sync_protected_rows',
+  ])
+  expect(
+    await read(
+      'SELECT count(*)::int FROM mailbox_messages JOIN _sync_protected_rows ON row_id = id::text AND is_archived',
+    ),
+  ).toEqual([{ count: 500 }])
+})
+
+test('marking the whole feed as read touches what was unread', async () => {
+  const { userId, workspaceId } = mirror.db.admission.admission
+  await mirror.engine.query(
+    `INSERT INTO feed_events (id, user_id, workspace_id, source_id, event_type, title, is_read, updated_at)
+     VALUES ('${id(60)}', $1, $2, 'a', 'job_change', 'New', false, '2020-01-01'),
+       ('${id(61)}', $1, $2, 'b', 'job_change', 'Old', true, '2020-01-01')`,
+    [userId, workspaceId],
+  )
+  await act(operations.feedMarkAllRead, {})
+  expect(await read('SELECT FROM feed_events WHERE NOT is_read')).toEqual([])
+  expect(await read('SELECT row_id FROM _sync_protected_rows')).toEqual([{ row_id: id(60) }])
+})
+
+test('a group without a name gets the first free one, and a person is in it once', async () => {
+  const { groupCreate, groupAddMember, groupRemoveMember, groupReorder } = operations
+  await act(groupCreate, { id: id(70), name: ' New Group ' })
+  await act(groupCreate, { id: id(71), name: 'new group 2' })
+  expect(await act(groupCreate, { id: id(72), name: '?', generateName: true })).toMatchObject({
+    data: { name: 'New group 3' },
+  })
+  await act(groupReorder, { ids: [id(71), id(70), id(71)] })
+  expect(await read('SELECT sort_order FROM contact_lists ORDER BY id')).toEqual(
+    [1, 2, 0].map(place => ({ sort_order: place })),
+  )
+  const selector = { listId: id(70), contactId: ann }
+  await act(groupAddMember, { ...selector, id: id(73), memberType: 'contact' })
+  expect(await act(groupAddMember, { ...selector, id: id(74), memberType: 'contact' })).toMatchObject({
+    data: { id: id(73) },
+  })
+  expect(await read('SELECT id FROM contact_list_members')).toEqual([{ id: id(73) }])
+  await act(groupRemoveMember, { memberId: id(74), selector })
+  expect(await read('SELECT id FROM contact_list_members')).toEqual([])
 })
 
 test("a board is the owner's, one for each kind of client", async () => {

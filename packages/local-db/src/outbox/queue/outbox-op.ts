@@ -24,15 +24,13 @@ export interface OutboxOp {
   updatedAt: number
 }
 
-export const newIdempotencyKey = () => ulid()
-
 export function makeOp(
   { op, payload, workspaceId }: Pick<OutboxOp, 'op' | 'payload' | 'workspaceId'>,
   now = Date.now(),
 ): OutboxOp {
   return {
     id: newOpId(),
-    idempotencyKey: newIdempotencyKey(),
+    idempotencyKey: ulid(),
     op,
     payload,
     workspaceId,

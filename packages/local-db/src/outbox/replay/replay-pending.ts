@@ -46,7 +46,8 @@ async function replayLocalIntent(context: LocalMutationContext, { id, op, payloa
   const input = operation.schema.parse(payload)
   await operation.apply(context, input)
   // By now it can be about more rows than when the user made it.
-  const more = (await operation.targets(input, context)).filter(row => !touched.includes(nameOf(row, context)))
+  const known = new Set(touched)
+  const more = (await operation.targets(input, context)).filter(row => !known.has(nameOf(row, context)))
   if (more.length > 0) await protectRows(context.localDb, more, id, context)
 }
 

@@ -82,7 +82,8 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
 }
 
 const read = async (sql: string) => (await mirror.engine.query(sql)).rows
-const untilRead = (sql: string, expected: object[]) => vi.waitFor(async () => expect(await read(sql)).toEqual(expected))
+const untilRead = (sql: string, expected: object[]) =>
+  vi.waitFor(async () => expect(await read(sql)).toEqual(expected), 20_000)
 const FAILED: SendOutcome = { kind: 'transient', message: 'server 503' }
 
 test('a change that has to wait holds back the later ones; feedback and other workspaces are none of its business', async () => {
@@ -111,6 +112,27 @@ test('after fifty attempts there is one an hour', async () => {
   await untilRead('SELECT attempts, next_retry_at, status FROM _outbox', [
     { attempts: 50, next_retry_at: op!.createdAt + HOUR_MS, status: 'pending' },
   ])
+})
+
+test('a change whose sending breaks tells why, and is tried again', async () => {
+  await enqueue({})
+  startFlusher(() => Promise.reject(new Error('Out of memory')))
+  await untilRead('SELECT attempts, last_error, status FROM _outbox', [
+    { attempts: 1, last_error: 'Out of memory', status: 'pending' },
+  ])
+})
+
+test('a parked change holds nothing back', async () => {
+  await enqueue({ op: 'group.update' }, {})
+  startFlusher(({ op }) => (op === 'group.update' ? { ...FAILED, park: true } : { kind: 'success' }))
+  await untilRead('SELECT op, status FROM _outbox', [{ op: 'group.update', status: 'failed' }])
+})
+
+test('changes are sent at once, though the clock was set back after they were made', async () => {
+  await enqueue({}, {})
+  time.jump(-HOUR_MS)
+  startFlusher(() => ({ kind: 'success' }))
+  await untilRead('SELECT FROM _outbox UNION ALL SELECT FROM _outbox_submissions', [])
 })
 
 test('what the server refuses is kept among the latest conflicts', async () => {

@@ -1,5 +1,6 @@
 import { backoffMs } from '@zenqo/contracts/backoff.ts'
 import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { asError } from '../../engine/as-error.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
 import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
@@ -62,16 +63,16 @@ export async function flushOutbox(
     )
     const [op] = rows
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
-    const waitMs = op.nextRetryAt - time.now()
-    if (waitMs > 0 && !(isOrdered && isImpatient)) return pause(Math.min(waitMs, IDLE_INTERVAL_MS), isOutdated)
+    // A first attempt never waits, though the clock may have been set back since the change was made.
+    const waitMs = isOrdered && (isImpatient || op.attempts === 0) ? 0 : op.nextRetryAt - time.now()
+    if (waitMs > 0) return pause(Math.min(waitMs, IDLE_INTERVAL_MS), isOutdated)
     if (isOrdered) isImpatient = false
     await sendNow(op, isOrdered)
   }
 
   async function sendNow(op: OutboxOp, isOrdered: boolean) {
-    const outcome = await send(op, signal)
-    if (signal.aborted) return
-    if (outcome.kind === 'success' || outcome.kind === 'rejected') return settle(op, outcome, isOrdered)
+    const outcome = await sendAndSettle(op, isOrdered)
+    if (!outcome || signal.aborted) return
     if (outcome.kind === 'transient') {
       logger.warn('outbox.transient', { opId: op.id, op: op.op, attempts: op.attempts + 1, message: outcome.message })
       if (outcome.park) await settleOutboxIntent(db, op)
@@ -80,6 +81,19 @@ export async function flushOutbox(
     const { kind: _, ...reason } = outcome
     logger.warn('outbox.schema-blocked', { opId: op.id, op: op.op, ...reason })
     ending.abort()
+  }
+
+  /** Answers why the change is still there, if it is. */
+  async function sendAndSettle(op: OutboxOp, isOrdered: boolean): Promise<Exclude<SendOutcome, Verdict> | null> {
+    try {
+      const outcome = await send(op, signal)
+      if (outcome.kind === 'transient' || outcome.kind === 'blocked') return outcome
+      signal.throwIfAborted()
+      await settle(op, outcome, isOrdered)
+      return null
+    } catch (error) {
+      return { kind: 'transient', message: asError(error).message }
+    }
   }
 
   async function settle(op: OutboxOp, verdict: Verdict, isOrdered: boolean) {

@@ -1,4 +1,5 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
+import { utf8ByteLength } from '@zenqo/contracts/utf8-length.ts'
 import { isAboutAccess } from '../../engine/admission/access-problem.ts'
 import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
 import type { AdmissionSource } from '../../engine/admission/request-admission.ts'
@@ -11,7 +12,7 @@ import type { SendOutcome } from './send-outcome.ts'
 
 const TIME_LIMIT_MS = 30_000
 /** A large draft takes its time: one more second for every 50 KB. */
-const TIME_LIMIT_MS_PER_CHARACTER = 1000 / 50_000
+const TIME_LIMIT_MS_PER_BYTE = 1000 / 50_000
 
 export interface RequestSource extends AdmissionSource {
   fence: AdmissionFence
@@ -25,15 +26,14 @@ export async function sendRequest(
   classify: (answer: Answer) => SendOutcome = classifyAnswer,
 ): Promise<SendOutcome> {
   const { fence, origin, time = systemTime } = source
-  const { userId, workspaceId } = fence.admission
   const body = JSON.stringify({ payload: op.payload, workspaceId: op.workspaceId })
   const limit = new AbortController()
-  const timer = time.after(TIME_LIMIT_MS + body.length * TIME_LIMIT_MS_PER_CHARACTER, () =>
+  const timer = time.after(TIME_LIMIT_MS + utf8ByteLength(body) * TIME_LIMIT_MS_PER_BYTE, () =>
     limit.abort(new Error('The server took too long to answer')),
   )
   try {
     const stamp = fence.capture()
-    if (op.workspaceId !== workspaceId) throw new Error('The change belongs to another workspace')
+    if (op.workspaceId !== fence.admission.workspaceId) throw new Error('The change belongs to another workspace')
     const { response } = await requestWithAdmission(source, `${origin}/api/sync/${encodeURIComponent(op.op)}`, {
       method: 'POST',
       credentials: 'same-origin',
@@ -48,7 +48,7 @@ export async function sendRequest(
     })
     const answer = { status: response.status, body: parse(await response.text()) }
     fence.assert(stamp)
-    if (isAboutAccess(answer.body)) return { kind: 'transient', message: `access of ${userId} was refused` }
+    if (isAboutAccess(answer.body)) return { kind: 'transient', message: 'The server refused access' }
     return classify(answer)
   } catch (error) {
     return { kind: 'transient', message: asError(error).message || 'network error' }

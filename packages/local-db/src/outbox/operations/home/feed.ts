@@ -30,10 +30,11 @@ export const feedDismiss = changeItem('feed.dismiss', DismissFeedItemSchema, { i
 export const feedMarkAllRead = defineOperation({
   name: 'feed.markAllRead',
   schema: MarkAllFeedReadSchema,
-  async targets(_, { localDb, userId, workspaceId }) {
+  // Those that it has marked carry its time. Each is read again, while all later changes wait.
+  async targets(_, { localDb, userId, workspaceId, intentCreatedAt }) {
     const { rows } = await localDb.query<{ id: string }>(
-      'SELECT id FROM feed_events WHERE user_id = $1 AND workspace_id = $2',
-      [userId, workspaceId],
+      'SELECT id FROM feed_events WHERE user_id = $1 AND workspace_id = $2 AND (updated_at = $3 OR NOT is_read)',
+      [userId, workspaceId, new Date(intentCreatedAt)],
     )
     return rowsOf(
       'feed_events',

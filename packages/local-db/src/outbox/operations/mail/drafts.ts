@@ -1,4 +1,5 @@
 import { DraftDeleteSchema, DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
+import { toStorableText } from '@zenqo/contracts/storable-text.ts'
 import { mailboxMessages } from '../../../schema/tables/mail/mailbox-messages.ts'
 import { defineOperation, rowsOf } from '../operation.ts'
 import { deleteRow, insertRow, updateRows } from '../write-rows.ts'
@@ -20,7 +21,7 @@ export const mailDraftSave = defineOperation({
       subject: draft.subject,
       body_text: bodyText,
       body_html: draft.bodyHtml,
-      snippet: bodyText.replace(/\s+/g, ' ').slice(0, SNIPPET_LENGTH),
+      snippet: toStorableText(bodyText.replace(/\s+/g, ' '), SNIPPET_LENGTH),
       attachments,
       has_attachments: attachments.length > 0,
     }

@@ -75,7 +75,7 @@ export const mailSnooze = defineOperation({
     const { messageId, snoozedItemId, until, contextText = null } = payload
     await updateRows(context, mailboxMessages, [messageId], { snoozed_until: until, folder: 'snoozed' })
     const { rows } = await context.localDb.query<{ title: string | null; snippet: string | null }>(
-      `SELECT coalesce(subject, from_name, from_email) AS title, snippet FROM mailbox_messages
+      `SELECT left(coalesce(subject, from_name, from_email), 500) AS title, snippet FROM mailbox_messages
        WHERE id = $1 AND user_id = $2 AND workspace_id = $3`,
       [messageId, context.userId, context.workspaceId],
     )
@@ -85,7 +85,7 @@ export const mailSnooze = defineOperation({
       entity_id: messageId,
       snooze_until: until,
       context_text: contextText,
-      source_title: rows[0]?.title?.slice(0, 500) ?? null,
+      source_title: rows[0]?.title ?? null,
       source_preview: rows[0]?.snippet ?? null,
     })
     return { outboxPayload: payload, value: { updated: 1 } }
