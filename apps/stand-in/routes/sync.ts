@@ -30,8 +30,9 @@ export function syncRoutes(
       if (!operation) return Response.json({ code: 'NOT_FOUND', message: `No operation ${name}` }, { status: 404 })
       const key = request.headers.get('x-idempotency-key')
       const change = Change.safeParse(await request.json().catch(() => null))
-      if (!key || !change.success || change.data.workspaceId !== check.account.workspaceId) {
-        return Response.json({ code: 'VALIDATION', message: 'Not a change of this workspace' }, { status: 422 })
+      if (!key || !change.success) return Response.json({ code: 'VALIDATION', message: 'No change' }, { status: 422 })
+      if (change.data.workspaceId !== check.account.workspaceId) {
+        return Response.json({ code: 'AUTH_FORBIDDEN', message: 'Not a change of this workspace' }, { status: 403 })
       }
       const database = await openDatabase()
       const { status, body } = await database.write(async transaction => {
@@ -47,6 +48,10 @@ export function syncRoutes(
     'POST /api/chat/actions/receipts/:id/undo': async ({ request, parameters: { id = '' } }) => {
       const account = accountOf(request)
       if (!account) return new Response(null, { status: 401 })
+      const isExpected =
+        request.headers.get('x-zenqo-expected-user-id') === account.userId &&
+        request.headers.get('x-zenqo-expected-workspace-id') === account.workspaceId
+      if (!isExpected) return Response.json({ ok: false, message: 'Your account changed.' }, { status: 409 })
       const { data: undo } = Undo.safeParse(await request.json())
       if (!undo || !UUID.test(id)) return Response.json({ ok: false, message: 'Nothing to undo' }, { status: 422 })
       const database = await openDatabase()
