@@ -16,7 +16,7 @@ const FOR_ALL = ['package-lock.json', 'tools/build', 'tools/build.mjs', 'package
 const PARTS = [
   {
     name: 'renderer',
-    from: ['apps/web', 'packages', ...FOR_ALL],
+    from: ['apps/web', 'apps/desktop/package.json', 'packages', ...FOR_ALL],
     make: async staging => (await import('./build/page.mjs')).buildPage(staging),
   },
   {

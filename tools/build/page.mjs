@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -5,6 +6,7 @@ import { build } from 'vite'
 import { makeNewDatabase } from '../../packages/local-db/build/new-database.mjs'
 
 const WEB = join(import.meta.dirname, '../../apps/web')
+const { version } = JSON.parse(readFileSync(join(WEB, '../desktop/package.json'), 'utf8'))
 
 /**
  * Leaves out what nobody here can mend: remarks on packages from outside, on the build's own time, and on the source
@@ -28,6 +30,7 @@ export async function buildPage(/** @type {string} */ folder) {
     configFile: false,
     logLevel: 'warn',
     plugins: [react(), tailwindcss()],
+    define: { 'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version) },
     worker: { format: 'es', rolldownOptions },
     build: {
       outDir: folder,

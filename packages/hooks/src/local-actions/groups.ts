@@ -10,8 +10,6 @@ import { useLocalActions } from './use-local-actions.ts'
 type NewGroup = Omit<z.input<typeof CreateGroupSchema>, 'id'> & { id?: string | undefined }
 type NewMember = Omit<z.input<typeof AddGroupMemberSchema>, 'id'> & { id?: string | undefined }
 
-export const newContactListMemberId = () => newId()
-
 export const useDispatchCreateGroup = dispatcher(
   ({ groupCreate }) => groupCreate,
   ({ id = newId(), generateName, draft, ...group }: NewGroup) => ({
@@ -37,7 +35,7 @@ const added = new Map<string, MemberSelector>()
 export function useDispatchAddGroupMember() {
   const actions = useLocalActions()
   return useCallback(
-    async ({ id = newContactListMemberId(), ...member }: NewMember) => {
+    async ({ id = newId(), ...member }: NewMember) => {
       const result = await invokeDescriptor(actions && actions.groupAddMember, { id, ...member })
       const { listId, contactId } = member
       if (result.ok && contactId) {

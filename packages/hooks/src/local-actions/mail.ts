@@ -4,8 +4,6 @@ import { dispatcher, plainDispatcher } from './dispatcher.ts'
 const messages = (messageId: string) => ({ messageIds: [messageId] })
 const message = (messageId: string) => ({ messageId })
 
-export const newSnoozedItemId = () => newId()
-
 export const useDispatchArchive = dispatcher(({ mailArchive }) => mailArchive, messages)
 export const useDispatchUnarchive = dispatcher(({ mailUnarchive }) => mailUnarchive, messages)
 export const useDispatchTrash = dispatcher(({ mailTrash }) => mailTrash, messages)
@@ -20,7 +18,7 @@ export const useDispatchEmptyTrash = dispatcher(
 )
 export const useDispatchSnooze = dispatcher(
   ({ mailSnooze }) => mailSnooze,
-  (messageId: string, until: Date | string | number) => ({ messageId, until, snoozedItemId: newSnoozedItemId() }),
+  (messageId: string, until: Date | string | number) => ({ messageId, until, snoozedItemId: newId() }),
 )
 
 export const useDispatchDraftSave = plainDispatcher(({ mailDraftSave }) => mailDraftSave)
