@@ -1,4 +1,5 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import type { Acquisition } from '@zenqo/local-db/replication/slices/acquisition.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
@@ -8,13 +9,15 @@ import { openServerDatabase } from '../database/server-database.ts'
 import { compareSlices } from '../mirroring/compare-slices.ts'
 import { changeAtRandom } from '../mirroring/random-changes.ts'
 import { createRandom, type Random } from '../sample/world/random.ts'
-import { openClientWindow } from '../testing/client-window.ts'
+import { type ClientWindow, openClientWindow } from '../testing/client-window.ts'
 import { account, startStoppableServer, type StoppableServer } from '../testing/stoppable-server.ts'
 import { pickOperation } from './random-operations.ts'
 
 // With more ROUNDS it tries longer; FIRST names the round to begin with, such as one that has failed.
 const { ROUNDS = '2', FIRST = '0' } = process.env
 const STEPS = 80
+/** A window goes on after these, but has no reason to log them here. */
+const FAULTS = ['localMutation.threw', 'outbox.replay-failed']
 
 /** Time that runs a hundred times as fast. */
 const HURRY = 100
@@ -36,28 +39,26 @@ const SLICES = [
   ]),
 ]
 
-/** Notes every change that the user was told is safe, and every commit that took one back for the moment. */
+/** Notes every change that was queued, and every commit that took back for the moment what one did to a task. */
 const WATCH_SQL = `
-  CREATE TABLE _confirmed (id text PRIMARY KEY, key text);
-  CREATE FUNCTION _note_confirmed() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-    INSERT INTO _confirmed VALUES (NEW.id, NEW.idempotency_key);
+  CREATE TABLE _queued (id text PRIMARY KEY, key text, op text, task_id uuid, at timestamptz);
+  CREATE FUNCTION _note_queued() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
+    INSERT INTO _queued VALUES (NEW.id, NEW.idempotency_key, NEW.op,
+      CASE WHEN starts_with(NEW.op, 'task.') THEN (NEW.payload ->> 'id')::uuid END, to_timestamp(NEW.created_at / 1000.0));
     RETURN NULL;
   END $$;
-  CREATE TRIGGER note AFTER INSERT ON _outbox FOR EACH ROW EXECUTE FUNCTION _note_confirmed();
-  CREATE TABLE _intents (row_id text, at timestamptz);
-  CREATE FUNCTION _note_intent() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-    INSERT INTO _intents SELECT NEW.row_id, to_timestamp(created_at / 1000.0) FROM _outbox WHERE id = NEW.operation_id;
+  CREATE TRIGGER note AFTER INSERT ON _outbox FOR EACH ROW EXECUTE FUNCTION _note_queued();
+  CREATE TABLE _taken_back (task_id uuid, how text);
+  CREATE FUNCTION _watch_task() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
+    INSERT INTO _taken_back SELECT id, 'older' FROM tasks
+    WHERE id = NEW.id AND updated_at < (SELECT max(at) FROM _queued WHERE task_id = NEW.id);
+    INSERT INTO _taken_back SELECT task_id, 'gone' FROM _queued JOIN _outbox_submissions ON operation_id = id
+    WHERE task_id = OLD.id AND op = 'task.create' AND outcome IS NULL AND NOT EXISTS (SELECT FROM tasks WHERE id = OLD.id)
+      AND NOT EXISTS (SELECT FROM _queued WHERE task_id = OLD.id AND op = 'task.delete');
     RETURN NULL;
   END $$;
-  CREATE TRIGGER note AFTER INSERT ON _sync_protected_rows FOR EACH ROW EXECUTE FUNCTION _note_intent();
-  CREATE TABLE _taken_back (row_id text, at timestamptz);
-  CREATE FUNCTION _watch_intent() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-    INSERT INTO _taken_back SELECT id, updated_at FROM tasks
-    WHERE id = NEW.id AND updated_at < (SELECT max(at) FROM _intents WHERE row_id = NEW.id::text);
-    RETURN NULL;
-  END $$;
-  CREATE CONSTRAINT TRIGGER watch AFTER INSERT OR UPDATE ON tasks DEFERRABLE INITIALLY DEFERRED
-    FOR EACH ROW EXECUTE FUNCTION _watch_intent();`
+  CREATE CONSTRAINT TRIGGER watch AFTER INSERT OR UPDATE OR DELETE ON tasks DEFERRABLE INITIALLY DEFERRED
+    FOR EACH ROW EXECUTE FUNCTION _watch_task();`
 
 /** Two windows of one mirror, one of which leads. Any can go at any moment, and answers get lost on the way. */
 async function openWindows(mirror: TestMirror, server: StoppableServer, random: Random) {
@@ -68,16 +69,31 @@ async function openWindows(mirror: TestMirror, server: StoppableServer, random: 
     return response
   }
   const dbName = crypto.randomUUID()
-  const windows = [mirror.db, await mirror.openWindow()].map(db =>
-    openClientWindow({ db, dbName, request, time: hurriedTime }),
-  )
-  let stop = windows[0]!.lead()
+  const faults: LogRecord[] = []
+  const log = (record: LogRecord) => FAULTS.includes(record.msg) && faults.push(record)
+  const open = async () => openClientWindow({ db: await mirror.openWindow(), dbName, request, time: hurriedTime, log })
+  const windows = [await open(), await open()]
+  let leader = windows[0]!
+  let stop = leader.lead()
+  function elect() {
+    leader = random.pick(windows)
+    stop = leader.lead()
+  }
   return {
     windows,
+    faults,
     wake: () => windows.forEach(window => window.wake()),
     async changeLeader() {
       await stop()
-      stop = random.pick(windows).lead()
+      elect()
+    },
+    /** It breaks off whatever it does, nobody waits for it, and a new one takes its place. */
+    async lose(window: ClientWindow) {
+      await window.db.close()
+      window.close()
+      if (window === leader) stop().catch(() => {})
+      windows[windows.indexOf(window)] = await open()
+      if (window === leader) elect()
     },
     async close() {
       await stop()
@@ -96,16 +112,25 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
       transaction.query('INSERT INTO workspaces (name, owner_id) VALUES ($1, $2)', ['Other', account.userId]),
     )
     const server = await startStoppableServer(database)
-    const { windows, wake, changeLeader, close } = await openWindows(mirror, server, random)
+    const { windows, faults, wake, changeLeader, lose, close } = await openWindows(mirror, server, random)
     await Promise.all(SLICES.map(slice => requestAcquisition(mirror.db, ...slice)))
 
+    let confirmed = 0
+    async function change({ act }: ClientWindow) {
+      const [operation, input] = await pickOperation(mirror.db, random)
+      const result = await act(operation).invoke(input)
+      if (result.ok) confirmed += 1
+      // A conversation may be gone by now, or the window.
+      else expect(['NOT_FOUND', 'NOT_READY']).toContain(result.error.code)
+    }
     const events: [weight: number, happen: () => unknown][] = [
+      [50, () => change(random.pick(windows))],
+      [5, () => Promise.all(windows.map(change))],
       [
-        60,
-        async () => {
-          const { act, db } = random.pick(windows)
-          const [operation, input] = await pickOperation(db, random)
-          await act(operation).invoke(input)
+        3,
+        () => {
+          const window = random.pick(windows)
+          return Promise.all([change(window), sleep(random.integer(0, 15)).then(() => lose(window))])
         },
       ],
       [8, () => database.write(transaction => changeAtRandom(transaction, account, random))],
@@ -136,9 +161,19 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
       const compared = await database.read(reader => compareSlices(mirror.engine, reader, account))
       expect({ ...compared, fresh: compared.fresh > 0 }).toEqual({ differences: [], fresh: true, stale: 0 })
     })
-    const journal = await database.read(reader => reader.query('SELECT key FROM _journal ORDER BY number'))
-    expect(journal.rows).toEqual(await read('SELECT key FROM _confirmed ORDER BY id'))
-    expect(journal.rows.length).toBeGreaterThan(10)
+    const readJournal = async (condition: string) =>
+      (await database.read(reader => reader.query(`SELECT key FROM _journal WHERE ${condition} ORDER BY number`))).rows
+    const journal = await readJournal('true')
+    expect(journal).toEqual(await read('SELECT key FROM _queued ORDER BY id'))
+    expect(journal).toHaveLength(confirmed)
+    // The server refuses only what is about something that it has lost meanwhile, and the user can learn of each.
+    const refused = await readJournal('status <> 200')
+    expect(refused).toEqual(
+      await read("SELECT dropped_payload #>> '{op,idempotencyKey}' AS key FROM _conflict_log ORDER BY row_id"),
+    )
+    expect(await readJournal('status NOT IN (200, 404, 409)')).toEqual([])
+    expect(journal.length - refused.length).toBeGreaterThan(10)
+    expect(faults).toEqual([])
     expect(await read('SELECT * FROM _taken_back')).toEqual([])
     expect(await read('SELECT operation_id FROM _sync_protected_rows')).toEqual([])
     expect(await read('SELECT operation_id FROM _outbox_submissions')).toEqual([])

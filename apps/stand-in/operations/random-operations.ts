@@ -34,6 +34,8 @@ export async function pickOperation(db: Pick<LocalDb, 'query'>, random: Random):
       operations.mailSnooze,
       { messageId: await one('mailbox_messages', 'NOT is_draft'), snoozedItemId: id, until: later },
     ],
+    async () => [operations.snoozeCreate, { id, entityType: 'task', entityId: await one('tasks'), snoozeUntil: later }],
+    async () => [operations.snoozeReschedule, { id: await one('snoozed_items'), snoozeUntil: later }],
     async () => [operations.snoozeCancel, { id: await one('snoozed_items') }],
     async () => [operations.mailDraftSave, { ...draft, id, bodyText: text }],
     async () => [
@@ -62,7 +64,18 @@ export async function pickOperation(db: Pick<LocalDb, 'query'>, random: Random):
       { id, listId: await one('contact_lists'), memberType: 'contact', contactId: await one('contacts') },
     ],
     async () => [operations.groupRemoveMember, { memberId: await one('contact_list_members') }],
-    async () => [operations.feedDismiss, { id: await one('feed_events') }],
+    async () => [
+      operations.groupCreateFromCluster,
+      {
+        id,
+        name: random.pick(['Friends', text]),
+        clusterKey: text,
+        members: (await some('contacts', 8)).map(contactId => ({ id: random.uuid(), contactId })),
+      },
+    ],
+    async () => [operations.groupReorder, { ids: await some('contact_lists', 3) }],
+    async () => [random.pick([operations.feedDismiss, operations.feedPin]), { id: await one('feed_events') }],
+    async () => [operations.feedMarkAllRead, {}],
   ]
   return random.pick(changes)()
 }

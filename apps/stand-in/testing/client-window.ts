@@ -1,5 +1,5 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
-import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
+import { createLogger, type LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
 import { createOutbox } from '@zenqo/local-db/outbox/create-outbox.ts'
 import { createLocalMutationFactory } from '@zenqo/local-db/outbox/local-mutation.ts'
 import { createOutboxSender } from '@zenqo/local-db/outbox/sending/outbox-sender.ts'
@@ -16,11 +16,13 @@ export interface ClientWindowOptions {
   /** The way to the server. */
   request: (url: string, init: RequestInit) => Promise<Response>
   time?: Time
+  /** Hears what the window logs. */
+  log?: (record: LogRecord) => void
 }
 
 /** What the application has in a window to change the user's data and to keep it alike on both sides. */
-export function openClientWindow({ db, dbName, request, time = systemTime }: ClientWindowOptions) {
-  const logger = createLogger({ destination() {} })
+export function openClientWindow({ db, dbName, request, time = systemTime, log = () => {} }: ClientWindowOptions) {
+  const logger = createLogger({ destination: log })
   const bus = openBroadcastBus(dbName)
   const wakes = new Set<() => void>()
   const wake: DeliveryWake = {

@@ -95,7 +95,12 @@ const group = (id: string, changes = {}) => ({
 })
 const none = { id: wanted, row: null, members: [] }
 const recovery = (changes: object) => ({
-  ...{ kind: 'group_recovery_v1', userId, workspaceId, command: create, groups: [group(wanted)], members: [] },
+  kind: 'group_recovery_v1',
+  userId,
+  workspaceId,
+  command: create,
+  groups: [group(wanted)],
+  members: [],
   ...changes,
 })
 const made = (changes = {}, id = wanted) => Response.json({ data: { id, recovery: recovery(changes) } })
