@@ -31,9 +31,11 @@ const COPY: Record<AuthRejectionReason, RejectionCopy> = {
   },
 }
 
+const describeRejection = (reason: AuthRejectionReason): RejectionCopy => COPY[reason]
+
 /** Tells why a sign-in was refused, and what the person can do. */
 export default function DesktopRejected({ reason, onRetry }: { reason: AuthRejectionReason; onRetry: () => void }) {
-  const { message, cta, action } = COPY[reason]
+  const { message, cta, action } = describeRejection(reason)
   return (
     <div className="min-h-dvh bg-canvas bg-[radial-gradient(120%_80%_at_50%_115%,var(--brand-tint-2),transparent_70%)]">
       <header className="px-6 pt-12">

@@ -4,7 +4,7 @@ import { websiteUrl } from '../../start/website.ts'
 import type { PhoneFlow } from '../phone-flow/phone-flow.ts'
 import { canContinue, type PhoneSignInState } from '../phone-flow/phone-sign-in.ts'
 import { IMESSAGE_ICON, PhoneField } from '../phone-number/phone-field.tsx'
-import { usePhoneNumber } from '../phone-number/use-phone-number.ts'
+import type { PhoneNumberInput } from '../phone-number/use-phone-number.ts'
 import { MessageLine } from '../pieces/message-line.tsx'
 import { Providers } from './providers.tsx'
 import { StepHeading, WIDE_BUTTON } from './frame.tsx'
@@ -17,8 +17,15 @@ const COPY = {
 }
 const FIELD_ID = 'si-phone'
 
-export function NumberStep({ state, flow }: { state: PhoneSignInState; flow: PhoneFlow }) {
-  const input = usePhoneNumber(state.phone, flow.setPhone)
+export function NumberStep({
+  state,
+  flow,
+  input,
+}: {
+  state: PhoneSignInState
+  flow: PhoneFlow
+  input: PhoneNumberInput
+}) {
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void flow.submitNumber()
@@ -34,11 +41,11 @@ export function NumberStep({ state, flow }: { state: PhoneSignInState; flow: Pho
           </label>
           <PhoneField id={FIELD_ID} input={input} busy={state.busy} autoFocus />
         </div>
-        <MessageLine message={state.message} />
+        <Consent />
         <Button type="submit" disabled={!canContinue(state)} className={WIDE_BUTTON}>
           {state.busy ? COPY.continuing : COPY.continue}
         </Button>
-        <Consent />
+        <MessageLine message={state.message} />
       </form>
       <Providers state={state} flow={flow} />
     </>

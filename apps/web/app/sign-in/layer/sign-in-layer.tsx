@@ -6,6 +6,7 @@ import type { Message } from '../phone-flow/messages.ts'
 import { createPhoneFlow, type PhoneFlow } from '../phone-flow/phone-flow.ts'
 import { type PhoneSignInState, showsHeld, showsWelcome } from '../phone-flow/phone-sign-in.ts'
 import { createSignInApi } from '../phone-flow/sign-in-api.ts'
+import { type PhoneNumberInput, usePhoneNumber } from '../phone-number/use-phone-number.ts'
 import { CodeStep } from './code-step.tsx'
 import { HeldCard, WelcomeCard } from './cards.tsx'
 import { TopRow } from './frame.tsx'
@@ -55,6 +56,8 @@ function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInL
     }),
   )
   const state = useSyncExternalStore(flow.subscribe, flow.getState)
+  // Here, so that the number is still there for whoever comes back to it.
+  const input = usePhoneNumber(state.phone, flow.setPhone)
   const isWaiting = useAccountState(flow, entry) && entry === 'welcome'
 
   const isDone = state.step === 'in' && !showsHeld(state) && !showsWelcome(state.inPath)
@@ -65,7 +68,7 @@ function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInL
   return (
     <div className="mx-auto flex min-h-full w-full max-w-[388px] flex-col px-6 pt-[clamp(56px,14vh,136px)] pb-12">
       <TopRow onClose={onClose} onBack={isWaiting ? undefined : wayBack(state, flow, onClose)} />
-      {!isWaiting && <Step state={state} flow={flow} onClose={onClose} />}
+      {!isWaiting && <Step state={state} flow={flow} input={input} onClose={onClose} />}
     </div>
   )
 }
@@ -80,13 +83,15 @@ function wayBack(state: PhoneSignInState, flow: PhoneFlow, onClose: (() => void)
 function Step({
   state,
   flow,
+  input,
   onClose,
 }: {
   state: PhoneSignInState
   flow: PhoneFlow
+  input: PhoneNumberInput
   onClose: (() => void) | undefined
 }) {
-  if (state.step === 'number') return <NumberStep state={state} flow={flow} />
+  if (state.step === 'number') return <NumberStep state={state} flow={flow} input={input} />
   if (state.step === 'code') return <CodeStep state={state} flow={flow} />
   if (state.step === 'text') return <TextStep state={state} flow={flow} />
   if (showsHeld(state)) return <HeldCard textQiro={state.textQiro} />

@@ -80,6 +80,18 @@ test('a lock ends by itself, and takes its message along', () => {
   expect(resendReady(free)).toBe(true)
 })
 
+test('a lock that outlasts a change of the number says how long it still holds', () => {
+  const locked = refuse({ code: 'locked', retryAfterSeconds: 900 })
+  const state = run([
+    ...TYPED,
+    { type: 'verify_answered', answer: locked, now: 0 },
+    { type: 'change' },
+    ...NUMBER,
+    { type: 'number_answered', answer: { kind: 'code' }, now: 300_000 },
+  ])
+  expect([isLocked(state), state.message?.text]).toEqual([true, 'Too many wrong codes. Try again in 10 minutes.'])
+})
+
 test('another code can be asked for after half a minute', () => {
   const sent = run([...CODE, { type: 'tick', now: 30_999 }])
   expect([resendLeftMs(sent), timerText(resendLeftMs(sent)), showNoOtp(sent)]).toEqual([1, '0:01', false])

@@ -137,12 +137,18 @@ const enterCode = (state: PhoneSignInState, now: number, afterText: boolean): Ph
   step: 'code',
   busy: false,
   code: '',
-  message: null,
+  message: lockMessage(state, now),
   codeSentAt: now,
   clock: now,
   afterText,
   awaitingText: false,
 })
+
+/** A lock outlasts a change of the number. A field that takes no digits has to say why. */
+const lockMessage = ({ lockedUntil }: PhoneSignInState, now: number): Message | null =>
+  lockedUntil !== null && now < lockedUntil
+    ? errorMessage({ code: 'locked', retryAfterSeconds: (lockedUntil - now) / 1000 })
+    : null
 
 const enterText = (
   state: PhoneSignInState,
@@ -221,6 +227,8 @@ export const isLocked = (state: PhoneSignInState, now = state.clock): boolean =>
 
 export const showProviders = ({ mode, busy, step, afterText }: PhoneSignInState): boolean =>
   mode === 'signin' && !busy && (step === 'number' || (step === 'code' && !afterText))
+
+export const codeHasError = ({ message }: PhoneSignInState): boolean => message?.kind === 'wrong'
 
 export const resendLeftMs = ({ codeSentAt, clock }: PhoneSignInState, now = clock): number =>
   codeSentAt === null ? 0 : Math.max(0, RESEND_AFTER_MS - (now - codeSentAt))

@@ -1,12 +1,12 @@
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect, useRef, useState } from 'react'
-import { CODE_LENGTH, isLocked, type PhoneSignInState } from '../phone-flow/phone-sign-in.ts'
+import { CODE_LENGTH, codeHasError, isLocked, type PhoneSignInState } from '../phone-flow/phone-sign-in.ts'
 
 const LABEL = 'Code'
 
 /** Six boxes over one field, which takes the focus whenever a code is to be typed. */
 export function CodeField({ state, onCode }: { state: PhoneSignInState; onCode: (text: string) => void }) {
-  const { code, busy, message } = state
+  const { code, busy } = state
   const field = useRef<HTMLInputElement>(null)
   const [hasFocus, setHasFocus] = useState(false)
   useEffect(() => {
@@ -14,7 +14,7 @@ export function CodeField({ state, onCode }: { state: PhoneSignInState; onCode: 
   }, [busy])
 
   const caret = hasFocus && !busy ? Math.min(code.length, CODE_LENGTH - 1) : null
-  const isWrong = message?.kind === 'wrong'
+  const isWrong = codeHasError(state)
   return (
     <div className="relative">
       <div aria-hidden="true" className={cn('grid grid-cols-6 gap-2 transition-opacity', busy && 'opacity-50')}>
