@@ -7,6 +7,7 @@ import { accountRoutes } from './routes/account.ts'
 import { connectionRoutes } from './routes/connections.ts'
 import { controlRoutes } from './routes/control.ts'
 import { dataRoutes } from './routes/data.ts'
+import { identityRoutes } from './routes/identity.ts'
 import { preferenceRoutes } from './routes/preferences.ts'
 import { pictureRoutes } from './routes/pictures.ts'
 import { browserRoutes } from './routes/sign-in/browser.ts'
@@ -59,9 +60,10 @@ export async function startProductServer({
     ...sessionRoutes(owner, sessions),
     ...hostedAuthenticationRoutes(sessions),
     ...phoneRoutes(owner, sessions, signIns),
+    ...identityRoutes(owner, sessions),
     ...connectionRoutes(owner, sessions),
     ...dataRoutes(access, () => shapes),
-    ...screenRoutes(owner, sessions, () => database),
+    ...screenRoutes(sessions, () => database),
     ...syncRoutes(access, accountOf ?? sessions.accountOf, () => database),
     ...preferenceRoutes(sessions),
     ...controlRoutes({ access, faults, signIns, openDatabase: () => database, openShapes: () => shapes }),

@@ -1,27 +1,13 @@
 import { z } from 'zod'
 import type { ServerDatabase } from '../database/server-database.ts'
 import type { Routes } from '../http/routes.ts'
-import { drawPortrait } from '../sample/world/pictures.ts'
-import type { Owner } from '../sample/world/owner.ts'
 import type { Sessions } from '../sessions/sessions.ts'
 
 const BodyFetch = z.object({ payload: z.object({ messageId: z.guid() }) })
 
 /** What single screens ask for beside their mirrored rows. */
-export function screenRoutes(owner: Owner, sessions: Sessions, openDatabase: () => Promise<ServerDatabase>): Routes {
+export function screenRoutes(sessions: Sessions, openDatabase: () => Promise<ServerDatabase>): Routes {
   return {
-    'GET /api/identity/profile': ({ request }) => {
-      if (!sessions.accountOf(request)) return new Response(null, { status: 401 })
-      return Response.json({
-        name: owner.name,
-        headline: owner.title,
-        city: owner.place.city,
-        linkedinUrl: null,
-        portraitUrl: `/api/avatar/profile/${owner.handle}`,
-      })
-    },
-    'GET /api/avatar/profile/:name': ({ parameters: { name = '' } }) =>
-      new Response(drawPortrait('woman', name), { headers: { 'content-type': 'image/svg+xml' } }),
     /** The sample has no groups that the assistant left half made. */
     'POST /api/groups/drafts': () => new Response(null, { status: 204 }),
     'POST /api/effects/mail.bodyFetch': async ({ request }) => {

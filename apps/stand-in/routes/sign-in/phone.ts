@@ -9,9 +9,10 @@ import type { SignInControl } from '../../sessions/sign-in-control.ts'
 const TEXT_LANDS_AFTER_MS = 5000
 const CODE_LIFETIME_MS = 10 * 60_000
 const MOST_TRIES = 3
+const LOCK_MS = 15 * 60_000
 const SHORTEST_PHONE = 7
 
-const Number = z.object({ phone: z.string() })
+const GivenNumber = z.object({ phone: z.string() })
 const Verification = z.object({ phone: z.string(), code: z.string() })
 
 interface SentCode {
@@ -26,6 +27,7 @@ interface SentCode {
 export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInControl): Routes {
   const codes = new Map<string, SentCode>()
   const claims = new Map<string, { phone: string; landsAt: number }>()
+  const lockedUntil = new Map<string, number>()
   const textQiro = `sms:${owner.phone.replace(/[^+\d]/g, '')}&body=${encodeURIComponent('Hey Qiro!')}`
 
   function sendCode(phone: string) {
@@ -35,9 +37,16 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
     console.log(`The code for ${phone} is ${code}`)
   }
 
+  function refuseLocked(phone: string) {
+    const leftMs = (lockedUntil.get(phone) ?? 0) - Date.now()
+    return leftMs > 0 ? refuse('locked', 429, { retryAfterSeconds: Math.ceil(leftMs / 1000) }) : null
+  }
+
   async function takeNumber(request: Request) {
-    const { phone } = normalise(Number.parse(await request.json()))
+    const { phone } = normalise(GivenNumber.parse(await request.json()))
     if (phone.length < SHORTEST_PHONE) return refuse('invalid_phone', 422)
+    const locked = refuseLocked(phone)
+    if (locked) return locked
     const hasTexted = [...claims.values()].some(claim => claim.phone === phone && claim.landsAt <= Date.now())
     if (phone.endsWith('0') && !hasTexted) {
       const claimId = randomUUID()
@@ -52,7 +61,7 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
   async function refuseCode(request: Request) {
     const { phone, code } = normalise(Verification.parse(await request.json()))
     const sent = codes.get(phone)
-    if (!sent || sent.expiresAt < Date.now()) return refuse('expired', 410)
+    if (!sent || sent.expiresAt < Date.now()) return refuseLocked(phone) ?? refuse('expired', 410)
     if (sent.code === code) {
       codes.delete(phone)
       return null
@@ -60,7 +69,8 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
     sent.triesLeft -= 1
     if (sent.triesLeft > 0) return refuse('wrong_code', 422, { attemptsLeft: sent.triesLeft })
     codes.delete(phone)
-    return refuse('locked', 429, { retryAfterSeconds: 900 })
+    lockedUntil.set(phone, Date.now() + LOCK_MS)
+    return refuseLocked(phone)
   }
 
   const needAccount = (request: Request) => (sessions.accountOf(request) ? null : refuse('unauthorized', 401))
