@@ -5,6 +5,7 @@ import { openApplication } from '../tools/open-application.mjs'
 /** A first start makes a database, on a machine that may be busy with more. */
 const PATIENCE_MS = 90_000
 const LONG = { timeout: 4 * PATIENCE_MS }
+const UNKNOWN = '00000000-0000-4000-8000-000000000000'
 
 let page: Page
 let system: Awaited<ReturnType<typeof openApplication>>['system']
@@ -24,6 +25,13 @@ const row = (name?: string | RegExp) => {
   return (name ? rows.filter({ hasText: name }) : rows).first()
 }
 const heading = (name: string) => page.getByRole('heading', { name, exact: true }).first()
+/** As a link in a text would. */
+const follow = (href: string) =>
+  page.evaluate(href => {
+    const anchor = document.body.appendChild(Object.assign(document.createElement('a'), { href }))
+    anchor.click()
+    anchor.remove()
+  }, href)
 const path = () => new URL(page.url()).pathname
 
 test('back and forward bring back the tab, and the place in a long list', LONG, async () => {
@@ -67,6 +75,26 @@ test('an address opens its page, and a wrong one says so', LONG, async () => {
   await heading('Coming up').waitFor()
 })
 
+test.for(['profile/nobody', `profile/${UNKNOWN}`, `companies/${UNKNOWN}`, `groups/${UNKNOWN}`])(
+  'there is no page at %s',
+  LONG,
+  async address => {
+    await follow(`/dashboard/${address}`)
+    await heading('Page not found').waitFor()
+  },
+)
+
+test('an address names a tab, also of a page that is kept', LONG, async () => {
+  const selected = () => page.getByRole('tab', { selected: true }).textContent()
+  for (const visit of ['first', 'second']) {
+    await follow('/dashboard/network?tab=companies')
+    await expect.poll(selected, { message: visit }).toBe('Companies')
+    await page.getByRole('tab', { name: 'People' }).click()
+    await expect.poll(selected).toBe('People')
+    await link('Home').click()
+  }
+})
+
 test('two keys lead to a section, unless they are typed into a field', LONG, async () => {
   await page.keyboard.press('n')
   await page.getByText('then letter…').waitFor()
@@ -83,7 +111,7 @@ test('two keys lead to a section, unless they are typed into a field', LONG, asy
 test('the account menu works by keyboard, and the menu bar reaches the page', LONG, async () => {
   await page.getByRole('button', { name: 'Account' }).focus()
   await page.keyboard.press('Enter')
-  await page.getByRole('menuitem', { name: 'Robin Lindgren' }).waitFor()
+  await page.getByRole('menuitem', { name: 'Robin Lindgren' }).locator('img[src^="blob:"]').waitFor()
   await page.getByRole('menuitem', { name: 'Invite 2 left' }).waitFor()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')

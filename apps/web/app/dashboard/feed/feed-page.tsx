@@ -21,6 +21,7 @@ const FEED_SQL = `
   ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`
 const FEED_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
 
+const PINNED = 'Pinned · '
 const EMPTY = {
   icon: SEMANTIC_ICONS['navigation.feed'],
   title: 'Nothing new yet',
@@ -47,7 +48,12 @@ const renderFeedItem = ({ title, description, contactId, contactName, photoUrl, 
     }
     name={title}
     line={description ?? wordsOf(item.eventType)}
-    trailing={<Time iso={item.createdAt} mode="relative" />}
+    trailing={
+      <>
+        {item.isPinned && PINNED}
+        <Time iso={item.createdAt} mode="relative" />
+      </>
+    }
     isNew={!item.isRead}
     href={
       contactId

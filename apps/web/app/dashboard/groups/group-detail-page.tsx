@@ -3,26 +3,33 @@ import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptor
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import { LiveList } from '../lists/live-list.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
-import { useParam } from '../navigation/router.ts'
+import { expectRecord, useRecordId } from '../navigation/record-page.ts'
 import { NO_PEOPLE, readPerson, renderPerson } from '../people/person-rows.tsx'
 import { Page } from '../pieces/page.tsx'
 
-const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspace_id = $2 AND id::text = $3'
+const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
 const FROM = `
   FROM contact_list_members AS m JOIN contacts AS c ON c.id = m.contact_id
-  WHERE m.user_id = $1 AND m.workspace_id = $2 AND m.list_id::text = $3`
+  WHERE m.user_id = $1 AND m.workspace_id = $2 AND m.list_id = $3`
 const MEMBERS_SQL = `SELECT c.* ${FROM} ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name, c.id LIMIT $4 OFFSET $5`
 const MEMBERS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
 
+const NO_MEMBERS = { icon: NO_PEOPLE.icon, title: 'No members yet', body: 'The people of this group appear here.' }
+
 export default function GroupDetailPage() {
-  const id = useParam('id')
+  const id = useRecordId()
   const scope = useDashboardScope()
-  const { data } = useMirrorQuery<{ name: string }>({
+  const {
+    data: [group],
+    ...reading
+  } = useMirrorQuery<{ name: string }>({
     sql: GROUP_SQL,
     params: [scope?.userId ?? null, scope?.workspaceId ?? null, id],
+    acquisitions: tableAcquisitions('contact_lists'),
   })
+  expectRecord(group, reading)
   return (
-    <Page title={data[0]?.name ?? 'Group'} leading={<PageBack parentHref="/dashboard/groups" parentLabel="Groups" />}>
+    <Page title={group?.name ?? ''} leading={<PageBack parentHref="/dashboard/groups" parentLabel="Groups" />}>
       <LiveList
         ariaLabel="Members"
         name={`groups.members.${id}`}
@@ -32,7 +39,7 @@ export default function GroupDetailPage() {
         acquisitions={tableAcquisitions('contact_lists', 'contact_list_members')}
         read={readPerson}
         renderRow={renderPerson}
-        empty={NO_PEOPLE}
+        empty={NO_MEMBERS}
       />
     </Page>
   )

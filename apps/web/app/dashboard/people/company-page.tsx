@@ -3,8 +3,7 @@ import { useCompanyRecord } from '@zenqo/hooks/records/use-company-record.ts'
 import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
-import { notFound } from '../navigation/route-control.ts'
-import { useParam } from '../navigation/router.ts'
+import { expectRecord, useRecordId } from '../navigation/record-page.ts'
 import { Page } from '../pieces/page.tsx'
 import { renderPerson } from './person-rows.tsx'
 
@@ -12,11 +11,11 @@ const MOST_PEOPLE = 120
 const PEOPLE = 'People you know'
 
 export default function CompanyPage() {
-  const id = useParam('id')
-  const { data: company, isLoading } = useCompanyRecord(id)
+  const id = useRecordId()
+  const { data: company, ...reading } = useCompanyRecord(id)
   const { data: people } = useCompanyContacts(id, MOST_PEOPLE)
   usePrimaryViewReady(company !== null)
-  if (!company && !isLoading) notFound()
+  expectRecord(company, reading)
   return (
     <Page
       title={company?.companyName ?? ''}

@@ -2,15 +2,14 @@ import { useContactRecord } from '@zenqo/hooks/records/use-contact-record.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
-import { notFound } from '../navigation/route-control.ts'
-import { useParam } from '../navigation/router.ts'
+import { expectRecord, useRecordId } from '../navigation/record-page.ts'
 import { Page } from '../pieces/page.tsx'
 import { positionOf } from './person-rows.tsx'
 
 export default function ProfilePage() {
-  const { data: person, isLoading } = useContactRecord(useParam('id'))
+  const { data: person, ...reading } = useContactRecord(useRecordId())
   usePrimaryViewReady(person !== null)
-  if (!person && !isLoading) notFound()
+  expectRecord(person, reading)
   const place = [person?.locationCity, person?.locationCountry].filter(Boolean).join(', ')
   return (
     <Page

@@ -1,8 +1,11 @@
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { LiveList } from '../lists/live-list.tsx'
+import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
+import { useMatchedParams } from '../navigation/router.ts'
 import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
@@ -17,6 +20,12 @@ const EMPTY = {
   icon: SEMANTIC_ICONS['action.link'],
   title: 'No connected accounts',
   body: 'Mail and calendar accounts that you connect appear here.',
+}
+
+const LATER = {
+  icon: SEMANTIC_ICONS['navigation.settings'],
+  title: 'Not here yet',
+  body: 'This version has no settings for your profile, your card or your invitations.',
 }
 
 interface Connection {
@@ -36,19 +45,26 @@ const renderConnection = ({ provider, email }: Connection) => {
   return <RecordRow leading={<GlyphTile icon={EMPTY.icon} />} name={email ?? account ?? ''} line={account} />
 }
 
-const SettingsPage = () => (
-  <Page title={COPY.title}>
-    <LiveList
-      ariaLabel={COPY.list}
-      name="settings.connections"
-      sql={CONNECTIONS_SQL}
-      totalSql={CONNECTIONS_TOTAL_SQL}
-      acquisitions={tableAcquisitions('provider_connections')}
-      read={readConnection}
-      renderRow={renderConnection}
-      empty={EMPTY}
-      header={<h2 className="section-label px-6 pt-4 pb-2">{COPY.list}</h2>}
-    />
-  </Page>
+export default function SettingsPage() {
+  const [section = 'integrations'] = useMatchedParams()['slug'] ?? []
+  return <Page title={COPY.title}>{section === 'integrations' ? <Connections /> : <LaterSection />}</Page>
+}
+
+function LaterSection() {
+  usePrimaryViewReady(true, 'empty')
+  return <EmptyState variant="idle" {...LATER} />
+}
+
+const Connections = () => (
+  <LiveList
+    ariaLabel={COPY.list}
+    name="settings.connections"
+    sql={CONNECTIONS_SQL}
+    totalSql={CONNECTIONS_TOTAL_SQL}
+    acquisitions={tableAcquisitions('provider_connections')}
+    read={readConnection}
+    renderRow={renderConnection}
+    empty={EMPTY}
+    header={<h2 className="section-label px-6 pt-4 pb-2">{COPY.list}</h2>}
+  />
 )
-export default SettingsPage
