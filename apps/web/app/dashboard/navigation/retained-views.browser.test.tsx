@@ -47,3 +47,17 @@ test('the view that was shown longest ago goes, and with another owner all go', 
   show(<Views shown="a" owner="two" />)
   await expect.element(field('a')).toHaveValue('')
 })
+
+test('whoever holds something for the views hears of none only when they are all gone', () => {
+  const told: string[] = []
+  const tell = (keys: readonly string[]) => void told.push(keys.join())
+  const views = (shown: string) => (
+    <RetainedViews activeKey={shown} securityKey={null} limit={2} onRetainedKeysChange={tell}>
+      {shown}
+    </RetainedViews>
+  )
+  const show = render(views('a'))
+  for (const shown of ['b', 'a', 'c']) show(views(shown))
+  show(<p />)
+  expect(told).toEqual(['a', 'a,b', 'b,a', 'a,c', ''])
+})

@@ -45,10 +45,8 @@ export function RetainedViews({
     keys = retainKeys(isSecure ? keys : [], activeKey, limit)
     setState({ securityKey, activeKey, generation, keys })
   }
-  useLayoutEffect(() => {
-    onRetainedKeysChange?.(keys)
-    return () => onRetainedKeysChange?.([])
-  }, [keys, onRetainedKeysChange])
+  useLayoutEffect(() => void onRetainedKeysChange?.(keys), [keys, onRetainedKeysChange])
+  useLayoutEffect(() => () => onRetainedKeysChange?.([]), [onRetainedKeysChange])
   // In an order of their own, since an element that moves in the document forgets how far it was scrolled.
   return keys.toSorted().map(key => (
     <RetainedView key={`${generation} ${key}`} active={key === activeKey}>

@@ -12,6 +12,8 @@ const LABELS: Readonly<Record<SnoozableEntity, string>> = {
 }
 const UNTITLED = 'Untitled'
 
+export const labelForSnoozeEntity = (entityType: SnoozableEntity): string => LABELS[entityType]
+
 export interface SnoozeTargetChipProps extends ComponentProps<'div'> {
   target: SnoozeTarget
 }
@@ -25,7 +27,7 @@ export const SnoozeTargetChip = ({ target, className, ...attributes }: SnoozeTar
     className={cn('flex max-w-full min-w-0 items-start gap-2 pr-12', className)}
     {...attributes}
   >
-    <Pill>{LABELS[target.entityType]}</Pill>
+    <Pill>{labelForSnoozeEntity(target.entityType)}</Pill>
     <div className="min-w-0 flex-1">
       <p className="type-row truncate text-ink-1">{target.sourceTitle || UNTITLED}</p>
       {target.sourcePreview && <p className="type-secondary truncate text-ink-3">{target.sourcePreview}</p>}

@@ -9,7 +9,7 @@ import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from './self-identity.tsx'
 import { tellCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
-import { Sidebar } from './sidebar/sidebar.tsx'
+import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
 import { AskToastHost } from './slots/assistant.tsx'
 import { ComposeWindowHost } from './slots/compose.tsx'
 import { UnifiedContextPanel } from './slots/context-panel.tsx'
@@ -30,8 +30,9 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   const main = useRef<HTMLElement>(null)
   const path = usePathname()
   useEffect(() => {
-    // The next key belongs to the new page.
-    if (path && isFocusLost()) main.current?.focus({ preventScroll: true })
+    // The next key belongs to the new page, and not to the link of a section that was left.
+    const isLeftBehind = document.activeElement?.matches(`#${SIDEBAR_ID} nav a:not([aria-current])`)
+    if (path && (isLeftBehind || isFocusLost())) main.current?.focus({ preventScroll: true })
   }, [path])
   return (
     <SelfIdentityProvider>

@@ -1,6 +1,7 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { PrimaryContentBoundary, READY } from '../navigation/primary-view.tsx'
 import { ErrorBoundary } from './error-boundary.tsx'
 
 /** Throws what the address says, or shows it. */
@@ -39,4 +40,19 @@ test('a failure says what it may, and ends with another page or by trying again'
   delete failures['second']
   await userEvent.click(page.getByRole('button', { name: 'Try again' }))
   await expect.element(page.getByText('second')).toBeVisible()
+})
+
+test('a page that fails at its first drawing lifts the veil', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const [reveal, hear] = [vi.fn(), vi.fn()]
+  window.addEventListener(READY, hear, { once: true })
+  render(
+    <PrimaryContentBoundary onReady={reveal}>
+      <ErrorBoundary>
+        <Page failures={{ first: 'a text' }} at="first" />
+      </ErrorBoundary>
+    </PrimaryContentBoundary>,
+  )
+  expect(reveal).toHaveBeenCalled()
+  expect(hear.mock.calls[0]?.[0].detail).toBe('error')
 })

@@ -50,8 +50,8 @@ export function AccountMenu() {
         onClick={() => setOpen(true)}
         className={cn(sidebarRow, 'text-ink-3 aria-expanded:bg-tab-pill aria-expanded:text-ink-1')}
       >
-        <span className="relative flex">
-          <AccountGlyph size={16} />
+        <span className="relative -mx-px flex">
+          <AccountGlyph size={18} />
           {needsAttention && <AttentionDot label={null} className="absolute -top-0.5 -right-0.5" />}
         </span>
         <span className="truncate">{email}</span>

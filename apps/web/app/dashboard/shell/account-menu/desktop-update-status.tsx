@@ -35,7 +35,8 @@ function UpdateStatus({
   async function check() {
     setKnown(known => ({ ...known, hasFailed: false, isAsking: true }))
     const isAsked = await host.checkForUpdates().catch(() => false)
-    if (!isAsked) setKnown(known => ({ ...known, hasFailed: true, isAsking: false }))
+    // A check that began has told so by now. With an update ready, or in a development build, none begins.
+    setKnown(known => ({ ...known, hasFailed: !isAsked, isAsking: false }))
   }
 
   return (

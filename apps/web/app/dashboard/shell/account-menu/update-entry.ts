@@ -6,7 +6,7 @@ export interface UpdateKnowledge {
   status: DesktopUpdateState | null
   /** The host refused, or didn't answer. */
   hasFailed: boolean
-  /** The user has asked, and nothing came of it yet. */
+  /** The user has asked, and the host has yet to answer. */
   isAsking: boolean
   /** A check has ended without finding anything. */
   isChecked: boolean
@@ -22,7 +22,7 @@ export function learn(known: UpdateKnowledge, status: DesktopUpdateState): Updat
 
 /** The word at the end of the entry, and whether the entry can be chosen. */
 export function describeDesktopUpdate({ status, hasFailed, isAsking, isChecked }: UpdateKnowledge) {
-  if (hasFailed) return { label: 'Failed', disabled: isAsking, isBusy: false }
+  if (hasFailed) return { label: 'Failed', disabled: false, isBusy: false }
   if (isAsking) return { label: 'Checking', disabled: true, isBusy: true }
   switch (status?.phase) {
     case 'checking':

@@ -9,12 +9,12 @@ const OWN_PORTRAITS = '/api/identity/portraits/'
 const TIMEOUT_MS = 30_000
 
 /** Lasts as long as the page. It keeps the photos of several users apart. */
-const photos = createPersonPhotoCache()
+const sharedPersonPhotoCache = createPersonPhotoCache()
 
 /** Gets the pictures that only the signed-in user may see. Without a user nobody sees any. */
 export function createPortraitResolver(
   scope: AccountScope | null,
-  cache: PersonPhotoCache = photos,
+  cache: PersonPhotoCache = sharedPersonPhotoCache,
 ): PortraitSourceResolver {
   return {
     accepts: source => isPersonPhotoPath(source) || isOwnPortrait(source),

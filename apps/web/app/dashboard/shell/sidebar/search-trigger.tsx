@@ -16,7 +16,7 @@ export const SidebarSearchTrigger = ({ collapsed }: { collapsed: boolean }) => (
       className={cn(sidebarRow, 'text-ink-3')}
       onClick={() => openCommandPalette()}
     >
-      <SearchGlyph size={16} className="shrink-0" />
+      <SearchGlyph size={18} className="-mx-px shrink-0" />
       <span className="flex-1 text-left">{COPY.label}</span>
       <KeyCap>⌘K</KeyCap>
     </button>

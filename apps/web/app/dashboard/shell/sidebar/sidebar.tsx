@@ -45,7 +45,7 @@ export function Sidebar({ collapsed }: { collapsed: boolean }) {
           ))}
         </ul>
       </nav>
-      <div className="pb-3">
+      <div className={cn('border-t py-3 transition-colors', collapsed ? 'border-transparent' : 'border-hairline')}>
         <AccountMenu />
       </div>
     </div>

@@ -4,10 +4,10 @@ import type { RefObject } from 'react'
 
 // Where the user's word to the makers goes. Without it the dialog can only say so.
 
-/** Nothing is queued yet. */
-export const sendQueuedFeedback: FeedbackSender = async () => ({ kind: 'success' })
-
 const COPY = { title: 'Send feedback', body: 'This version can’t send feedback yet.' }
+
+/** What is queued all the same stays, for a version that can send it. */
+export const sendQueuedFeedback: FeedbackSender = async () => ({ kind: 'transient', message: COPY.body, park: true })
 
 export interface FeedbackDialogProps {
   open: boolean
