@@ -68,7 +68,7 @@ async function servePage(/** @type {string} */ root, /** @type {import('vite').P
 }
 
 /** A browser that keeps its storage in `profile`, and that can be killed whole. */
-export async function startBrowser(/** @type {string} */ profile) {
+export async function startBrowser(/** @type {string} */ profile, /** @type {string[]} */ ...flags) {
   const child = spawn(
     findBrowser() ?? 'chromium',
     [
@@ -78,6 +78,7 @@ export async function startBrowser(/** @type {string} */ profile) {
       '--disable-gpu',
       '--remote-debugging-port=0',
       `--user-data-dir=${profile}`,
+      ...flags,
       'about:blank',
     ],
     // A group of its own, so that one signal reaches all its processes.

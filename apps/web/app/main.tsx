@@ -8,7 +8,6 @@ import { installApiProxy } from './start/api/install-api-proxy.ts'
 import { Bootstrap } from './start/bootstrap.tsx'
 import { openShellGate } from './start/gate/shell-gate.ts'
 import { findHost } from './start/page-host.ts'
-import './styles.css'
 
 const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })

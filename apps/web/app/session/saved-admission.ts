@@ -1,10 +1,10 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { shellContextSchema } from '@zenqo/contracts/session/shell-context.ts'
 import { z } from 'zod'
+import { ADMISSION_KEY } from './admission-key.ts'
 
 // The last admission to the dashboard, so that the next start can open it before the server has answered.
 
-export const ADMISSION_KEY = 'zenqo.local-shell.admission.v1'
 /** Holds the id of the last session that was rejected. No window saves or trusts an admission of it again. */
 export const SESSION_REJECTION_KEY = 'zenqo.local-shell.rejected-session.v1'
 /** Tells this window that the saved admission went. The other windows see their storage change. */

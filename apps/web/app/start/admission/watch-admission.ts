@@ -1,7 +1,9 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { dropHeadStart } from '@zenqo/local-db/engine/opening/head-start.ts'
 import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { broadcastSessionEnded } from '../../session/ending/ask-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
+import { ADMISSION_KEY } from '../../session/admission-key.ts'
 import { subscribeSessionAuth } from '../../session/identity/auth-client.ts'
 import {
   clearLocalSessionCredential,
@@ -10,7 +12,6 @@ import {
 } from '../../session/identity/current-session.ts'
 import {
   ADMISSION_CHANGED_EVENT,
-  ADMISSION_KEY,
   forgetSavedAdmission,
   readSavedAdmission,
   rejectedSession,
@@ -37,7 +38,10 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
     rejectedSession,
     hasDatabase: hasSavedDatabase,
     resolve: fetchDesktopContext,
-    publish,
+    publish(state) {
+      if (state.kind !== 'admitted' && state.kind !== 'checking') void dropHeadStart()
+      publish(state)
+    },
     reject(identity, reason) {
       closeDatabase()
       if (reason === 'onboarding') return forgetSavedAdmission()

@@ -2,11 +2,10 @@ import type { Engine } from '../engine.ts'
 import { live, type LiveNamespace } from '../live/live-extension.ts'
 import type { StructuredLogger } from '../logging/logger.ts'
 import { createCatalogMaintenanceExtension } from '../maintenance/catalog-maintenance.ts'
-import { awaitAbortableOpen, openAborted } from './abortable-open.ts'
-import { assertCompatibleEngineOwners, engineWorkerIdentity } from './engine-owners.ts'
-
-/** Ordinary flushes run in the background; what a caller must not lose is waited for. */
-const ENGINE_RELAXED_DURABILITY = true
+import { awaitAbortableOpen } from './abortable-open.ts'
+import { engineWorkerIdentity } from './engine-owners.ts'
+import { takeHeadStart } from './head-start.ts'
+import { ENGINE_RELAXED_DURABILITY, openInWorker } from './open-in-worker.ts'
 
 export interface OpenEngineOptions {
   dbName: string
@@ -19,24 +18,9 @@ export interface OpenEngineOptions {
 export type LiveEngine = Engine & { live: LiveNamespace }
 
 export function openEngine(options: OpenEngineOptions): Promise<LiveEngine> {
-  return options.createWorker ? openInWorker(options, options.createWorker) : openInPage(options)
-}
-
-/** One window at a time, so that none looks at the owners while another brings one about. */
-async function openInWorker({ dbName, signal }: OpenEngineOptions, createWorker: () => Worker): Promise<LiveEngine> {
-  return navigator.locks.request(`zenqo-engine-open:${dbName}`, { ...(signal && { signal }) }, async () => {
-    assertCompatibleEngineOwners(dbName, await navigator.locks.query())
-    if (signal?.aborted) throw openAborted()
-    const { MirrorWorkerClient } = await import('../worker/mirror-worker-client.ts')
-    const worker = createWorker()
-    const opening = MirrorWorkerClient.create(worker, {
-      id: engineWorkerIdentity(dbName),
-      dataDir: `idb://${dbName}`,
-      extensions: { live },
-      relaxedDurability: ENGINE_RELAXED_DURABILITY,
-    })
-    return awaitAbortableOpen(opening, signal, () => worker.terminate())
-  })
+  const { dbName, createWorker, signal } = options
+  if (!createWorker) return openInPage(options)
+  return takeHeadStart(dbName, signal) ?? openInWorker(dbName, createWorker, signal)
 }
 
 async function openInPage({ dbName, logger, signal }: OpenEngineOptions): Promise<LiveEngine> {

@@ -1,3 +1,5 @@
+import { dropHeadStart } from '../../engine/opening/head-start.ts'
+
 export interface ClosableMirror {
   userId: string
   /** Answers whether the store can be deleted now without losing anything of the user's. */
@@ -17,7 +19,7 @@ export function setLastMirror(mirror: ClosableMirror) {
  */
 export async function closeLocalDbForSessionTeardown(preserveUnsentChanges = true, userId?: string): Promise<boolean> {
   const mirror = lastMirror
-  const isDone = mirror === null || (await mirror.close(preserveUnsentChanges))
+  const [isDone] = await Promise.all([mirror === null || mirror.close(preserveUnsentChanges), dropHeadStart()])
   const isChecked = mirror !== null && (userId === undefined || userId === mirror.userId)
   return isDone && (isChecked || !preserveUnsentChanges)
 }
