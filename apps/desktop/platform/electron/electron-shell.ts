@@ -40,7 +40,15 @@ export function createElectronShell({ bridgeDirectory, resourcesDirectory }: Ele
   const windows: ShellWindows = {
     declareScheme: (scheme, { supportsFetch, streams, ...privileges }) =>
       protocol.registerSchemesAsPrivileged([
-        { scheme, privileges: { ...privileges, supportFetchAPI: supportsFetch, stream: streams } },
+        {
+          scheme,
+          privileges: {
+            ...privileges,
+            supportFetchAPI: supportsFetch,
+            stream: streams,
+            codeCache: privileges.standard,
+          },
+        },
       ]),
     create(options) {
       session(options.page.partition)

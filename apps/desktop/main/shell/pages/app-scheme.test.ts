@@ -36,4 +36,6 @@ test.each([
   expect(response).toMatchObject({ status, headers: { 'Content-Type': type } })
   expect(Buffer.from(response.body).toString()).toBe(body)
   expect('Content-Security-Policy' in response.headers).toBe(status === 200)
+  // A page that was kept would go on naming the files of an earlier build.
+  expect('Cache-Control' in response.headers).toBe(status === 200 && type !== HTML)
 })

@@ -6,6 +6,13 @@ import { contentSecurityPolicy } from './content-security-policy.ts'
 
 const APP_SCHEME = 'app'
 
+/**
+ * Files there are named after their contents. A browser keeps the code that it compiled only of files that it may keep,
+ * and compiling the database anew is the larger part of a start.
+ */
+const ASSETS = '/assets/'
+const NEVER_CHANGES = { 'Cache-Control': 'max-age=31536000, immutable' }
+
 const MIME: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -60,6 +67,7 @@ export function handleAppScheme(session: ShellSession, { directory, devlog }: { 
         'Content-Type': found.type,
         'Content-Security-Policy': contentSecurityPolicy(),
         'X-Content-Type-Options': 'nosniff',
+        ...(!isRoute && asked.startsWith(ASSETS) && NEVER_CHANGES),
       },
       body: found.bytes,
     }
