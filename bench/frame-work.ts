@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 const FRAME_US = 1_000_000 / 60
 
@@ -11,7 +11,7 @@ interface TraceEvent {
   dur?: number
   /** Microseconds of work, without the time in which others had the processor. */
   tdur?: number
-  args?: { name?: string; data?: { type?: string } }
+  args?: { name?: string; data?: { type?: string; message?: string } }
 }
 
 /** How many milliseconds the page's thread works in each frame of the display while `run` runs. */
@@ -32,21 +32,42 @@ export async function workPerFrame(page: Page, run: () => Promise<void>): Promis
   return work
 }
 
-/** How many milliseconds the page's thread works from a click to the paint that shows what came of it. */
-export async function workUntilPaint(page: Page, click: () => Promise<void>): Promise<number> {
+/**
+ * How many milliseconds the page's thread works from a click on a link or a tab to the paint that shows it as chosen,
+ * and its view with it.
+ */
+export async function workUntilPaint(control: Locator): Promise<number> {
+  const page = control.page()
+  await control.hover()
+  const watch = await control.evaluateHandle(noteChoice)
   const events = await trace(page, async () => {
-    await click()
-    await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+    await page.mouse.down()
+    await page.mouse.up()
+    await watch.evaluate(({ painted }) => painted)
   })
   const dispatch = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'click')
-  if (!dispatch) throw new Error('The page heard no click')
+  const choice = events.find(({ name, args }) => name === 'TimeStamp' && args?.data?.message === 'chosen')
+  if (!dispatch || !choice) throw new Error('The page heard no click')
   const isOfPage = ({ pid, tid }: TraceEvent) => pid === dispatch.pid && tid === dispatch.tid
-  const clickedAt = dispatch.ts + (dispatch.dur ?? 0)
-  const paints = events.filter(event => event.name === 'Paint' && isOfPage(event) && event.ts >= clickedAt)
+  const paints = events.filter(event => event.name === 'Paint' && isOfPage(event) && event.ts >= choice.ts)
   const paintedAt = Math.min(...paints.map(({ ts }) => ts))
   const tasks = events.filter(event => event.name === 'RunTask' && isOfPage(event))
   const counted = tasks.filter(({ ts, dur = 0 }) => ts + dur >= dispatch.ts && ts <= paintedAt)
   return counted.reduce((sum, { dur = 0, tdur = dur }) => sum + tdur / 1000, 0)
+}
+
+/** In the page. */
+function noteChoice(control: Element) {
+  const painted = new Promise((resolve, reject) => {
+    new MutationObserver((_, observer) => {
+      observer.disconnect()
+      console.timeStamp('chosen')
+      requestAnimationFrame(() => setTimeout(resolve))
+    }).observe(control, { attributeFilter: ['aria-current', 'aria-selected'] })
+    setTimeout(() => reject(new Error(`${control.textContent} was not chosen`)), 30_000)
+  })
+  painted.catch(() => {})
+  return { painted }
 }
 
 async function trace(page: Page, run: () => Promise<void>): Promise<TraceEvent[]> {

@@ -5,10 +5,10 @@ import type { Page } from 'playwright-core'
 import { gzipSync } from 'node:zlib'
 import { startStandIn } from '../../tools/application.mjs'
 import { BUILT } from '../../tools/build.mjs'
+import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
 import { openApplication } from '../../tools/open-application.mjs'
 import { workUntilPaint } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
-import { ownWarmStart } from './database.ts'
 
 const PEOPLE = 100_000
 /** Whatever else runs on the machine only ever adds to a time, so the best of these counts. */
@@ -16,110 +16,165 @@ const ROUNDS = 5
 const SECTIONS = ['Inbox', 'Feed', 'Network', 'Groups', 'Reminders']
 const TABS = ['Companies', 'People']
 /** Nothing has come for so long once all is there. */
-const STILL_S = 30
-const SETTLING_MS = 5000
+const STILL_S = 10
+const SETTLING_MS = 3000
 /** Filling the database takes minutes. */
 const PATIENCE_MS = 1_800_000
 const ROW = '[data-web-route-root] [data-interactive-row]'
+/** Where the application keeps its pages' storage, and the origin that they have there. */
+const PROFILE = 'partitions/zenqo/browser'
+const PAGE_HOST = 'zenqo.localhost'
 
-interface Figures {
+interface Start {
   /** Milliseconds from the page's first request to the first row on screen. */
   firstRows: number
-  /** Milliseconds of work from a click to the paint, for whatever takes the longest. */
-  section: number
-  tab: number
   /** Compressed, in KB. */
   firstCode: number
+  /** Milliseconds of work from a click to the paint, by the name of the section or tab. */
+  work: Record<string, number>
 }
 
-/** The dashboard of a user who knows 100,000 people, started several times. */
-async function takeFigures(): Promise<Figures> {
+/** The application of a user who knows 100,000 people, started several times, and then its database alone. */
+async function takeFigures() {
   const userDataDirectory = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
   const standIn = await startStandIn(`--people=${PEOPLE}`)
-  const application = await openApplication({ server: standIn.origin, userDataDirectory })
-  const { page } = application
-  page.setDefaultTimeout(PATIENCE_MS)
+  async function inApplication<T>(use: (page: Page) => Promise<T>): Promise<T> {
+    const application = await openApplication({ server: standIn.origin, userDataDirectory })
+    application.page.setDefaultTimeout(PATIENCE_MS)
+    return use(application.page).finally(application.stop)
+  }
   try {
-    await signInAndFill(page)
-    await page.addInitScript(noteFirstRow, ROW)
-    const starts: Figures[] = []
-    for (let round = 0; round < ROUNDS; round++) starts.push(await startOnce(page))
-    const best = (figure: keyof Figures) => Math.min(...starts.map(start => start[figure]))
+    await inApplication(signInAndFill)
+    const starts: Start[] = []
+    for (let round = 0; round < ROUNDS; round++) starts.push(await inApplication(watchStart))
+    const best = (figure: (start: Start) => number) => Math.min(...starts.map(figure))
+    const longest = (names: string[]) => Math.max(...names.map(name => best(({ work }) => work[name]!)))
+    const firstRows = best(start => start.firstRows)
+    const warmStart = await timeWarmStart(join(userDataDirectory, PROFILE))
+    console.log(
+      `  first rows after ${firstRows.toFixed()} ms, the database alone answers after ${warmStart.toFixed()} ms`,
+    )
     return {
-      firstRows: best('firstRows'),
-      section: best('section'),
-      tab: best('tab'),
-      firstCode: best('firstCode'),
+      firstRows: firstRows / warmStart,
+      firstCode: Math.max(...starts.map(start => start.firstCode)),
+      section: longest(SECTIONS),
+      tab: longest(TABS),
     }
   } finally {
-    await application.stop()
     await standIn.stop()
-    rmSync(userDataDirectory, { recursive: true, force: true })
+    rmSync(userDataDirectory, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
 async function signInAndFill(page: Page) {
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Network', exact: true }).click()
-  // The list is whole once it has stopped growing.
-  const person = page.getByRole('list', { name: 'People' }).getByRole('listitem').first()
-  let [count, stillFor] = ['', 0]
+  if ((await countWhenStill(page, 'People')) < PEOPLE * 0.9) throw new Error('Not all people have arrived')
+  await page.getByRole('tab', { name: 'Companies' }).click()
+  await countWhenStill(page, 'Companies')
+}
+
+/** A list is whole once it has stopped growing. */
+async function countWhenStill(page: Page, name: string): Promise<number> {
+  const row = page.getByRole('list', { name }).getByRole('listitem').first()
+  let [count, stillFor] = [0, 0]
   while (stillFor < STILL_S) {
     await page.waitForTimeout(1000)
-    const next = (await person.getAttribute('aria-setsize')) ?? ''
+    const next = Number(await row.getAttribute('aria-setsize'))
     stillFor = next === count ? stillFor + 1 : 0
     count = next
   }
+  return count
 }
 
-declare const window: Window & { firstRowAt?: number }
-
-/** In the page, before anything else runs there. */
-function noteFirstRow(row: string) {
-  new MutationObserver((_, observer) => {
-    if (!document.querySelector(row)) return
-    observer.disconnect()
-    // It is on screen once the frame that has it is done.
-    requestAnimationFrame(() => setTimeout(() => (window.firstRowAt = performance.now())))
-  }).observe(document, { childList: true, subtree: true })
-}
-
-async function startOnce(page: Page): Promise<Figures> {
-  await page.goto(new URL('/dashboard/home', page.url()).href, { waitUntil: 'commit' })
-  const firstRows = await (await page.waitForFunction(() => window.firstRowAt)).jsonValue()
+async function watchStart(page: Page): Promise<Start> {
+  await page.waitForURL(({ hostname }) => hostname === PAGE_HOST, { waitUntil: 'commit' })
+  const firstRows = await page.evaluate(timeFirstRow, ROW)
   const loaded = await page.evaluate(
     until =>
       performance
         .getEntriesByType('resource')
         .filter(({ startTime }) => startTime < until)
         .map(({ name }) => new URL(name).pathname),
-    firstRows!,
+    firstRows,
   )
   // The rest of a start goes on behind the first rows.
   await page.waitForTimeout(SETTLING_MS)
 
-  const work: Record<string, number> = {}
+  const section = (name: string) => page.getByRole('link', { name, exact: true })
+  const rows = page.locator(`${ROW}:visible`).first()
+  const work: Start['work'] = {}
   for (const name of SECTIONS) {
-    work[name] = await workUntilPaint(page, () => page.getByRole('link', { name, exact: true }).click())
-    await page.locator(`${ROW}:visible`).first().waitFor()
+    work[name] = await workUntilPaint(section(name))
+    await rows.waitFor()
   }
-  await page.getByRole('link', { name: 'Network', exact: true }).click()
+  await section('Network').click()
   for (const name of TABS) {
-    work[name] = await workUntilPaint(page, () => page.getByRole('tab', { name }).click())
-    await page.locator(`${ROW}:visible`).first().waitFor()
+    work[name] = await workUntilPaint(page.getByRole('tab', { name }))
+    await rows.waitFor()
   }
-  const longest = (names: string[]) => Math.max(...names.map(name => work[name]!))
-  return { firstRows: firstRows!, section: longest(SECTIONS), tab: longest(TABS), firstCode: weigh(loaded) }
+  return { firstRows, firstCode: weigh(loaded), work }
+}
+
+/** In the page. A row that was there already counts as coming now. */
+async function timeFirstRow(row: string): Promise<number> {
+  while (!document.querySelector(row)) {
+    await new Promise(resolve =>
+      new MutationObserver((_, observer) => resolve(observer.disconnect())).observe(document, {
+        childList: true,
+        subtree: true,
+      }),
+    )
+  }
+  // It is on screen once the frame that has it is done.
+  await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+  return performance.now()
 }
 
 /** Scripts and styles, but for those of the database's worker. */
 function weigh(paths: readonly string[]): number {
-  const code = paths.filter(path => /\.(js|css)$/.test(path) && !path.includes('database-worker'))
+  const code = [...new Set(paths)].filter(path => /\.(js|css)$/.test(path) && !path.includes('database-worker'))
   const sizes = code.map(path => gzipSync(readFileSync(join(BUILT, 'renderer', path))).length)
   return sizes.reduce((sum, size) => sum + size, 0) / 1024
 }
 
-let taken: Promise<Figures> | null = null
+/** The very store that the application left, opened in a new browser by a page that does nothing else. */
+async function timeWarmStart(profile: string): Promise<number> {
+  const files = await serveEnginePage()
+  const times: number[] = []
+  try {
+    for (let round = 0; round < ROUNDS; round++) {
+      const browser = await startBrowser(
+        profile,
+        `--host-resolver-rules=MAP ${PAGE_HOST} 127.0.0.1:${new URL(files.url).port}`,
+      )
+      try {
+        const page = await browser.context.newPage()
+        await page.goto(`http://${PAGE_HOST}/`)
+        times.push(await page.evaluate(readOnePerson))
+      } finally {
+        await browser.close()
+      }
+    }
+  } finally {
+    files.stop()
+  }
+  return Math.min(...times)
+}
+
+declare const trial: { open(name: string): Promise<{ query(sql: string): Promise<unknown[]> }> }
+
+/** In the page. */
+async function readOnePerson(): Promise<number> {
+  const { databaseName } = JSON.parse(localStorage.getItem('zenqo.local-shell.admission.v1')!)
+  const startedAt = performance.now()
+  const database = await trial.open(databaseName)
+  const people = await database.query('SELECT * FROM contacts LIMIT 1')
+  if (people.length === 0) throw new Error('The store has no people')
+  return performance.now() - startedAt
+}
+
+let taken: ReturnType<typeof takeFigures> | null = null
 const figures = () => (taken ??= takeFigures())
 
 const measurements: Measurement[] = [
@@ -127,7 +182,7 @@ const measurements: Measurement[] = [
     name: 'start-to-first-live-rows',
     unit: 'of warm start',
     limit: 1.5,
-    measure: async () => (await figures()).firstRows / (await ownWarmStart()),
+    measure: async () => (await figures()).firstRows,
   },
   { name: 'work-to-open-a-section', unit: 'ms', limit: 50, measure: async () => (await figures()).section },
   { name: 'work-to-open-a-tab', unit: 'ms', limit: 16, measure: async () => (await figures()).tab },

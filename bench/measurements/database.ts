@@ -99,8 +99,6 @@ async function takeTimes(): Promise<Record<Way, Times>> {
 const never = (): Times => ({ firstStart: Infinity, warmStart: Infinity, write: Infinity })
 
 let taken: Promise<Record<Way, Times>> | null = null
-/** In milliseconds, with 100,000 people in it. */
-export const ownWarmStart = async (): Promise<number> => (await (taken ??= takeTimes())).open.warmStart
 
 const ratio = (name: string, limit: number, step: keyof Times): Measurement => ({
   name,
