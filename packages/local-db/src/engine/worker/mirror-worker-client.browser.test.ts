@@ -1,3 +1,4 @@
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
 import { expect, test, vi } from 'vitest'
 import { makeStore } from '../testing/saved-store.ts'
 import { LeaderChangedError } from './leader-changed-error.ts'
@@ -112,4 +113,32 @@ test('every window hears why the database cannot be opened', async () => {
   const refused = { code: 'LOCAL_DB_STORAGE_UPGRADE_REQUIRED', message: expect.stringContaining('has been preserved') }
   const openings = await Promise.allSettled([open(), open()])
   expect(openings).toMatchObject([{ reason: refused }, { reason: refused }])
+})
+
+test('a window that comes while another is in a transaction asks nothing in between its statements', async () => {
+  const { open } = createStore()
+  const [owner, other] = [await open(), await open()]
+  let joining!: Promise<unknown>
+  await owner.transaction(async tx => {
+    // Until it is taken back, whatever else gets into this transaction fails.
+    await expect(tx.exec('SAVEPOINT before; SELECT 1 / 0')).rejects.toThrow('division by zero')
+    joining = other.query('SELECT 1')
+    await Promise.race([joining, sleep(systemTime, 500)])
+    await tx.exec('ROLLBACK TO before')
+  })
+  await joining
+  await Promise.all([owner.close(), other.close()])
+})
+
+test('when all windows close at once, the owner serves the others to their end', async () => {
+  const { open } = createStore()
+  const [owner, other] = [await open(), await open()]
+  await other.query('SELECT 1')
+  const changed = vi.fn()
+  other.onLeaderChange(changed)
+  const closing = owner.close()
+  await other.query('SELECT 2')
+  await other.close()
+  await closing
+  expect([changed.mock.calls, owner.closed]).toEqual([[], true])
 })

@@ -4,6 +4,7 @@ import type { EngineOptions, Extensions, Namespaces } from '../engine.ts'
 import { createExclusiveSection } from '../exclusive-section.ts'
 import type { BackendMessage, ExchangeOptions } from '../statements/run-statements.ts'
 import { STORAGE_CAPABILITIES } from '../storage-capabilities.ts'
+import { letOthersLeave } from './let-others-leave.ts'
 import { connectToOwner, type OwnerConnection } from './owner-connection.ts'
 
 const UPDATE_REQUIRED = 'LOCAL_DB_WORKER_UPDATE_REQUIRED'
@@ -18,6 +19,7 @@ export interface WorkerClientOptions<E extends Extensions> extends EngineOptions
 /** A window's engine while the database runs in a worker that all windows share. */
 export class MirrorWorkerClient extends EngineBase {
   readonly #owner: OwnerConnection
+  readonly #letOthersLeave: () => Promise<void>
   readonly #leaderCallbacks = new Set<() => void>()
   readonly #ownStatements = createExclusiveSection()
   #holdsTransactionSection = false
@@ -36,6 +38,7 @@ export class MirrorWorkerClient extends EngineBase {
 
   constructor(worker: Worker, { time = systemTime, ...init }: Omit<WorkerClientOptions<Extensions>, 'extensions'>) {
     super()
+    this.#letOthersLeave = () => letOthersLeave(init.id, time)
     this.#owner = connectToOwner({
       worker,
       init,
@@ -63,6 +66,7 @@ export class MirrorWorkerClient extends EngineBase {
   }
 
   async close() {
+    if (this.isLeader && !this.closed) await this.#letOthersLeave().catch(() => {})
     this.#owner.close()
   }
 
@@ -92,7 +96,8 @@ export class MirrorWorkerClient extends EngineBase {
     if (Object.entries(STORAGE_CAPABILITIES).some(([name, version]) => offered[name] !== version)) {
       throw updateRequired('Local storage needs an update before this window can continue')
     }
-    await this._initArrayTypes()
+    // In turn with the other windows: whoever is in a transaction counts on having the backend alone.
+    await this._runExclusiveTransaction(() => this._initArrayTypes())
   }
 
   _runExclusiveTransaction<T>(work: () => Promise<T>): Promise<T> {
