@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openSecondWindow } from './second-window.ts'
 
 /** A first start makes a database, on a machine that may be busy with more. */
 const PATIENCE_MS = 90_000
@@ -16,6 +17,8 @@ beforeAll(async () => {
   server = standIn.origin
   return async () => void (await standIn.stop())
 })
+
+afterEach(() => tellServer('/stand-in/faults', []))
 
 async function open(options: Parameters<typeof openApplication>[0] = {}) {
   const application = await openApplication({ server, ...options })
@@ -33,6 +36,26 @@ const tellServer = (path: string, body: unknown) =>
 
 const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
+const firstRow = (page: Page) => page.locator('[data-interactive-row]').first()
+
+async function signOut(page: Page) {
+  await page.getByRole('button', { name: /^Account/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+}
+
+const whatIsLeft = (page: Page) =>
+  page.evaluate(async () => ({
+    storage: Object.keys(localStorage),
+    databases: await indexedDB.databases(),
+    session: await zenqoDesktop!.readAuthSession(),
+    credential: await zenqoDesktop!.getDeviceCredentialState(),
+  }))
+const NOTHING = {
+  storage: ['zenqo.local-shell.rejected-session.v1'],
+  databases: [],
+  session: null,
+  credential: { kind: 'absent' },
+}
 
 test('a sign-in in the browser ends in the dashboard, and so does the next start', LONG, async () => {
   const userDataDirectory = createFolder()
@@ -68,29 +91,42 @@ test('a refusal is told once, the phone is another way in, and signing out leave
   await page.reload()
   await google(page).waitFor()
 
+  // The first number is a slip, and the right one has to text first.
+  await page.getByRole('button', { name: 'Country' }).getByText('+44').waitFor()
   await page.getByLabel('iMessage number').pressSequentially('7400 123456')
   await page.keyboard.press('Enter')
-  await page.getByLabel('Code').waitFor()
-  const code = await (await fetch(`${server}/stand-in/codes/%2B447400123456`)).json()
+  await page.getByRole('button', { name: 'Change' }).click()
+  expect(await page.getByLabel('iMessage number').inputValue()).toBe('7400 123456')
+  await page.getByLabel('iMessage number').fill('7400 123450')
+  await page.keyboard.press('Enter')
+  await page.getByRole('img', { name: 'Code to scan with your iPhone' }).waitFor()
+  await page.getByRole('textbox', { name: 'Code' }).waitFor()
+  const code = await (await fetch(`${server}/stand-in/codes/%2B447400123450`)).json()
   await page.keyboard.type(String(code))
   await dashboard(page).waitFor()
 
   await tellServer('/stand-in/faults', [{ path: '/api/auth/sign-out', status: 503 }])
-  await page.getByRole('button', { name: /^Account/ }).click()
-  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await signOut(page)
   await page.getByText("You're signed out here. We couldn't confirm it on the server.").waitFor()
-  const left = await page.evaluate(async () => ({
-    storage: Object.keys(localStorage),
-    databases: await indexedDB.databases(),
-    session: await zenqoDesktop!.readAuthSession(),
-    credential: await zenqoDesktop!.getDeviceCredentialState(),
-  }))
-  expect(left).toEqual({
-    storage: ['zenqo.local-shell.rejected-session.v1'],
-    databases: [],
-    session: null,
-    credential: { kind: 'absent' },
-  })
+  expect(await whatIsLeft(page)).toEqual(NOTHING)
+})
+
+test('signing out in one window ends the other, and the user can come back', LONG, async () => {
+  const { page } = await open()
+  await google(page).click()
+  await firstRow(page).waitFor()
+  const second = await openSecondWindow(page, '/dashboard/network')
+  second.setDefaultTimeout(PATIENCE_MS)
+  await firstRow(second).waitFor()
+
+  await page.bringToFront()
+  await signOut(page)
+  await Promise.all([google(page).waitFor(), google(second).waitFor()])
+  expect(page.url()).toMatch(/\/login$/)
+  expect(await whatIsLeft(page)).toEqual(NOTHING)
+
+  await google(page).click()
+  await Promise.all([firstRow(page).waitFor(), firstRow(second).waitFor()])
 })
 
 test('the link that ends a sign-in can start the application', LONG, async () => {

@@ -1,0 +1,34 @@
+import type { Page } from 'playwright-core'
+
+/** Another window of the application. The host has a bridge for its main window alone, which passes this one's calls on. */
+export async function openSecondWindow(main: Page, path: string): Promise<Page> {
+  await main.addInitScript(passCallsOn)
+  await main.evaluate(passCallsOn)
+  const second = await main.context().newPage()
+  await second.addInitScript(borrowBridge, await main.evaluate(() => Object.keys(zenqoDesktop!)))
+  await second.goto(new URL(path, main.url()).href)
+  return second
+}
+
+function passCallsOn() {
+  const channel = new BroadcastChannel('bridge')
+  channel.addEventListener('message', async ({ data: { id, name, values } }) => {
+    channel.postMessage({ id, answer: await Reflect.get(zenqoDesktop!, name)(...values) })
+  })
+}
+
+function borrowBridge(names: string[]) {
+  const channel = new BroadcastChannel('bridge')
+  const waiting = new Map<string, (answer: unknown) => void>()
+  channel.addEventListener('message', ({ data: { id, answer } }) => waiting.get(id)?.(answer))
+  const call = (name: string, values: unknown[]) =>
+    new Promise(resolve => {
+      const id = crypto.randomUUID()
+      waiting.set(id, resolve)
+      channel.postMessage({ id, name, values })
+    })
+  // What the host tells by itself goes to the main window.
+  const method = (name: string) =>
+    name.startsWith('on') ? () => () => {} : (...values: unknown[]) => call(name, values)
+  Reflect.set(globalThis, 'zenqoDesktop', Object.fromEntries(names.map(name => [name, method(name)])))
+}
