@@ -18,18 +18,26 @@ export interface StoredFiles {
   storedPaths: StoredPaths
 }
 
+/**
+ * The backend stands still for every read that it needs, and a start needs most small files: those of the catalog. So
+ * they are read beforehand, all at once, while its program is made ready.
+ */
+const SMALL_BYTES = 256 * 1024
+
 /** Makes files of a store's entries. In a worker, large files are read when they are needed. */
 export async function assembleFiles(entries: [key: string, entry: SavedEntry][]): Promise<StoredFiles> {
   const files = new Map<string, SavedFile>()
   const storedPaths = new Map<string, Set<number>>()
   const pieces: { path: string; index: number; contents: Uint8Array<ArrayBuffer> }[] = []
-  for (const [key, { mode, timestamp, contents }] of entries) {
+  const read = await Promise.all(entries.map(([, { contents }]) => contents && readable(contents)))
+  for (const [at, [key, { mode, timestamp }]] of entries.entries()) {
+    const contents = read[at]
     const { path, piece } = readKey(key)
     if (piece !== null) {
       pieces.push({ path, index: piece, contents: contents as Uint8Array<ArrayBuffer> })
       continue
     }
-    const file = contents && storedFile(await readable(contents))
+    const file = contents && storedFile(contents)
     files.set(path, { path, mode, modifiedAt: timestamp.getTime(), ...(file && { file }) })
     storedPaths.set(path, new Set())
   }
@@ -41,4 +49,6 @@ export async function assembleFiles(entries: [key: string, entry: SavedEntry][])
 }
 
 const readable = async (contents: Uint8Array<ArrayBuffer> | Blob) =>
-  contents instanceof Blob && !canReadWhenNeeded ? new Uint8Array(await contents.arrayBuffer()) : contents
+  contents instanceof Blob && (contents.size <= SMALL_BYTES || !canReadWhenNeeded)
+    ? new Uint8Array(await contents.arrayBuffer())
+    : contents

@@ -34,6 +34,8 @@ export interface Save {
 
 /** Written with every checkpoint. */
 const CONTROL_FILE = '/global/pg_control'
+/** The backend writes it at every start, after removing the one that it finds. */
+const CATALOG_CACHE = 'pg_internal.init'
 const isTableFile = (path: string) => path.startsWith('/base/') || path.startsWith('/global/')
 
 /**
@@ -48,7 +50,7 @@ export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save 
   const nodes = [...files.changed].filter(node => isDue(pathOf(node)))
   for (const path of removed) files.removed.delete(path)
   for (const node of nodes) files.changed.delete(node)
-  const changed = nodes.map(node => ({ node, ...takeChanges(node.file) }))
+  const changed = nodes.filter(node => node.name !== CATALOG_CACHE).map(node => ({ node, ...takeChanges(node.file) }))
 
   const stored: StoredPaths = new Map(storedBefore)
   const removals: Save['removals'] = []
