@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { EmbeddedEngine } from '../engine/embedded-engine.ts'
+import type { SqlRunner } from '../engine/sql-runner.ts'
 import { openTestEngine } from '../engine/testing/open-test-engine.ts'
 import { generateReplicatedSchema } from '../schema/mirror-schema.ts'
 import { schemaHash } from '../schema/schema-hash.ts'
@@ -58,7 +59,10 @@ test('a new store gets every table and its owner; the next start changes only th
   expect(await readVersionRecord()).toEqual({ ...first, applied_at: expect.any(Number) })
 })
 
-test('an index that is missing comes back', async () => {
+test('an index that is missing comes back, and one that a newer client declares is made', async () => {
+  const release = currentRelease()
+  const older = { ...release, schema: { ...release.schema, indexManifest: {} } }
+  await applyLocalSchema(engine, { ownerUserId, release: older })
   await applyLocalSchema(engine, { ownerUserId })
   const countIndexes = async () => (await engine.query('SELECT count(*) FROM pg_indexes')).rows
   const before = await countIndexes()
@@ -127,6 +131,33 @@ test.each([
   expect(refusal).toMatchObject({ code, ...(unsentCount && { reset: { unsentCount } }) })
   const stranger = await applyLocalSchema(engine, { ownerUserId: 'stranger' }).catch((error: unknown) => error)
   expect(stranger).toMatchObject({ name: 'LocalSchemaError', reset: undefined })
+})
+
+test('whatever changes a table that was checked has it checked again', async () => {
+  await applyLocalSchema(engine, { ownerUserId })
+  for (const change of [
+    'CREATE TABLE extra (id int)',
+    'DROP TABLE tasks',
+    'ALTER TABLE tasks RENAME TO chores',
+    'ALTER TABLE tasks RENAME title TO name',
+    'ALTER TABLE tasks ALTER description TYPE varchar(9)',
+    'ALTER TABLE tasks ALTER title DROP NOT NULL',
+    'ALTER TABLE tasks ALTER completed SET DEFAULT true',
+    'ALTER TABLE tasks ADD FOREIGN KEY (user_id) REFERENCES contacts',
+    'CREATE UNIQUE INDEX ON tasks (title)',
+    'ALTER TABLE _outbox DROP CONSTRAINT _outbox_status_check',
+    "ALTER TYPE folder_kind RENAME VALUE 'sent' TO 'gone'",
+    'ALTER TYPE folder_kind RENAME TO place',
+  ]) {
+    // The refusal takes the change back.
+    const changed = {
+      transaction: <T>(work: (transaction: SqlRunner) => Promise<T>) =>
+        engine.transaction(transaction => transaction.exec(change).then(() => work(transaction))),
+    }
+    await expect(applyLocalSchema(changed, { ownerUserId }), change).rejects.toMatchObject({
+      code: 'LOCAL_SCHEMA_INCOMPATIBLE',
+    })
+  }
 })
 
 test('a store from before mirrors had versions keeps its people, mails, groups and unsent changes', async () => {

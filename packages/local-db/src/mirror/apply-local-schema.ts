@@ -3,6 +3,7 @@ import { FEED_READ_INDEX_VERSION, rebuildFeedReadIndex } from '../feed/feed-read
 import type { MirrorSchema } from '../schema/mirror-schema.ts'
 import { schemaHash } from '../schema/schema-hash.ts'
 import { type CatalogDigests, digestCatalog } from './catalog/catalog-digests.ts'
+import { isCatalogSealed, sealCatalog } from './catalog/catalog-seal.ts'
 import { type Catalog, readCatalog } from './catalog/read-catalog.ts'
 import { LOCAL_SCHEMA_MIGRATIONS, LOCAL_SCHEMA_VERSION } from './internal-tables/durable-migrations.ts'
 import { SCHEMA_VERSION_TABLE_DDL } from './internal-tables/version-record.ts'
@@ -28,7 +29,6 @@ interface VersionRecord {
   mirror_version: number
   /** Null until the store has a mirror that a version of this client made. */
   mirror_hash: string | null
-  mirror_manifest: unknown
   owner_user_id: string | null
 }
 
@@ -56,18 +56,20 @@ async function applyInTransaction(
   ownerUserId: string,
   release: MirrorRelease,
 ): Promise<AppliedSchema> {
-  const record = await openVersionRecord(transaction)
+  const isSealed = await isCatalogSealed(transaction, release)
+  const record = (isSealed && (await readVersionRecord(transaction))) || (await createVersionRecord(transaction))
   await refuseNewerStore(transaction, record, release, ownerUserId)
   await claimMirrorOwnership(transaction, record.owner_user_id, ownerUserId)
-  for (const { sql } of LOCAL_SCHEMA_MIGRATIONS.slice(record.version)) await transaction.exec(sql)
 
-  const mirrorMigrated = await updateMirror(transaction, record, release)
-  if (mirrorMigrated || !(await isFeedIndexCurrent(transaction))) await rebuildFeedReadIndex(transaction)
-
-  await transaction.query(`UPDATE _schema_version SET applied_at = ${NOW_MS}`)
-  if (record.version !== LOCAL_SCHEMA_VERSION || record.mirror_version !== release.version) {
-    await recordSchema(transaction, release)
+  let mirrorMigrated = false
+  if (!isSealed || !isCurrent(record, release)) {
+    for (const { sql } of LOCAL_SCHEMA_MIGRATIONS.slice(record.version)) await transaction.exec(sql)
+    mirrorMigrated = await updateMirror(transaction, record, release)
+    if (!isCurrent(record, release)) await recordSchema(transaction, release)
+    await sealCatalog(transaction, release)
   }
+  if (mirrorMigrated || !(await isFeedIndexCurrent(transaction))) await rebuildFeedReadIndex(transaction)
+  await noteTime(transaction)
   return {
     replicatedTables: release.schema.tableNames.length,
     fromVersion: record.version,
@@ -77,6 +79,11 @@ async function applyInTransaction(
     mirrorMigrated,
   }
 }
+
+const isCurrent = (record: VersionRecord, { version, schema }: MirrorRelease) =>
+  record.version === LOCAL_SCHEMA_VERSION &&
+  record.mirror_version === version &&
+  record.mirror_hash === schemaHash(schema)
 
 async function recordSchema(transaction: SqlRunner, { version, schema }: MirrorRelease) {
   await transaction.query(
@@ -94,13 +101,25 @@ async function recordSchema(transaction: SqlRunner, { version, schema }: MirrorR
 
 const NOW_MS = '(extract(epoch FROM clock_timestamp()) * 1000)::bigint'
 
-async function openVersionRecord(transaction: SqlRunner): Promise<VersionRecord> {
+/**
+ * The last statement of the transaction, and without triggers: no live query needs to hear of it, and the first rows
+ * needn't wait until the backend has loaded the triggers' language.
+ */
+const noteTime = (transaction: SqlRunner) =>
+  transaction.exec(`SET LOCAL session_replication_role = replica; UPDATE _schema_version SET applied_at = ${NOW_MS}`)
+
+/** One that is there stays as it is. */
+async function createVersionRecord(transaction: SqlRunner): Promise<VersionRecord> {
   await transaction.exec(`${SCHEMA_VERSION_TABLE_DDL}
     INSERT INTO _schema_version (id, version, applied_at) VALUES (1, 0, ${NOW_MS}) ON CONFLICT DO NOTHING;`)
+  return (await readVersionRecord(transaction))!
+}
+
+async function readVersionRecord(transaction: SqlRunner): Promise<VersionRecord | undefined> {
   const { rows } = await transaction.query<VersionRecord>(
-    'SELECT version, mirror_version, mirror_hash, mirror_manifest, owner_user_id FROM _schema_version',
+    'SELECT version, mirror_version, mirror_hash, owner_user_id FROM _schema_version',
   )
-  return rows[0]!
+  return rows[0]
 }
 
 async function refuseNewerStore(
@@ -137,7 +156,13 @@ async function countUnsent(transaction: SqlRunner): Promise<number | null> {
   }
 }
 
-const Manifest = z.record(z.string(), z.string())
+/** The statements that made the store's tables, by table name. */
+async function readManifest(transaction: SqlRunner): Promise<Record<string, string>> {
+  const { rows } = await transaction.query<{ mirror_manifest: unknown }>('SELECT mirror_manifest FROM _schema_version')
+  const manifest = z.record(z.string(), z.string()).safeParse(rows[0]!.mirror_manifest)
+  if (!manifest.success) throw new Error('local schema manifest is malformed; refusing a destructive mirror rebuild')
+  return manifest.data
+}
 
 /** Answers whether tables were made or made anew. */
 async function updateMirror(transaction: SqlRunner, record: VersionRecord, release: MirrorRelease): Promise<boolean> {
@@ -152,10 +177,8 @@ async function updateMirror(transaction: SqlRunner, record: VersionRecord, relea
   }
   const isOutdated = found.mirror !== release.digests[version]
   if (isOutdated) {
-    const manifest = Manifest.safeParse(record.mirror_manifest)
-    if (!manifest.success) throw new Error('local schema manifest is malformed; refusing a destructive mirror rebuild')
     const retired = retirements.filter(retirement => retirement.version > record.mirror_version)
-    await migrateMirror(transaction, before, manifest.data, schema, retired)
+    await migrateMirror(transaction, before, await readManifest(transaction), schema, retired)
   }
   const catalog = isOutdated ? await readCatalog(transaction) : before
   assertTarget(isOutdated ? await digestCatalog(catalog) : found, release)
@@ -189,8 +212,8 @@ function refuse(message: string): never {
 }
 
 async function isFeedIndexCurrent(transaction: SqlRunner): Promise<boolean> {
-  const { rows } = await transaction.query('SELECT FROM _feed_read_index WHERE projection_version <> $1 LIMIT 1', [
-    FEED_READ_INDEX_VERSION,
-  ])
+  const { rows } = await transaction.query(
+    `SELECT FROM _feed_read_index WHERE projection_version <> ${FEED_READ_INDEX_VERSION} LIMIT 1`,
+  )
   return rows.length === 0
 }

@@ -26,7 +26,7 @@ function createLiveNamespace(engine: Engine): LiveNamespace {
   const state: LiveState = { engine, seen: new Set(), prepared: false }
   return {
     async prepare() {
-      const keys = await engine._zenqoLiveSubscriptionTransaction(tx => prepare(tx, state.seen))
+      const keys = await engine._zenqoLiveSubscriptionTransaction(prepare)
       for (const key of keys) state.seen.add(key)
       state.prepared = true
     },

@@ -2,14 +2,14 @@ import type { SqlRunner } from '../sql-runner.ts'
 import { createLogger, type StructuredLogger } from '../logging/logger.ts'
 
 /**
- * By the rules of the database's own autovacuum, which does not run here. It reads no view of statistics: their first
- * use costs more than all the rest.
+ * By the rules of the database's own autovacuum, which does not run here. Every start asks this, so it reads no
+ * view of statistics and opens no table: the first use of either costs more than all the rest.
  */
 const STALE_TABLES_SQL = `
   SELECT format('%I.%I', 'public', relname) AS name FROM pg_class
   WHERE relnamespace = 'public'::regnamespace AND relkind IN ('r', 'm') AND ($1::text[] IS NULL OR relname = ANY ($1))
     AND (
-      (reltuples < 0 AND pg_relation_size(oid) > 0)
+      (reltuples < 0 AND (pg_stat_file(pg_relation_filepath(oid), true)).size > 0)
       OR (reltuples = 0 AND pg_stat_get_live_tuples(oid) > 0)
       OR (greatest(reltuples, pg_stat_get_live_tuples(oid)) > 0
         AND NOT EXISTS (SELECT FROM pg_statistic WHERE starelid = pg_class.oid))
@@ -29,8 +29,7 @@ export async function refreshPlannerStatistics(
 ) {
   if (tables?.length === 0) return
   try {
-    await engine.query('SELECT pg_stat_force_next_flush()')
-    await engine.query('SELECT pg_stat_clear_snapshot()')
+    await engine.query('SELECT pg_stat_force_next_flush(), pg_stat_clear_snapshot()')
     const { rows } = await engine.query<{ name: string }>(STALE_TABLES_SQL, [tables ?? null])
     if (rows.length > 0) await engine.query(`ANALYZE ${rows.map(row => row.name).join(', ')}`)
   } catch (error) {

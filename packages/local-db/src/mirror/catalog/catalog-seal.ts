@@ -1,0 +1,42 @@
+import type { SqlRunner } from '../../engine/sql-runner.ts'
+import { quoteLiteral } from '../../schema/column-sql.ts'
+import { fnv1a32 } from '../../schema/schema-hash.ts'
+import { INTERNAL_CATALOG_DIGEST, type MirrorRelease } from '../mirror-release.ts'
+
+// A backend that has just started is slow to print its whole catalog, and every start would wait for that. But it gives
+// a row of the catalog a new `xmin` whenever it changes the row. So a check that went well leaves a seal over those, as
+// the remark on the version record's table, and needn't be made again until the catalog or the client is another.
+
+const FINGERPRINT_SQL = `md5(concat(
+  ARRAY(SELECT xmin FROM pg_class WHERE relnamespace = 'public'::regnamespace),
+  ARRAY(
+    SELECT xmin FROM pg_attribute WHERE attnum > 0 AND attrelid = ANY (ARRAY(
+      SELECT oid FROM pg_class WHERE relnamespace = 'public'::regnamespace AND relkind <> 'i'
+    ))
+  ),
+  ARRAY(SELECT xmin FROM pg_constraint WHERE connamespace = 'public'::regnamespace),
+  ARRAY(SELECT xmin FROM pg_enum),
+  ARRAY(SELECT format_type(enumtypid, NULL) FROM pg_enum)
+))`
+
+/** Whether the store's tables were found to be those of `release`, and nothing has changed them since. */
+export async function isCatalogSealed(transaction: SqlRunner, release: MirrorRelease): Promise<boolean> {
+  const { found, due } = await readSeals(transaction, release)
+  return found === due
+}
+
+/** Only after the whole catalog was checked, in the same transaction. */
+export async function sealCatalog(transaction: SqlRunner, release: MirrorRelease): Promise<void> {
+  const { due } = await readSeals(transaction, release)
+  await transaction.exec(`COMMENT ON TABLE _schema_version IS ${quoteLiteral(due)}`)
+}
+
+async function readSeals(transaction: SqlRunner, { schema, digests, version }: MirrorRelease) {
+  const { rows } = await transaction.query<{ fingerprint: string; found: string | null }>(
+    `SELECT ${FINGERPRINT_SQL} AS fingerprint,
+       (SELECT description FROM pg_description WHERE objoid = to_regclass('_schema_version') AND objsubid = 0) AS found`,
+  )
+  const { fingerprint, found } = rows[0]!
+  const indexes = fnv1a32(Object.keys(schema.indexManifest).join())
+  return { found, due: [fingerprint, digests[version], INTERNAL_CATALOG_DIGEST, indexes].join(' ') }
+}
