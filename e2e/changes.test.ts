@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
+import { serveChangesPage, startBrowser } from '../tools/engine-page.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
 
@@ -12,10 +13,12 @@ async function startServer() {
   onTestFinished(async () => void (await stop()))
   const tell = (method: string, path: string, body: unknown) =>
     fetch(origin + path, { method, headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) })
-  const read = async (sql: string): Promise<unknown> => (await tell('POST', '/stand-in/write', { sql })).json()
+  const read = async (sql: string): Promise<Record<string, string>[]> =>
+    (await tell('POST', '/stand-in/write', { sql })).json()
   return {
     origin,
     read,
+    signIn: async () => (await tell('POST', '/auth/v1/token', { refresh_token: 'refresh-test' })).json(),
     until: (sql: string) => expect.poll(() => read(sql), { timeout: PATIENCE_MS }),
     /** From now on it answers no request whose path begins so, and all others. */
     refuse: (...paths: string[]) =>
@@ -85,4 +88,66 @@ test('a change outlives a killed application, and reaches the server exactly onc
     .toEqual([{ entity_id: first }, { entity_id: second }])
   expect(second).not.toBe(first)
   expect(await server.read(JOURNAL_SQL)).toEqual([SNOOZED, SNOOZED])
+})
+
+declare const window: {
+  showActions(): Promise<void>
+  actions?: Record<string, (...args: unknown[]) => Promise<{ ok: boolean }>>
+  read(sql: string): Promise<unknown>
+}
+
+/** A page that has the screens' hooks and no screen, with the server behind it. */
+async function openHooks(server: Awaited<ReturnType<typeof startServer>>) {
+  const [files, browser] = await Promise.all([serveChangesPage(), startBrowser(createFolder())])
+  onTestFinished(() => browser.close().then(files.stop))
+  const authorization = `Bearer ${(await server.signIn()).access_token}`
+  const page = await browser.context.newPage()
+  await page.route('**/api/**', async route => {
+    const url = route.request().url().replace(files.url, `${server.origin}/`)
+    const headers = { ...route.request().headers(), authorization }
+    // Streams still wait for changes when the test is over.
+    await route
+      .fetch({ url, headers, timeout: 0 })
+      .then(response => route.fulfill({ response }))
+      .catch(() => {})
+  })
+  await page.goto(files.url)
+  await page.evaluate(() => window.showActions())
+  await page.waitForFunction(() => window.actions)
+  return page
+}
+
+test('what a program does with the hooks of the screens shows on the server, and the same here', LONG, async () => {
+  const server = await startServer()
+  const page = await openHooks(server)
+  const mails = await server.read("SELECT id, connection_id FROM mailbox_messages WHERE folder = 'inbox' LIMIT 2")
+  const [archived, snoozed] = mails.map(({ id }) => id)
+  const [person] = await server.read('SELECT id FROM contacts LIMIT 1')
+  const id = crypto.randomUUID()
+  const draft = { id, connectionId: mails[0]!['connection_id'], to: [{ email: 'ann@example.com' }] }
+  for (const change of [
+    ['archive', archived],
+    ['snooze', snoozed, '2040-01-01T09:00:00Z'],
+    ['createNote', { id, subjectId: person!['id'], content: 'Likes tea' }],
+    ['createTask', { id, title: 'Call Ann' }],
+    ['completeTask', id],
+    ['saveDraft', { ...draft, subject: 'Te' }],
+    ['saveDraft', { ...draft, subject: 'Tea?' }],
+  ]) {
+    const result = await page.evaluate(([name, ...args]) => window.actions![String(name)]!(...args), change)
+    expect(result).toMatchObject({ ok: true })
+  }
+
+  const sql = `SELECT
+    (SELECT folder FROM mailbox_messages WHERE id = '${archived}') AS archived,
+    (SELECT folder FROM mailbox_messages JOIN snoozed_items ON entity_id = mailbox_messages.id
+     WHERE entity_id = '${snoozed}' AND snooze_until = '2040-01-01T09:00:00Z') AS snoozed,
+    (SELECT content FROM contact_notes WHERE id = '${id}') AS note,
+    (SELECT status FROM tasks WHERE id = '${id}') AS task,
+    (SELECT subject FROM mailbox_messages WHERE id = '${id}' AND is_draft) AS draft`
+  const expected = [{ archived: 'archive', snoozed: 'snoozed', note: 'Likes tea', task: 'completed', draft: 'Tea?' }]
+  const readHere = (sql: string) => page.evaluate(sql => window.read(sql), sql)
+  await expect.poll(() => readHere('SELECT op, last_error FROM _outbox'), { timeout: PATIENCE_MS }).toEqual([])
+  expect(await server.read(sql)).toEqual(expected)
+  expect(await readHere(sql)).toEqual(expected)
 })

@@ -24,7 +24,7 @@ export const serveEnginePage = () => servePage(ENGINE_PAGE)
 /** Serves the page that has the search alone, over a database that it fills. */
 export const serveSearchPage = () => servePage(SEARCH_PAGE, [react(), tailwindcss()])
 
-/** Serves the page that has a list alone, whose rows can be changed. */
+/** Serves the page that has the hooks by which screens make changes, and lists that show them. */
 export const serveChangesPage = () => servePage(CHANGES_PAGE, [react()])
 
 /** Builds a page as the application's own is built, and serves it. */

@@ -5,16 +5,22 @@ import { serveChangesPage, startBrowser } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
 
 const PEOPLE = 100_000
-const CHANGES = 40
+const CHANGES = 30
+/** Between two steps, for the last one to be sent and settled: none is to pay for another. */
+const PAUSE_MS = 250
 
+type Change = (text: string) => Promise<{ ok: boolean }>
 declare const window: {
-  show(amounts: { people: number }): Promise<void>
-  change?: { create(task: { title: string }): Promise<{ ok: boolean }>; write(): Promise<void> }
+  showLists(amounts: { people: number }): Promise<void>
+  change?: { task: Change; person: Change; write(): Promise<void> }
 }
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)]!
 
-/** How much longer it takes until a change is saved and in its screen's list than until a small write is saved. */
+/**
+ * How much longer it takes until a change is saved and in its screen's list than until a small write is saved. Of a new
+ * task and a new person among all the others, the slower one counts.
+ */
 async function measure(): Promise<number> {
   const page = await serveChangesPage()
   const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
@@ -22,10 +28,11 @@ async function measure(): Promise<number> {
   try {
     const tab = await browser.context.newPage()
     await tab.goto(page.url)
-    await tab.evaluate(amounts => window.show(amounts), { people: PEOPLE })
-    await tab.waitForFunction(() => window.change)
-    const times = await tab.evaluate(takeTimes, CHANGES)
-    return median(times.changes) - median(times.writes)
+    await tab.evaluate(amounts => window.showLists(amounts), { people: PEOPLE })
+    await tab.getByTitle(`${PEOPLE} rows`).waitFor()
+    const { task, person, write } = await tab.evaluate(takeTimes, { count: CHANGES, pauseMs: PAUSE_MS })
+    console.log(median(task), median(person), median(write)) //DBG
+    return Math.max(median(task), median(person)) - median(write)
   } finally {
     await browser.close()
     page.stop()
@@ -33,28 +40,30 @@ async function measure(): Promise<number> {
   }
 }
 
-/** In the page. They take turns, so that what else the machine does meets both. */
-async function takeTimes(count: number) {
-  const { create, write } = window.change!
-  const times = { changes: [] as number[], writes: [] as number[] }
+/** In the page. They take turns, so that what else the machine does meets all. */
+async function takeTimes({ count, pauseMs }: { count: number; pauseMs: number }) {
+  const change = window.change!
+  const times = { task: [] as number[], person: [] as number[], write: [] as number[] }
   for (let number = 0; number < count; number++) {
-    const title = `Task ${number}.`
-    const startedAt = performance.now()
-    const shown = new Promise<void>(resolve => {
-      const watcher = new MutationObserver(() => {
-        if (!document.body.textContent.includes(title)) return
-        watcher.disconnect()
-        resolve()
-      })
-      watcher.observe(document.body, { childList: true, subtree: true })
-    })
-    const [saved] = await Promise.all([create({ title }), shown])
-    if (!saved.ok) throw new Error('The change was refused')
-    times.changes.push(performance.now() - startedAt)
-
-    const writtenAt = performance.now()
-    await write()
-    times.writes.push(performance.now() - writtenAt)
+    for (const kind of ['task', 'person', 'write'] as const) {
+      await new Promise(resolve => setTimeout(resolve, pauseMs))
+      const text = `New ${kind} ${number}.`
+      const startedAt = performance.now()
+      if (kind === 'write') await change.write()
+      else {
+        const shown = new Promise<void>(resolve => {
+          const watcher = new MutationObserver(() => {
+            if (!document.body.textContent.includes(text)) return
+            watcher.disconnect()
+            resolve()
+          })
+          watcher.observe(document.body, { childList: true, subtree: true })
+        })
+        if (!(await change[kind](text)).ok) throw new Error('The change was refused')
+        await shown
+      }
+      times[kind].push(performance.now() - startedAt)
+    }
   }
   return times
 }

@@ -1,5 +1,6 @@
 import { applyLocalSchema } from '../../../mirror/apply-local-schema.ts'
 import { tableContracts } from '../../../schema/table-contracts.ts'
+import type { Admission } from '../../admission/admission.ts'
 import { createLogger } from '../../logging/logger.ts'
 import { openEngine } from '../../opening/open-engine.ts'
 import { openHandle } from '../../opening/open-handle.ts'
@@ -9,23 +10,26 @@ import { sampleAdmission } from '../sample-admission.ts'
 const RENEW_EVERY_MS = 10_000
 const WRITES = 9
 
-const asTheApplicationDoes = (dbName: string) => ({
+type Account = Pick<Admission, 'userId' | 'workspaceId' | 'sessionId'>
+
+const asTheApplicationDoes = (dbName: string, account: Account = sampleAdmission()) => ({
   dbName,
   logger: createLogger(),
-  ownerUserId: sampleAdmission().userId,
+  ownerUserId: account.userId,
   createWorker: () => new Worker(new URL('../../worker/database-worker.ts', import.meta.url), { type: 'module' }),
-  admission: lease(),
-  refreshAdmission: async () => lease(),
+  admission: lease(account),
+  refreshAdmission: async () => lease(account),
   applyLocalSchema,
   tables: tableContracts,
 })
 
-const lease = (verifiedAt = Date.now()) => sampleAdmission({ verifiedAt, expiresAt: verifiedAt + 30_000 })
+const lease = (account: Account, verifiedAt = Date.now()) =>
+  sampleAdmission({ ...account, verifiedAt, expiresAt: verifiedAt + 30_000 })
 
 /** Opens the mirror as a window of the application does. Its workspace stays admitted as long as the window is there. */
-export async function openWindow(dbName: string) {
-  const db = await openLocalDb(asTheApplicationDoes(dbName))
-  setInterval(() => db.admission?.renew(lease()), RENEW_EVERY_MS)
+export async function openWindow(dbName: string, account: Account = sampleAdmission()) {
+  const db = await openLocalDb(asTheApplicationDoes(dbName, account))
+  setInterval(() => db.admission?.renew(lease(account)), RENEW_EVERY_MS)
   return db
 }
 
