@@ -6,13 +6,12 @@ import type { Measurement } from '../measurement.ts'
 
 const PEOPLE = 100_000
 const CHANGES = 30
-/** Between two steps, for the last one to be sent and settled: none is to pay for another. */
-const PAUSE_MS = 250
+const PAUSE_MS = 50
 
 type Change = (text: string) => Promise<{ ok: boolean }>
 declare const window: {
   showLists(amounts: { people: number }): Promise<void>
-  change?: { task: Change; person: Change; write(): Promise<void> }
+  change?: { task: Change; person: Change; write(): Promise<void>; isSettled(): Promise<boolean> }
 }
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)]!
@@ -43,10 +42,14 @@ async function measure(): Promise<number> {
 /** In the page. They take turns, so that what else the machine does meets all. */
 async function takeTimes({ count, pauseMs }: { count: number; pauseMs: number }) {
   const change = window.change!
+  const pause = () => new Promise(resolve => setTimeout(resolve, pauseMs))
   const times = { task: [] as number[], person: [] as number[], write: [] as number[] }
   for (let number = 0; number < count; number++) {
     for (const kind of ['task', 'person', 'write'] as const) {
-      await new Promise(resolve => setTimeout(resolve, pauseMs))
+      // None is to pay for what is left of the one before.
+      do await pause()
+      while (!(await change.isSettled()))
+      await pause()
       const text = `New ${kind} ${number}.`
       const startedAt = performance.now()
       if (kind === 'write') await change.write()

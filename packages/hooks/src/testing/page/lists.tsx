@@ -45,6 +45,7 @@ function Lists({ db }: { db: AdmittedDb }) {
     person: (fullName: string) => createContact({ fullName }),
     /** The engine's own small durable write, which no list has to follow. */
     write: () => db.exec('UPDATE _schema_version SET applied_at = applied_at + 1'),
+    isSettled: async () => (await db.query('SELECT FROM _outbox')).rowCount === 0,
   }
   Object.assign(window, { change })
   return (
