@@ -36,6 +36,7 @@ export abstract class EngineBase implements Engine, Backend {
   abstract readonly waitReady: Promise<void>
   readonly parsers: Backend['parsers'] = { ...types.parsers }
   readonly serializers: Backend['serializers'] = { ...types.serializers }
+  readonly parameterTypes: Backend['parameterTypes'] = new Map()
   protected readonly listeners = createNotificationListeners()
   #persistenceFailure: PersistenceFailure | null = null
   readonly #failureCallbacks = new Set<(failure: PersistenceFailure) => void>()

@@ -3,6 +3,8 @@ import type { QueryOptions, ResultSet, Row } from '../engine.ts'
 
 const { serialize } = protocol
 
+const MOST_REMEMBERED = 500
+
 export type BackendMessage = messages.BackendMessage
 
 export interface ExchangeOptions {
@@ -17,6 +19,8 @@ export interface ExchangeOptions {
 export interface Backend {
   parsers: Record<number | string, (text: string, typeId?: number) => unknown>
   serializers: Record<number | string, (value: unknown) => string>
+  /** Of statements that have run, by their text. To ask for them takes one more way to the database and back. */
+  parameterTypes: Map<string, number[]>
   execProtocolStream(message: Uint8Array, options: ExchangeOptions): Promise<BackendMessage[]>
   _handleBlob(blob?: Blob): Promise<void>
   _getWrittenBlob(): Promise<Blob | undefined>
@@ -42,14 +46,24 @@ export async function runStatement<R = Row>(
       serialize.sync(),
     ]
     try {
-      const areTypesKnown = values.every((_, i) => paramTypes[i])
-      if (areTypesKnown) return await exchange(backend, [prepare, ...run(convert(paramTypes))], options)
-      const texts = await describe(backend, prepare, options, convert)
+      const known = values.every((_, i) => paramTypes[i]) ? paramTypes : backend.parameterTypes.get(sql)
+      if (known) return await exchange(backend, [prepare, ...run(convert(known))], options)
+      const texts = await describe(backend, prepare, options, typeIds => {
+        if (paramTypes.length === 0) remember(backend, sql, typeIds)
+        return convert(typeIds)
+      })
       return await exchange(backend, run(texts), options)
     } catch (error) {
+      // Another window may have changed its tables.
+      backend.parameterTypes.delete(sql)
       throw withStatement(error, sql, params, options)
     }
   }).then(results => results[0] as ResultSet<R>)
+}
+
+function remember({ parameterTypes }: Backend, sql: string, typeIds: number[]) {
+  if (parameterTypes.size >= MOST_REMEMBERED) parameterTypes.clear()
+  parameterTypes.set(sql, typeIds)
 }
 
 /** Runs a script of any number of statements. */
@@ -91,11 +105,15 @@ async function exchange(backend: Backend, parts: Uint8Array[], options: QueryOpt
     ...(options.rowMode && { rowMode: options.rowMode }),
     ...(options.parsers && { parsers: options.parsers }),
   })
+  if (replies.some(changesTables)) backend.parameterTypes.clear()
   const last = results.at(-1)
   const blob = results.some(({ command }) => command === 'COPY') ? await backend._getWrittenBlob() : undefined
   if (last && blob) last.blob = blob
   return results.map(result => ({ ...result, affectedRows: result.affectedRows ?? 0 }))
 }
+
+const changesTables = (reply: BackendMessage) =>
+  reply.name === 'commandComplete' && 'text' in reply && /^(CREATE|ALTER|DROP) (TABLE|TYPE)/.test(String(reply.text))
 
 function send(backend: Backend, parts: Uint8Array[], { onNotice }: QueryOptions) {
   return backend.execProtocolStream(joined(parts), {
