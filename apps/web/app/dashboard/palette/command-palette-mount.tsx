@@ -1,10 +1,8 @@
-import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { useAppStartup } from '../../start/startup-session.tsx'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell/signals.ts'
 import { resolveMentionPicker } from './mention-picker.ts'
 import type { Opening } from './palette-dialog.tsx'
-
-const PaletteDialog = lazy(async () => ({ default: (await import('./palette-dialog.tsx')).PaletteDialog }))
 
 const GLOBAL: OpenPaletteRequest = { mode: 'global' }
 
@@ -27,12 +25,18 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
   useOpenRequests(open)
   useHotkey(opening.isOpen ? close : () => open(GLOBAL))
 
-  if (useAppStartup()?.ready === false) return null
-  return (
-    <Suspense>
-      <PaletteDialog workspaceId={workspaceId} opening={opening} open={open} close={close} />
-    </Suspense>
-  )
+  const code = useDialogCode()
+  return code && <code.PaletteDialog workspaceId={workspaceId} opening={opening} open={open} close={close} />
+}
+
+/** Not a lazy view: React holds that back for a moment after it has loaded, and what is typed meanwhile would be lost. */
+function useDialogCode() {
+  const isStarting = useAppStartup()?.ready === false
+  const [code, setCode] = useState<typeof import('./palette-dialog.tsx') | null>(null)
+  useEffect(() => {
+    if (!isStarting) void import('./palette-dialog.tsx').then(setCode)
+  }, [isStarting])
+  return code
 }
 
 function useOpenRequests(open: (request: OpenPaletteRequest) => void) {
@@ -47,7 +51,7 @@ function useOpenRequests(open: (request: OpenPaletteRequest) => void) {
 function useHotkey(toggle: () => void) {
   useEffect(() => {
     const handle = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
+      if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'k') return
       if (event.target instanceof Element && event.target.closest('[data-zenqo-shortcut-scope="off"]')) return
       event.preventDefault()
       toggle()

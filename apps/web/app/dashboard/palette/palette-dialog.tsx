@@ -8,7 +8,7 @@ import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts
 import { dispatchIntent } from './intents/dispatch-intent.ts'
 import { OpenPalette } from './open-palette.tsx'
 import { registerWebCommandProviders } from './providers/catalog.ts'
-import { useFilledSearch } from './search/use-fresh-search.ts'
+import { useFilledSearch } from './search/use-filled-search.ts'
 import { usePaletteActions } from './use-palette-actions.ts'
 
 export const commandRegistry = createCommandRegistry<PaletteProvider>()
@@ -31,7 +31,7 @@ export interface PaletteDialogProps {
 export function PaletteDialog({ workspaceId, opening: { number, isOpen, request }, open, close }: PaletteDialogProps) {
   // Before the first question of a palette that is open already.
   useLayoutEffect(() => registerWebCommandProviders(commandRegistry), [])
-  const filled = useFilledSearch(workspaceId)
+  useFilledSearch(workspaceId)
   const router = useLocalRouter()
   const actions = usePaletteActions()
 
@@ -59,7 +59,6 @@ export function PaletteDialog({ workspaceId, opening: { number, isOpen, request 
           workspaceId={workspaceId}
           registry={commandRegistry}
           request={request}
-          filled={filled}
           onChoose={choose}
         />
       </DialogContent>

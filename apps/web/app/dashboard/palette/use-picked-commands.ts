@@ -1,10 +1,11 @@
 import type { CommandContext } from '@zenqo/command-kit/command.ts'
-import { type CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
+import type { CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
 import { pick } from '@zenqo/command-kit/pick-commands.ts'
 import type { CommandGroup } from '@zenqo/command-kit/rank-commands.ts'
 import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
+import type { Revision } from './search/use-fresh-search.ts'
 import { isInScope, type SearchScope } from './view/search-scopes.ts'
 
 /** The same record as long as nobody asks anything else. */
@@ -14,6 +15,7 @@ export interface Question {
   context: CommandContext<AdmittedDb>
 }
 export interface Answer {
+  /** Null as long as it answers none. */
   question: Question | null
   groups: readonly CommandGroup<CommandIntent>[]
 }
@@ -26,20 +28,21 @@ const ROOM_FOR_A_SCOPE = 100
 export function usePickedCommands(
   registry: CommandRegistry<PaletteProvider>,
   question: Question,
-  revision: object,
+  revision: Revision,
 ): Answer {
   const [answer, setAnswer] = useState(NOTHING_YET)
-  const asked = useMemo(() => ({ question, revision }), [question, revision])
   useEffect(() => {
-    const { question } = asked
     const { query, scope, context: ctx } = question
     const asking = new AbortController()
     const { signal } = asking
     const room = scope === 'all' ? {} : { maxTotalItems: ROOM_FOR_A_SCOPE }
     void pick({ registry, query, ctx, signal, ...room }).then(({ groups, aborted }) => {
-      if (!aborted) setAnswer({ question, groups: groups.filter(({ providerId }) => isInScope(providerId, scope)) })
+      if (aborted) return
+      const shown = groups.filter(({ providerId }) => isInScope(providerId, scope))
+      // It is too early to say that there is nothing.
+      setAnswer(shown.length === 0 && revision.isReading ? NOTHING_YET : { question, groups: shown })
     })
     return () => asking.abort()
-  }, [registry, asked])
+  }, [registry, question, revision])
   return answer
 }

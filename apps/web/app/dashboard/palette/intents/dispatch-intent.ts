@@ -1,6 +1,7 @@
 import type { CommandMode } from '@zenqo/command-kit/command.ts'
 import type { z } from 'zod'
 import type { SnoozeCreateSchema } from '@zenqo/contracts/operations/snoozes.ts'
+import { toStorableText } from '@zenqo/contracts/storable-text.ts'
 import { homeConversationHref } from '../../chat/conversation-address.ts'
 import { dispatchOpenAgentPanel } from '../../shell/agent-panel.ts'
 import type { SnoozeTarget } from '../../shell/snooze-target.ts'
@@ -79,8 +80,7 @@ async function snooze(
   { until, contextText }: Extract<CommandIntent, { kind: 'snooze-select' }>,
   { snoozeTarget: target, actions, notify }: IntentContext,
 ): Promise<void> {
-  if (!target) return
-  const context = contextText ? { contextText: contextText.slice(0, BOUNDS.contextText) } : {}
+  if (!target) return console.warn('[command-surface] snooze-select fired without an active target.')
   const isMail = target.entityType === 'email' && !target.existingSnoozeId
   let worked: boolean
   if (target.existingSnoozeId) worked = await actions.rescheduleSnooze(target.existingSnoozeId, until)
@@ -90,9 +90,9 @@ async function snooze(
       entityType: target.entityType,
       entityId: target.entityId,
       snoozeUntil: until,
-      ...context,
-      ...(target.sourceTitle && { sourceTitle: target.sourceTitle.slice(0, BOUNDS.sourceTitle) }),
-      ...(target.sourcePreview && { sourcePreview: target.sourcePreview.slice(0, BOUNDS.sourcePreview) }),
+      ...(contextText && { contextText: toStorableText(contextText, BOUNDS.contextText) }),
+      ...(target.sourceTitle && { sourceTitle: toStorableText(target.sourceTitle, BOUNDS.sourceTitle) }),
+      ...(target.sourcePreview && { sourcePreview: toStorableText(target.sourcePreview, BOUNDS.sourcePreview) }),
     })
   }
   if (!worked) notify.error(isMail ? COPY.mailSnoozeFailed : COPY.snoozeFailed)

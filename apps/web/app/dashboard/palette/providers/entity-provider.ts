@@ -1,26 +1,28 @@
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.ts'
-import { type SearchSession, searchSession } from '../search/search-session.ts'
+import { searchSession } from '../search/search-session.ts'
+import { isFound, type Searched } from '../search/searched.ts'
+import { readTogether } from './read-together.ts'
 
 interface EntityProviderOptions extends Pick<PaletteProvider, 'id' | 'label' | 'priority'> {
   modes?: PaletteProvider['modes']
   isActive?: NonNullable<PaletteProvider['isActive']>
-  index: keyof SearchSession
+  searched: Searched
   limit: number
-  /** SQL of the rows with the ids of $2 in the workspace $1. It leaves out what must not be found. */
-  sql: string
+  /** SQL of what `toItem` takes, beside `id`. */
+  columns: string
+  /** SQL that brings in other tables. Default: none. */
+  join?: string
   /** Null for a row that can't be shown. */
   toItem(row: Row, isMention: boolean): Omit<PaletteCommand, 'id' | 'providerId' | 'group' | 'score'> | null
 }
 
-/** When some matches are gone, there can be thousands: after a mail account was removed, say. */
-const MANY = 500
-
-/** Finds records of the mirror: the index says which, and their rows how they look now. */
+/** Finds records of the mirror: the index says which, and their rows how they look now, or that they are gone. */
 export const createEntityProvider = ({
-  index,
+  searched,
   limit,
-  sql,
+  columns,
+  join = '',
   toItem,
   modes = ['global'],
   ...provider
@@ -30,21 +32,20 @@ export const createEntityProvider = ({
   async query(text, { db, workspaceId, mode }, signal) {
     const query = text.trim().toLowerCase()
     if (!query || !db) return []
-    const searched = searchSession(db, workspaceId)[index]
-    for (let room = limit; ; room = MANY) {
-      const matches = searched.find(query, room)
-      if (matches.length === 0) return []
-      const { rows } = await db.query(sql, [workspaceId, matches.map(({ id }) => id)])
-      if (signal.aborted) return []
-      const byId = new Map(rows.map(row => [String(row['id']), row]))
-      const found = matches.filter(({ id }) => byId.has(id))
-      if (found.length < matches.length) searched.forget(matches.map(({ id }) => id).filter(id => !byId.has(id)))
-      if (found.length < Math.min(limit, matches.length)) continue
-      return found.slice(0, limit).flatMap(({ id, score }) => {
-        const item = toItem(byId.get(id)!, mode === 'mention')
-        const { id: providerId, label: group } = provider
-        return item ? [{ ...item, id: `${providerId}:${id}`, providerId, group, score }] : []
-      })
-    }
+    const matches = searchSession(db, workspaceId).find(searched, query, limit)
+    if (matches.length === 0) return []
+    const rows = await readTogether(db, workspaceId, {
+      sql: ids => `
+        SELECT searched.id, ${columns} FROM ${searched.table} AS searched ${join}
+        WHERE searched.id = ANY(${ids}::uuid[]) AND ${isFound(searched)}`,
+      value: matches.map(({ id }) => id),
+    })
+    if (signal.aborted) return []
+    return matches.flatMap(({ id, score }) => {
+      const row = rows.find(row => row['id'] === id)
+      const item = row && toItem(row, mode === 'mention')
+      const { id: providerId, label: group } = provider
+      return item ? [{ ...item, id: `${providerId}:${id}`, providerId, group, score }] : []
+    })
   },
 })

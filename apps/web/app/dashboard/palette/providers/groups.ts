@@ -1,6 +1,6 @@
 import { num, str } from '@zenqo/local-db/display/read-fields.ts'
 import type { PaletteProvider } from '../intents/command-intent.ts'
-import { hasWordFrom } from '../search/matching.ts'
+import { readTogether } from './read-together.ts'
 import { byScore } from './score-of-title.ts'
 
 const LIMIT = 6
@@ -15,21 +15,22 @@ export const groupsProvider: PaletteProvider = {
   async query(text, { db, workspaceId }, signal) {
     const query = text.trim().toLowerCase()
     if (!query || !db) return []
-    const { rows } = await db.query(
-      `SELECT list.id, list.name, count(member.id)::int AS members
-       FROM contact_lists AS list LEFT JOIN contact_list_members AS member ON member.list_id = list.id
-       WHERE list.workspace_id = $1 AND position($2 IN lower(list.name)) > 0
-       GROUP BY list.id, list.name
-       ORDER BY lower(list.name), list.id
-       LIMIT 18`,
-      [workspaceId, query],
-    )
+    const rows = await readTogether(db, workspaceId, {
+      sql: part => `
+        SELECT id, name, (SELECT count(*) FROM contact_list_members WHERE list_id = list.id) AS members
+        FROM contact_lists AS list
+        WHERE workspace_id = $1 AND position(${part} IN lower(name COLLATE pg_c_utf8)) > 0
+        ORDER BY lower(name), id
+        LIMIT ${3 * LIMIT}`,
+      value: query,
+    })
     if (signal.aborted) return []
     const groups = rows.map(row => ({
       id: String(row['id']),
       name: str(row, 'name')?.trim() ?? '',
       members: num(row, 'members') ?? 0,
     }))
+    groups.sort((a, b) => a.name.localeCompare(b.name))
     return byScore(groups, ({ name }) => scoreOf(name.toLowerCase(), query))
       .slice(0, LIMIT)
       .map(({ score, entry: { id, name, members } }) => ({
@@ -48,6 +49,6 @@ export const groupsProvider: PaletteProvider = {
 function scoreOf(name: string, query: string): number {
   if (name === query) return 1
   if (name.startsWith(query)) return 0.95
-  if (hasWordFrom(name, query)) return 0.85
+  if (name.split(/\s+/).some(word => word.startsWith(query))) return 0.85
   return name.includes(query) ? 0.5 : 0
 }

@@ -1,5 +1,6 @@
 import { labels, snippetText, str } from '@zenqo/local-db/display/read-fields.ts'
 import { threadHref } from '../../mail/mail-address.ts'
+import { searchedThreads } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 
@@ -10,11 +11,9 @@ export const threadsProvider = createEntityProvider({
   id: 'threads',
   label: 'Threads',
   priority: 70,
-  index: 'threads',
+  searched: searchedThreads,
   limit: 6,
-  sql: `SELECT id, subject_normalized, snippet, participants
-        FROM mail_threads
-        WHERE workspace_id = $1 AND id = ANY($2::uuid[]) AND NOT archived`,
+  columns: 'subject_normalized, snippet, participants',
   toItem(row) {
     const snippet = shorten(snippetText(str(row, 'snippet')) ?? '')
     const subtitle = snippet || labels(row, 'participants').slice(0, MOST_PARTICIPANTS).join(', ')

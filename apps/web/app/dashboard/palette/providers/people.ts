@@ -1,6 +1,7 @@
 import { companyDisplay } from '@zenqo/local-db/display/company.ts'
 import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { searchedCompanies, searchedPeople } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 
 const COPY = {
@@ -14,11 +15,9 @@ export const peopleProvider = createEntityProvider({
   label: 'People',
   priority: 80,
   modes: ['global', 'mention'],
-  index: 'people',
+  searched: searchedPeople,
   limit: 8,
-  sql: `SELECT id, full_name, first_name, current_company_name, current_title, headline, photo_url
-        FROM contacts
-        WHERE workspace_id = $1 AND id = ANY($2::uuid[]) AND NOT is_archived AND NOT is_self`,
+  columns: 'full_name, first_name, current_company_name, current_title, headline, photo_url',
   toItem(row, isMention) {
     const { id, fullName, photoUrl, currentTitle, currentCompanyName, headline } = contactDisplay(row)
     const title = fullName.trim() || COPY.noName
@@ -41,11 +40,9 @@ export const companiesProvider = createEntityProvider({
   priority: 75,
   modes: ['global', 'mention'],
   isActive: ({ mode, mentionCompanies }) => mode !== 'mention' || mentionCompanies,
-  index: 'companies',
+  searched: searchedCompanies,
   limit: 6,
-  sql: `SELECT id, global_company_id, company_name, logo_url, industry, contact_count
-        FROM user_companies
-        WHERE workspace_id = $1 AND id = ANY($2::uuid[])`,
+  columns: 'global_company_id, company_name, logo_url, industry, contact_count',
   toItem(row, isMention) {
     const { globalCompanyId, companyName, logoUrl, industry, contactCount } = companyDisplay(row)
     const name = companyName.trim()

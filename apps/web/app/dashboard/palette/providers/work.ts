@@ -3,6 +3,7 @@ import { contactNoteDisplay } from '@zenqo/local-db/display/note.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import { taskDisplay } from '@zenqo/local-db/display/task.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { searchedFeed, searchedNotes, searchedTasks } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 
@@ -16,11 +17,9 @@ export const tasksProvider = createEntityProvider({
   id: 'tasks',
   label: 'Reminders',
   priority: 60,
-  index: 'tasks',
+  searched: searchedTasks,
   limit: 6,
-  sql: `SELECT id, title, completed, priority, due_at, updated_at
-        FROM tasks
-        WHERE workspace_id = $1 AND id = ANY($2::uuid[])`,
+  columns: 'title, completed, priority, due_at, updated_at',
   toItem(row) {
     const task = taskDisplay(row)
     if (!task) return null
@@ -40,12 +39,9 @@ export const feedProvider = createEntityProvider({
   id: 'feed',
   label: 'Feed',
   priority: 55,
-  index: 'feed',
+  searched: searchedFeed,
   limit: 6,
-  sql: `SELECT id, title, company_name, event_type, created_at
-        FROM feed_events AS event
-        WHERE workspace_id = $1 AND id = ANY($2::uuid[]) AND NOT is_dismissed
-          AND NOT EXISTS (SELECT FROM contacts WHERE contacts.id = event.contact_id AND is_archived)`,
+  columns: 'title, company_name, event_type, created_at',
   toItem(row) {
     const event = feedEventDisplay(row)
     if (!event) return null
@@ -63,14 +59,12 @@ export const notesProvider = createEntityProvider({
   id: 'notes',
   label: 'Notes',
   priority: 50,
-  index: 'notes',
+  searched: searchedNotes,
   limit: 6,
-  sql: `SELECT note.id, contact_id, content, content_plain, note.created_at,
-          contact.full_name AS contact_name, contact.photo_url AS contact_photo_url
-        FROM contact_notes AS note
-        LEFT JOIN contacts AS contact ON contact.id = note.contact_id AND contact.user_id = note.user_id
-          AND contact.workspace_id = note.workspace_id AND NOT contact.is_archived
-        WHERE note.workspace_id = $1 AND note.id = ANY($2::uuid[])`,
+  columns: `contact_id, content, content_plain, searched.created_at,
+    contact.full_name AS contact_name, contact.photo_url AS contact_photo_url`,
+  join: `LEFT JOIN contacts AS contact ON contact.id = contact_id AND contact.user_id = searched.user_id
+    AND contact.workspace_id = searched.workspace_id AND NOT contact.is_archived`,
   toItem(row) {
     const note = contactNoteDisplay(row)
     if (!note) return null

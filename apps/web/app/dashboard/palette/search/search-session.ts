@@ -1,40 +1,57 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
-import { createSearchIndex, type SearchIndex } from './search-index.ts'
-import { searchedCompanies } from './searched-companies.ts'
-import { searchedPeople } from './searched-people.ts'
-import { searchedThreads } from './searched-threads.ts'
-import { searchedFeed, searchedNotes, searchedTasks } from './searched-work.ts'
+import type { Match } from './best-matches.ts'
+import { createSearchIndex } from './search-index.ts'
+import { SEARCHED_TABLES } from './searched-tables.ts'
+import type { Searched } from './searched.ts'
+import { readTableStates } from './table-states.ts'
 
 /** What can be searched in one open database. */
 export interface SearchSession {
-  people: SearchIndex
-  companies: SearchIndex
-  threads: SearchIndex
-  tasks: SearchIndex
-  notes: SearchIndex
-  feed: SearchIndex
+  /** The query is in lower case. */
+  find(searched: Searched, query: string, limit: number): Match[]
+  /** Reads what was written since the last time. */
+  refresh(): Promise<void>
+  /** Tells whenever a search may find something else. */
+  subscribe(listener: () => void): Stop
 }
 
-const sessions = new WeakMap<object, SearchSession>()
+type Db = Pick<LocalDb, 'query'>
+
+/** A database is open for one workspace. */
+const sessions = new WeakMap<Db, SearchSession>()
 
 /** The same one as long as the database is open. */
-export function searchSession(db: Pick<LocalDb, 'query'>, workspaceId: string): SearchSession {
-  let session = sessions.get(db)
-  if (!session) {
-    session = {
-      people: createSearchIndex(db, workspaceId, searchedPeople),
-      companies: createSearchIndex(db, workspaceId, searchedCompanies),
-      threads: createSearchIndex(db, workspaceId, searchedThreads),
-      tasks: createSearchIndex(db, workspaceId, searchedTasks),
-      notes: createSearchIndex(db, workspaceId, searchedNotes),
-      feed: createSearchIndex(db, workspaceId, searchedFeed),
-    }
-    sessions.set(db, session)
-  }
+export function searchSession(db: Db, workspaceId: string): SearchSession {
+  const session = sessions.get(db) ?? createSearchSession(db, workspaceId)
+  sessions.set(db, session)
   return session
 }
 
-/** Brings every index up to date, one after another. To call when someone is about to search. */
-export async function refreshSearch(db: Pick<LocalDb, 'query'>, workspaceId: string): Promise<void> {
-  for (const index of Object.values(searchSession(db, workspaceId)) as SearchIndex[]) await index.refresh()
+const tablesOf = ({ table, dependsOn = [] }: Searched) => [table, ...dependsOn]
+
+function createSearchSession(db: Db, workspaceId: string): SearchSession {
+  const indexes = new Map(SEARCHED_TABLES.map(searched => [searched, createSearchIndex({ db, workspaceId, searched })]))
+  const refreshes = createExclusiveSection()
+  const listeners = new Set<() => void>()
+
+  /** What is written meanwhile makes another version, and is read the next time. */
+  async function refresh() {
+    const states = await readTableStates(db, SEARCHED_TABLES.flatMap(tablesOf))
+    for (const [searched, index] of indexes) {
+      const { blocks } = states.get(searched.table)!
+      const version = String(tablesOf(searched).map(table => states.get(table)!.version))
+      if (await index.refresh({ blocks, version })) listeners.forEach(listener => listener())
+    }
+  }
+
+  return {
+    find: (searched, query, limit) => indexes.get(searched)!.find(query, limit),
+    refresh: () => refreshes.run(refresh),
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
 }

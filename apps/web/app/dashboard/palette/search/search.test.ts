@@ -9,7 +9,7 @@ import { groupsProvider } from '../providers/groups.ts'
 import { threadsProvider } from '../providers/mail-threads.ts'
 import { companiesProvider, peopleProvider } from '../providers/people.ts'
 import { feedProvider, notesProvider, tasksProvider } from '../providers/work.ts'
-import { refreshSearch } from './search-session.ts'
+import { searchSession } from './search-session.ts'
 
 const USER = '11111111-1111-4111-8111-111111111111'
 const WORKSPACE = '22222222-2222-4222-8222-222222222222'
@@ -37,7 +37,7 @@ beforeAll(async () => {
 })
 
 async function ask(provider: PaletteProvider, query: string, context: Partial<CommandContext<AdmittedDb>> = {}) {
-  await refreshSearch(db, WORKSPACE)
+  await searchSession(db, WORKSPACE).refresh()
   const ctx = {
     route: '',
     workspaceId: WORKSPACE,

@@ -1,49 +1,39 @@
-import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { followAcquisition } from '@zenqo/hooks/live-read/follow-acquisition.ts'
-import { useRun, type Work } from '@zenqo/hooks/live-read/use-run.ts'
-import { populateDirectory } from '@zenqo/local-db/replication/asking/populate-directory.ts'
-import { useEffect, useMemo, useState } from 'react'
-import { refreshSearch } from './search-session.ts'
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
+import { useEffect, useState } from 'react'
+import { searchSession } from './search-session.ts'
 
-const CURRENT = tableAcquisitions('tasks', 'feed_events')
-const DIRECTORIES = ['contacts', 'user_companies', 'mail_threads', 'contact_lists', 'contact_list_members']
-
-/** Each time is another one, and null until the first. */
-export type Refreshed = object | null
-
-/** Brings what is found up to date with the mirror. */
-export function useRefreshedSearch(workspaceId: string): Refreshed {
-  const refresh = useMemo(
-    (): Work<object> => async db => {
-      await refreshSearch(db, workspaceId)
-      return {}
-    },
-    [workspaceId],
-  )
-  return useRun(refresh).result
+/** Another one whenever a search may find something else. */
+export interface Revision {
+  /** Whether what the mirror holds is still being read. */
+  isReading: boolean
 }
 
-/** Has what can be searched read into the mirror, and into memory, before anyone searches: once the window is idle. */
-export function useFilledSearch(workspaceId: string): Refreshed {
-  const isIdle = useIdle()
-  const fill = useMemo(
-    (): Work<object> => async (db, signal) => {
-      await refreshSearch(db, workspaceId)
-      for (const slice of CURRENT) await followAcquisition(db, slice, signal, true)
-      for (const table of DIRECTORIES) await populateDirectory(db, table, { signal })
-      await refreshSearch(db, workspaceId)
-      return {}
-    },
-    [workspaceId],
-  )
-  return useRun(isIdle ? fill : null, { isWakeful: true }).result
-}
+const READING: Revision = { isReading: true }
+const NO_DATABASE: Revision = { isReading: false }
+const PAUSE_MS = 1000
 
-function useIdle(): boolean {
-  const [isIdle, setIdle] = useState(false)
+/** Keeps what is found up to date with the mirror, as long as somebody searches. */
+export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revision {
+  const [revision, setRevision] = useState(READING)
   useEffect(() => {
-    const waiting = requestIdleCallback(() => setIdle(true))
-    return () => cancelIdleCallback(waiting)
-  }, [])
-  return isIdle
+    if (!db) return
+    const session = searchSession(db, workspaceId)
+    const leave = session.subscribe(() => setRevision(last => ({ ...last })))
+    const ending = new AbortController()
+    const follow = async () => {
+      for (;;) {
+        // What fails to be read is tried again in a moment.
+        await session.refresh().catch(() => {})
+        setRevision(last => (last.isReading ? { isReading: false } : last))
+        await sleep(systemTime, PAUSE_MS, ending.signal)
+      }
+    }
+    follow().catch(() => {})
+    return () => {
+      leave()
+      ending.abort()
+    }
+  }, [db, workspaceId])
+  return db ? revision : NO_DATABASE
 }

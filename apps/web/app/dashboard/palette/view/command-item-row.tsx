@@ -1,23 +1,24 @@
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Command } from 'cmdk'
 import { createElement } from 'react'
-import type { PaletteCommand } from '../intents/command-intent.ts'
 import { KeyCap } from '../../pieces/key-cap.tsx'
+import type { PaletteCommand } from '../intents/command-intent.ts'
 import { resolveIcon } from './icons.ts'
 
 export const CommandItemRow = ({ item, onSelect }: { item: PaletteCommand; onSelect: () => void }) => (
-  <Command.Item
-    value={item.id}
-    onSelect={onSelect}
-    className="flex h-11 cursor-default items-center gap-3 rounded-lg px-2 text-ink-2 select-none data-[selected=true]:bg-surface-2 data-[selected=true]:text-ink-1"
-  >
-    <Picture item={item} />
-    <span className="min-w-0 flex-1">
-      <span className="type-row block truncate">{item.title}</span>
-      {item.subtitle && <span className="type-caption block truncate text-ink-3">{item.subtitle}</span>}
-    </span>
-    {item.hint && <span className="type-caption shrink-0 text-ink-3">{item.hint}</span>}
-    {item.shortcut && <KeyCap>{item.shortcut}</KeyCap>}
+  <Command.Item asChild value={item.id} onSelect={onSelect}>
+    <div
+      id={item.id}
+      className="flex h-11 cursor-default items-center gap-3 rounded-lg px-2 text-ink-2 select-none data-[selected=true]:bg-surface-2 data-[selected=true]:text-ink-1"
+    >
+      <Picture item={item} />
+      <span className="min-w-0 flex-1">
+        <span className="type-row block truncate">{item.title}</span>
+        {item.subtitle && <span className="type-caption block truncate text-ink-3">{item.subtitle}</span>}
+      </span>
+      {item.hint && <span className="type-caption shrink-0 text-ink-3">{item.hint}</span>}
+      {item.shortcut && <KeyCap>{item.shortcut}</KeyCap>}
+    </div>
   </Command.Item>
 )
 

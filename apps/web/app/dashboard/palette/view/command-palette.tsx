@@ -1,14 +1,14 @@
 import type { CommandMode } from '@zenqo/command-kit/command.ts'
+import type { CommandGroup } from '@zenqo/command-kit/rank-commands.ts'
 import { SelectedPillRow } from '@zenqo/ui/forms/selected-pill-row.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { Command } from 'cmdk'
-import { type KeyboardEvent, type ReactNode, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { KeyCap } from '../../pieces/key-cap.tsx'
 import type { CommandIntent } from '../intents/command-intent.ts'
-import type { Answer } from '../use-picked-commands.ts'
 import { CommandItemRow } from './command-item-row.tsx'
 import { Footer } from './footer.tsx'
-import { KeyCap } from '../../pieces/key-cap.tsx'
 import { SEARCH_SCOPES, type SearchScope } from './search-scopes.ts'
 
 const SearchGlyph = SEMANTIC_ICONS['navigation.search']
@@ -31,12 +31,13 @@ export interface CommandPaletteProps {
   mode: CommandMode
   query: string
   onQueryChange: (query: string) => void
-  answer: Answer
-  /** Whether it answers what is asked now. The rows of an earlier one stay in sight, and can't be chosen. */
+  groups: readonly CommandGroup<CommandIntent>[]
+  /** Whether they answer what is asked now. */
   isCurrent: boolean
-  onSelect: (intent: CommandIntent) => void
-  /** Enter was pressed before the answer came. */
-  onEarlyEnter: () => void
+  activeId: string | null
+  onActiveChange: (itemId: string) => void
+  /** Without an id, the active row was chosen. */
+  onSelect: (itemId?: string) => void
   scope: SearchScope
   onScopeChange: (scope: SearchScope) => void
   /** Stands above the input. */
@@ -48,24 +49,33 @@ export function CommandPalette({
   mode,
   query,
   onQueryChange,
-  answer,
+  groups,
   isCurrent,
+  activeId,
+  onActiveChange,
   onSelect,
-  onEarlyEnter,
   scope,
   onScopeChange,
   header,
 }: CommandPaletteProps) {
-  const { question, groups } = answer
-  const ids = groups.flatMap(({ items }) => items.map(({ id }) => id))
-  // Each answer begins with its first row. The one that the user moved to stays as long as it is there.
-  const [chosen, setChosen] = useState({ question, id: '' })
-  const active = chosen.question === question && ids.includes(chosen.id) ? chosen.id : (ids[0] ?? '')
+  const input = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const topIsActive = activeId === groups[0]?.items[0]?.id
+  useEffect(() => {
+    if (topIsActive && isCurrent) list.current?.scrollTo({ top: 0 })
+  }, [topIsActive, isCurrent])
 
-  function waitForAnswer(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || isCurrent) return
+  // The menu's own Enter misses a row that has only just come, and takes the key from the pills.
+  function handleKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()
-    onEarlyEnter()
+    if (event.target instanceof HTMLButtonElement) event.target.click()
+    else onSelect()
+  }
+
+  function narrow(next: SearchScope) {
+    onScopeChange(next)
+    input.current?.focus()
   }
 
   const isVain = isCurrent && groups.length === 0 && query !== ''
@@ -75,9 +85,9 @@ export function CommandPalette({
       label={COPY.title}
       shouldFilter={false}
       loop
-      value={active}
-      onValueChange={id => setChosen({ question, id })}
-      onKeyDown={waitForAnswer}
+      value={activeId ?? ''}
+      onValueChange={onActiveChange}
+      onKeyDown={handleKey}
       className="flex min-h-0 flex-col"
     >
       <DialogTitle className="sr-only">{COPY.title}</DialogTitle>
@@ -87,25 +97,28 @@ export function CommandPalette({
       {header && <div className="px-4 pt-4">{header}</div>}
       <div className="flex items-center gap-3 py-4 pr-14 pl-4">
         <SearchGlyph size={18} className="shrink-0 text-ink-3" />
-        <Command.Input
-          autoFocus
-          value={query}
-          onValueChange={onQueryChange}
-          placeholder={COPY.placeholders[mode]}
-          className="min-w-0 flex-1 bg-transparent text-body text-ink-1 outline-hidden placeholder:text-ink-4"
-        />
+        <Command.Input asChild ref={input} value={query} onValueChange={onQueryChange}>
+          <input
+            autoFocus
+            // The menu names a row only when a key has moved there.
+            aria-activedescendant={activeId ?? undefined}
+            placeholder={COPY.placeholders[mode]}
+            className="min-w-0 flex-1 bg-transparent text-body text-ink-1 outline-hidden placeholder:text-ink-4"
+          />
+        </Command.Input>
       </div>
       {mode === 'global' && (
         <SelectedPillRow
           ariaLabel={COPY.scopes}
           options={SEARCH_SCOPES}
           value={scope}
-          onChange={onScopeChange}
+          onChange={narrow}
           size="compact"
           className="px-4 pb-3"
         />
       )}
       <Command.List
+        ref={list}
         hidden={groups.length === 0 && !isVain}
         className="max-h-[440px] min-h-0 overflow-y-auto border-t border-hairline p-2"
       >
@@ -116,7 +129,7 @@ export function CommandPalette({
             heading={label && <span className="section-label block px-2 pt-3 pb-1">{label}</span>}
           >
             {items.map(item => (
-              <CommandItemRow key={item.id} item={item} onSelect={() => isCurrent && onSelect(item.intent)} />
+              <CommandItemRow key={item.id} item={item} onSelect={() => onSelect(item.id)} />
             ))}
           </Command.Group>
         ))}

@@ -1,0 +1,35 @@
+/** A table of the mirror, as it is searched. Its SQL calls the table `searched`. */
+export interface Searched {
+  table: string
+  /** SQL of whether a row of the workspace can be found. Default: all can. */
+  where?: string
+  /** Other tables that `where` reads. */
+  dependsOn?: readonly string[]
+  /** A row counts as much as its best match in these. With the strongest first, the others can mostly be left out. */
+  texts: readonly SearchedText[]
+  /** SQL of numbers by which equal matches stand: the highest first, null last. Then the id decides. */
+  order: readonly string[]
+}
+
+export interface SearchedText {
+  sql: string
+  scores: Scores
+  /** A match here counts only for a row that has one in another text too. Default: false. */
+  onlyRanks?: boolean
+}
+
+/** What a match counts, each more than the next. A kind without a score counts as the next one. */
+export interface Scores {
+  /** The text is the query. */
+  whole?: number
+  start?: number
+  /** A word begins with the query, which has no space in it. */
+  word?: number
+  within: number
+}
+
+/**
+ * SQL of whether a row can be found in the workspace $1. In this form no index serves it: one that has no statistics
+ * yet would lead the planner through the whole workspace.
+ */
+export const isFound = ({ where = 'true' }: Searched) => `(searched.workspace_id = $1 AND (${where})) IS TRUE`

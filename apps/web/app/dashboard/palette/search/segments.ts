@@ -1,0 +1,60 @@
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { isFound, type Searched } from './searched.ts'
+import { createTextColumn, END, type TextColumn } from './text-column.ts'
+
+/** The rows that lie together in a table's storage, as they are searched. */
+export interface Segment {
+  /** Another one as soon as a row has come, gone or been written. */
+  fingerprint: string
+  ids: TextColumn
+  /** One for each of the table's `texts`, and of its `order`. */
+  texts: TextColumn[]
+  order: Float64Array[]
+}
+
+export interface Source {
+  db: Pick<LocalDb, 'query'>
+  workspaceId: string
+  searched: Searched
+}
+
+/** Some hundreds of rows: whoever else needs the database waits for one segment at most. */
+const BLOCKS_A_SEGMENT = 32
+
+/** Each version of a row has a place of its own, and the number of the transaction that wrote it. */
+const FINGERPRINT = `count(*) || ' ' || coalesce(sum(hashtid(ctid) # hashxid(xmin)), 0)`
+
+const rowsOf = (searched: Searched, segment: string) => `
+  FROM ${searched.table} AS searched
+  WHERE ctid >= format('(%s,0)', ${segment} * ${BLOCKS_A_SEGMENT})::tid
+    AND ctid < format('(%s,0)', (${segment} + 1) * ${BLOCKS_A_SEGMENT})::tid AND ${isFound(searched)}`
+
+export const countSegments = (blocks: number) => Math.ceil(blocks / BLOCKS_A_SEGMENT)
+
+export async function readFingerprints({ db, workspaceId, searched }: Source, first: number, count: number) {
+  const { rows } = await db.query<{ fingerprint: string }>(
+    `SELECT (SELECT ${FINGERPRINT} ${rowsOf(searched, 'segment')}) AS fingerprint
+     FROM generate_series($2::int, $3::int) AS segment ORDER BY segment`,
+    [workspaceId, first, first + count - 1],
+  )
+  return rows.map(row => row.fingerprint)
+}
+
+/** The database joins the texts itself: one row of a few long values costs the page next to nothing. */
+export async function readSegment({ db, workspaceId, searched }: Source, number: number): Promise<Segment> {
+  const texts = searched.texts.map(({ sql }) => `replace(coalesce(${sql}, ''), $3, '')`)
+  const order = searched.order.map(sql => `coalesce((${sql})::text, '-Infinity')`)
+  const joined = ['id::text', ...texts, ...order].map((sql, place) => `string_agg(${sql} || $3, '') AS "${place}"`)
+  const { rows } = await db.query<Record<string, string | null>>(
+    `SELECT ${FINGERPRINT} AS fingerprint, ${joined.join(', ')} ${rowsOf(searched, '$2::int')}`,
+    [workspaceId, number, END],
+  )
+  const row = rows[0]!
+  const [ids = '', ...values] = joined.map((_, place) => row[place] ?? '')
+  return {
+    fingerprint: row['fingerprint']!,
+    ids: createTextColumn(ids),
+    texts: values.slice(0, texts.length).map(createTextColumn),
+    order: values.slice(texts.length).map(numbers => Float64Array.from(numbers.split(END).slice(0, -1), Number)),
+  }
+}

@@ -1,0 +1,52 @@
+import type { Scores } from './searched.ts'
+
+/** Ends each text of a column. No text and no query has it. */
+export const END = '\u001e'
+
+const SPACE = /\s/
+
+/** One text of many rows, in lower case and in one piece: that is looked through far faster than one for each row. */
+export interface TextColumn {
+  joined: string
+  /** Where each row's text begins, and at last where the next one would. */
+  starts: Uint32Array
+  /** The last query that wasn't in it. Neither is what one gets by typing on. */
+  lacks: string | null
+}
+
+export function createTextColumn(texts: string): TextColumn {
+  const joined = texts.toLowerCase()
+  const starts = [0]
+  for (let end = joined.indexOf(END); end !== -1; end = joined.indexOf(END, end + 1)) starts.push(end + 1)
+  return { joined, starts: Uint32Array.from(starts), lacks: null }
+}
+
+export const textAt = ({ joined, starts }: TextColumn, row: number) => joined.slice(starts[row], starts[row + 1]! - 1)
+
+/** Tells of each row that has the query what its best match counts, unless that is below `least`. */
+export function forEachMatch(
+  column: TextColumn,
+  query: string,
+  { scores, least }: { scores: Scores; least: number },
+  tell: (row: number, score: number) => void,
+): void {
+  const { within, word = within, start = word, whole = start } = scores
+  if (whole < least || (column.lacks !== null && query.includes(column.lacks))) return
+  const { joined, starts } = column
+  const wordsCount = word > within && word >= least && !SPACE.test(query)
+  let at = joined.indexOf(query)
+  if (at === -1) column.lacks = query
+
+  for (let row = 0; at !== -1; row++) {
+    const next = starts[row + 1]!
+    if (at >= next) continue
+    let score = within
+    if (at === starts[row]) score = at + query.length + 1 === next ? whole : start
+    else if (wordsCount) {
+      while (at !== -1 && at < next && !SPACE.test(joined[at - 1]!)) at = joined.indexOf(query, at + 1)
+      if (at !== -1 && at < next) score = word
+    }
+    if (score >= least) tell(row, score)
+    if (at !== -1 && at < next) at = joined.indexOf(query, next)
+  }
+}
