@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { LocalRouterProvider } from '../navigation/router-provider.tsx'
 import { OPEN_AGENT_PANEL_EVENT } from '../shell/agent-panel.ts'
+import { publishSelection } from '../shell/current-selection.ts'
 import { openCommandPalette } from '../shell/signals.ts'
 import { CommandPaletteMount } from './command-palette-mount.tsx'
 import { openMentionPicker, openTagPicker } from './mention-picker.ts'
@@ -37,8 +38,8 @@ beforeEach(() => {
       label: '',
       priority: 1,
       modes: ['global'],
-      query: async text => {
-        if (text) await answered
+      query: async (text, { selection }) => {
+        if (text || selection?.id === 'slow') await answered
         return []
       },
     }),
@@ -46,7 +47,10 @@ beforeEach(() => {
   asked.mockClear()
   window.addEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion)
 })
-afterEach(() => window.removeEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion))
+afterEach(() => {
+  window.removeEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion)
+  publishSelection(null)
+})
 
 async function askEarly() {
   await userEvent.keyboard('{Control>}k{/Control}')
@@ -76,6 +80,44 @@ test.each([
   await change()
   answer()
   await settled()
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['is still there', 'comp', '?compose=1'],
+  ['is gone', 'xyz', ''],
+])('an early Enter on a row that %s never chooses another', async (_, text, search) => {
+  history.replaceState(null, '', location.pathname)
+  await userEvent.keyboard('{Control>}k{/Control}')
+  await expect.element(rows.nth(1)).toHaveTextContent('Compose')
+  await userEvent.keyboard(`${text}{ArrowDown}{Enter}`)
+  answer()
+  await expect.element(page.getByRole('option', { name: 'Home' })).not.toBeInTheDocument()
+  await expect.poll(() => location.search).toBe(search)
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test('the rows for one mail are gone when the palette opens over the next', async () => {
+  publishSelection({ kind: 'thread', id: 'first' })
+  openCommandPalette()
+  const archive = page.getByRole('option', { name: 'Archive thread' })
+  await expect.element(archive).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  publishSelection({ kind: 'thread', id: 'slow' })
+  await userEvent.keyboard('{Control>}k{/Control}')
+  await expect.element(input).toHaveFocus()
+  expect(rows.elements()).toEqual([])
+  answer()
+  await expect.element(archive).toBeVisible()
+})
+
+test('Enter on a scope narrows the search, and typing goes on', async () => {
+  answer()
+  openCommandPalette()
+  await expect.element(input).toHaveAttribute('aria-activedescendant', 'ask-qiro:open')
+  await userEvent.keyboard('{Tab}{Tab}{Enter}home')
+  await expect.element(page.getByRole('button', { name: 'People' })).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(page.getByText('Nothing matches.')).toBeVisible()
   expect(asked).not.toHaveBeenCalled()
 })
 

@@ -36,9 +36,9 @@ const SHORT_TEXT = 32
 /** How much text around the words tells what is meant. */
 const CONTEXT = 40
 
-let parser: Promise<typeof import('chrono-node')> | null = null
+let parser: Promise<typeof import('./date-parser.ts')> | null = null
 function loadDateParser() {
-  parser ??= import('chrono-node').catch(error => {
+  parser ??= import('./date-parser.ts').catch(error => {
     parser = null
     throw error
   })
@@ -49,7 +49,7 @@ function loadDateParser() {
 export async function detectTemporals(text: string, options: DetectOptions = {}): Promise<Detection[]> {
   const input = text.trim()
   if (!input) return []
-  const { parse } = await loadDateParser()
+  const { dateParser } = await loadDateParser()
   const { now = new Date(), defaultHour = 9, respectWeekends = false } = options
   const zone = acceptedZone(options.tz)
   const shownNow = toWallClock(now, zone)
@@ -78,7 +78,8 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
     }
     return kind === 'recurring' ? { ...found, kind } : { ...found, kind, at }
   }
-  return parse(input, { instant: shownNow, timezone: 0 }, { forwardDate: true })
+  return dateParser
+    .parse(input, { instant: shownNow, timezone: 0 }, { forwardDate: true })
     .map(describe)
     .toSorted((a, b) => a.raw.offset - b.raw.offset)
 }

@@ -16,6 +16,13 @@ test.each([
   ['tomorrow at 10am', { at: '2026-03-07T09:00:00.000Z', label: 'Tomorrow at 10:00 AM' }],
   ['in 2 hours', { at: '2026-03-06T11:00:00.000Z', label: 'Today at 12:00 PM' }],
   ['next tuesday 9am', { at: '2026-03-10T08:00:00.000Z', label: 'Tue, Mar 10 at 9:00 AM' }],
+  ['next Tuesday at 3', { label: 'Tue, Mar 10 at 3:00 PM' }],
+  ['at 4:30', { label: 'Today at 4:30 PM' }],
+  ['tomorrow at 3am', { label: 'Tomorrow at 3:00 AM' }],
+  ['tomorrow 05:30', { label: 'Tomorrow at 5:30 AM' }],
+  ['tomorrow morning at 6', { label: 'Tomorrow at 6:00 AM' }],
+  ['in 17 hours', { label: 'Tomorrow at 3:00 AM' }],
+  ['monday from 2 to 4', { label: 'Mon, Mar 9 at 2:00 PM' }],
   ['tuesday 3pm EST', { at: '2026-03-10T20:00:00.000Z' }],
   // Summer time has begun by then.
   ['march 30 at 9:30', { at: '2026-03-30T07:30:00.000Z' }],

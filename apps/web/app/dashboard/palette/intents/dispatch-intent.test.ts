@@ -51,8 +51,9 @@ test('a mail that could not be archived is told of', async () => {
 })
 
 test('what is snoozed decides how', async () => {
-  const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: 'x'.repeat(3000) }
-  const contextText = 'x'.repeat(2000)
+  // The cut would fall into the last character.
+  const contextText = 'x'.repeat(1999)
+  const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: `${contextText}😀` }
   expect(await run(snooze, { target: MAIL })).toEqual([['close'], ['snoozeMail', 'm', UNTIL], ['success', 'Snoozed.']])
   expect(await run(snooze, { target: { ...MAIL, existingSnoozeId: 's' } })).toEqual([
     ['close'],
@@ -62,5 +63,9 @@ test('what is snoozed decides how', async () => {
     ['close'],
     ['createSnooze', { entityType: 'task', entityId: 'm', snoozeUntil: UNTIL, contextText, sourceTitle: 'Hello' }],
     ['error', 'Could not snooze this. Try again.'],
+  ])
+  expect(await run(snooze, { target: MAIL, works: false })).toContainEqual([
+    'error',
+    'Could not snooze this mail. Try again.',
   ])
 })

@@ -5,11 +5,11 @@ import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { generateReplicatedSchema } from '@zenqo/local-db/schema/mirror-schema.ts'
 import { beforeAll, expect, test } from 'vitest'
 import type { PaletteProvider } from '../intents/command-intent.ts'
-import { groupsProvider } from '../providers/groups.ts'
-import { threadsProvider } from '../providers/mail-threads.ts'
-import { companiesProvider, peopleProvider } from '../providers/people.ts'
-import { feedProvider, notesProvider, tasksProvider } from '../providers/work.ts'
-import { searchSession } from './search-session.ts'
+import { searchSession } from '../search/search-session.ts'
+import { groupsProvider } from './groups.ts'
+import { threadsProvider } from './mail-threads.ts'
+import { companiesProvider, peopleProvider } from './people.ts'
+import { feedProvider, notesProvider, tasksProvider } from './work.ts'
 
 const USER = '11111111-1111-4111-8111-111111111111'
 const WORKSPACE = '22222222-2222-4222-8222-222222222222'
@@ -36,8 +36,7 @@ beforeAll(async () => {
   }
 })
 
-async function ask(provider: PaletteProvider, query: string, context: Partial<CommandContext<AdmittedDb>> = {}) {
-  await searchSession(db, WORKSPACE).refresh()
+async function askAtOnce(provider: PaletteProvider, query: string, context: Partial<CommandContext<AdmittedDb>> = {}) {
   const ctx = {
     route: '',
     workspaceId: WORKSPACE,
@@ -49,6 +48,10 @@ async function ask(provider: PaletteProvider, query: string, context: Partial<Co
   }
   return provider.query(query, ctx, new AbortController().signal)
 }
+const ask: typeof askAtOnce = (...asked) =>
+  searchSession(db, WORKSPACE)
+    .refresh()
+    .then(() => askAtOnce(...asked))
 const titles = async (...asked: Parameters<typeof ask>) =>
   (await ask(...asked)).map(({ title, subtitle, score }) => [title, subtitle, score])
 
@@ -86,24 +89,11 @@ test('people are found by name, address and work, the best known first', async (
   expect(await titles(peopleProvider, '%')).toEqual([])
 })
 
-test('what changes is found at the next search', async () => {
-  await insert('contacts', [person(5, 'Grace Hopper')])
-  expect(await titles(peopleProvider, 'grace')).toHaveLength(1)
-  await db.query(`UPDATE contacts SET full_name = 'Amazing Grace' WHERE id = $1`, [id(5)])
-  expect(await titles(peopleProvider, 'grace')).toEqual([['Amazing Grace', undefined, 0.8]])
+test('who is gone is not shown, even before the index knows', async () => {
+  await insert('contacts', [person(5, 'Grace Hopper'), person(6, 'Grace Kelly')])
+  expect(await titles(peopleProvider, 'grace')).toHaveLength(2)
   await db.query('DELETE FROM contacts WHERE id = $1', [id(5)])
-  expect(await titles(peopleProvider, 'grace')).toEqual([])
-})
-
-test('people who are gone take no room from others', async () => {
-  const alike = Array.from({ length: 30 }, (_, place) => person(100 + place, `Ada ${place}`))
-  await insert('contacts', [...alike, person(200, 'Bo Ada')])
-  expect(await titles(peopleProvider, 'ada')).toHaveLength(8)
-  await db.query(`DELETE FROM contacts WHERE full_name LIKE 'Ada %'`)
-  expect(await titles(peopleProvider, 'ada')).toEqual([
-    ['Janet Élan', undefined, 0.85],
-    ['Bo Ada', undefined, 0.8],
-  ])
+  expect(await askAtOnce(peopleProvider, 'grace')).toMatchObject([{ title: 'Grace Kelly' }])
 })
 
 test('a company can be mentioned when it has a name', async () => {
@@ -148,6 +138,15 @@ test('conversations are found by subject, people and words', async () => {
   expect(await titles(threadsProvider, 'jane doe')).toMatchObject([['Lunch', {}, 0.4]])
 })
 
+test('words that reach from one name into the next only lift a conversation', async () => {
+  await insert('mail_threads', [
+    thread(34, 'Unfound', { participants: ['Mary', 'Ann'] }),
+    thread(35, 'Lifted', { participants: ['Mary', 7, 'Ann'], snippet: 'Dear Mary Ann' }),
+    thread(36, 'No list', { participants: 'Mary Ann' }),
+  ])
+  expect(await titles(threadsProvider, 'mary ann')).toEqual([['Lifted', 'Dear Mary Ann', 0.7]])
+})
+
 test('reminders, notes, groups and the feed', async () => {
   await insert('tasks', [
     { id: id(40), title: 'Call Ann', completed: true, priority: 'high', updated_at: AT },
@@ -161,9 +160,15 @@ test('reminders, notes, groups and the feed', async () => {
   expect(await titles(notesProvider, 'tea')).toEqual([['Note · Jane Doe', 'Jane Doe · Likes tea', 0.7]])
   await insert('contact_lists', [
     { id: id(60), name: 'Ski Club', type: 'manual' },
+    { id: id(62), name: 'Élan club', type: 'manual' },
     { id: id(61), name: 'Other club', type: 'manual', workspace_id: OTHER },
   ])
-  expect(await titles(groupsProvider, 'club')).toEqual([['Ski Club', '0 members', 0.85]])
+  await insert('contact_list_members', [{ id: id(63), list_id: id(60), contact_id: id(1) }])
+  expect(await titles(groupsProvider, 'club')).toEqual([
+    ['Élan club', '0 members', 0.85],
+    ['Ski Club', '1 member', 0.85],
+  ])
+  expect(await titles(groupsProvider, 'élan')).toHaveLength(1)
   expect(await titles(groupsProvider, '_')).toEqual([])
   const event = { event_type: 'job_change', source_id: 's', created_at: AT, is_pinned: false }
   await insert('feed_events', [
@@ -174,4 +179,19 @@ test('reminders, notes, groups and the feed', async () => {
   expect(await titles(feedProvider, 'moved')).toEqual([['Jane moved', 'job change', 0.85]])
   await db.query('UPDATE contacts SET is_archived = false WHERE id = $1', [id(3)])
   expect(await titles(feedProvider, 'moved')).toHaveLength(2)
+})
+
+test('providers that are asked at one key each get their own rows', async () => {
+  await insert('contacts', [person(80, 'Zed Person')])
+  await insert('tasks', [{ id: id(81), title: 'Zed task', completed: false, updated_at: AT }])
+  await insert('contact_lists', [{ id: id(82), name: 'Zed group', type: 'manual' }])
+  await searchSession(db, WORKSPACE).refresh()
+  const providers = [peopleProvider, notesProvider, groupsProvider, tasksProvider]
+  const answers = await Promise.all(providers.map(provider => askAtOnce(provider, 'zed')))
+  expect(answers.map(items => items.map(({ title }) => title))).toEqual([
+    ['Zed Person'],
+    [],
+    ['Zed group'],
+    ['Zed task'],
+  ])
 })

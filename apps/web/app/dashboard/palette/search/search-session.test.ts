@@ -1,0 +1,95 @@
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { openTestEngine } from '@zenqo/local-db/engine/testing/open-test-engine.ts'
+import { generateReplicatedSchema } from '@zenqo/local-db/schema/mirror-schema.ts'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { searchSession } from './search-session.ts'
+import { searchedPeople } from './searched-tables.ts'
+
+const WORKSPACE = '22222222-2222-4222-8222-222222222222'
+/** Of three letters and a space, so that every kind of match happens, and many are equal. */
+const TEXT = `left(translate(md5(random()::text), '0123456789abcdef', 'aaaaAbbbbBééÉÉ  '), (random() * 9)::int)`
+const QUERIES = ['a', 'é', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé é', 'éaébé', 'ééééééé', 'x']
+
+/** The slow way, which looks at every row. */
+const RANKED_SQL = `
+  SELECT id, score::float8 FROM (
+    SELECT id, last_touch_at, CASE
+      WHEN name = $1 THEN 1
+      WHEN name ^@ $1 THEN 0.95
+      WHEN first ^@ $1 THEN 0.9
+      WHEN email ^@ $1 THEN 0.85
+      WHEN EXISTS (SELECT FROM string_to_table(name, ' ') AS word WHERE word ^@ $1) THEN 0.8
+      WHEN company ^@ $1 THEN 0.7
+      WHEN title ^@ $1 THEN 0.65
+      WHEN strpos(name, $1) > 0 THEN 0.5
+      WHEN strpos(company, $1) > 0 THEN 0.4
+      WHEN strpos(title, $1) > 0 THEN 0.35
+      WHEN strpos(email, $1) > 0 THEN 0.3
+      WHEN strpos(first, $1) > 0 THEN 0.25
+    END AS score
+    FROM contacts, lower(full_name COLLATE pg_c_utf8) AS name, lower(first_name COLLATE pg_c_utf8) AS first,
+      lower(trim(work_email) COLLATE pg_c_utf8) AS email, lower(current_title COLLATE pg_c_utf8) AS title,
+      lower(current_company_name COLLATE pg_c_utf8) AS company
+    WHERE NOT is_archived)
+  WHERE score > 0 ORDER BY score DESC, last_touch_at DESC NULLS LAST, id LIMIT $2`
+
+let db: Pick<LocalDb, 'query'>
+beforeAll(async () => {
+  const engine = await openTestEngine()
+  for (const statement of generateReplicatedSchema().all) await engine.exec(statement)
+  await engine.query('SELECT setseed(0.5)')
+  db = {
+    query: async (sql, params) => ({ rows: (await engine.query(sql, [...(params ?? [])])).rows as never, rowCount: 0 }),
+  }
+})
+
+/** Wide ones, so that they lie in several segments. */
+const addPeople = (count: number) =>
+  db.query(
+    `INSERT INTO contacts (id, user_id, workspace_id, full_name, first_name, work_email, current_company_name,
+       current_title, last_touch_at, headline, is_archived, is_self)
+     SELECT md5(random()::text)::uuid, $1, $1, ${TEXT}, ${TEXT}, ${TEXT}, nullif(${TEXT}, ''), ${TEXT},
+       to_timestamp(nullif((random() * 2)::int, 0)), repeat('x', 400), false, false
+     FROM generate_series(1, $2)`,
+    [WORKSPACE, count],
+  )
+
+test('finds what a look at every row finds, whatever has been written since', { timeout: 120_000 }, async () => {
+  const session = searchSession(db, WORKSPACE)
+  const changes = [
+    () => addPeople(1200),
+    () => db.query(`UPDATE contacts SET full_name = ${TEXT} WHERE random() < 0.1`),
+    () => db.query(`DELETE FROM contacts WHERE full_name ILIKE 'a%'`),
+    () => db.query('UPDATE contacts SET is_archived = true WHERE random() < 0.5'),
+    // New rows take the places of those that are gone.
+    () => db.query('VACUUM contacts').then(() => addPeople(300)),
+    () => db.query('VACUUM FULL contacts').then(() => addPeople(1)),
+  ]
+  for (const change of changes) {
+    await change()
+    await session.refresh()
+    for (const query of QUERIES) {
+      const { rows } = await db.query(RANKED_SQL, [query, 400])
+      expect(session.find(searchedPeople, query, 400), query).toEqual(rows)
+      expect(session.find(searchedPeople, query, 8), query).toEqual(rows.slice(0, 8))
+    }
+  }
+})
+
+test('reads again only the part that has changed', async () => {
+  const session = searchSession(db, WORKSPACE)
+  await addPeople(1200)
+  await session.refresh()
+  const changed = vi.fn()
+  session.subscribe(changed)
+  const query = vi.spyOn(db, 'query')
+
+  await session.refresh()
+  expect(query).toHaveBeenCalledOnce()
+  expect(changed).not.toHaveBeenCalled()
+
+  await addPeople(1)
+  await session.refresh()
+  expect(query.mock.calls.filter(([sql]) => sql.includes('string_agg'))).toHaveLength(1)
+  expect(changed).toHaveBeenCalledOnce()
+})
