@@ -46,7 +46,7 @@ async function start(options: { server: string; userDataDirectory: string }) {
       await inbox.click()
       await rows.first().click()
       await page.getByRole('button', { name: 'Snooze' }).click()
-      const id = new URL(page.url()).searchParams.get('message')
+      const id = new URL(page.url()).searchParams.get('messageId')
       await page.getByRole('option', { name: 'Tomorrow morning' }).click()
       await page.getByText('Snoozed.').waitFor()
       return id

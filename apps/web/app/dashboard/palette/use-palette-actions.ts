@@ -1,5 +1,4 @@
 import {
-  newSnoozedItemId,
   useDispatchArchive,
   useDispatchMarkRead,
   useDispatchMarkUnread,
@@ -9,6 +8,7 @@ import {
 } from '@zenqo/hooks/local-actions/mail.ts'
 import { useDispatchSnoozeCreate, useDispatchSnoozeReschedule } from '@zenqo/hooks/local-actions/work.ts'
 import { useMemo } from 'react'
+import { v7 as newId } from 'uuid'
 import type { PaletteActions } from './intents/dispatch-intent.ts'
 
 export function usePaletteActions(): PaletteActions {
@@ -31,7 +31,7 @@ export function usePaletteActions(): PaletteActions {
     return {
       mail: async (op, messageId) => (await mail[op](messageId)).ok,
       snoozeMail: async (messageId, until) => (await snoozeMail(messageId, until)).ok,
-      createSnooze: async snooze => (await createSnooze({ ...snooze, id: newSnoozedItemId() })).ok,
+      createSnooze: async snooze => (await createSnooze({ ...snooze, id: newId() })).ok,
       rescheduleSnooze: async (id, until) => (await rescheduleSnooze(id, until)).ok,
     }
   }, [archive, markRead, markUnread, star, unstar, snoozeMail, createSnooze, rescheduleSnooze])

@@ -6,19 +6,24 @@ import { openCommandPalette } from '../signals.ts'
 import { sidebarRow } from './sidebar-row.ts'
 
 const SearchGlyph = SEMANTIC_ICONS['navigation.search']
-const COPY = { label: 'Search', name: 'Search (⌘K)', tooltip: 'Search · ⌘K' }
+const COPY = { label: 'Search', name: 'Open command palette', collapsedName: 'Search (⌘K)', tooltip: 'Search · ⌘K' }
+const KEYS = [navigator.platform.toUpperCase().includes('MAC') ? '⌘' : 'Ctrl', 'K']
 
 export const SidebarSearchTrigger = ({ collapsed }: { collapsed: boolean }) => (
   <Tooltip content={COPY.tooltip} side="right" disabled={!collapsed}>
     <button
       type="button"
-      aria-label={COPY.name}
+      aria-label={collapsed ? COPY.collapsedName : COPY.name}
       className={cn(sidebarRow, 'text-ink-3')}
       onClick={() => openCommandPalette()}
     >
       <SearchGlyph size={18} className="-mx-px shrink-0" />
       <span className="flex-1 text-left">{COPY.label}</span>
-      <KeyCap>⌘K</KeyCap>
+      <span className="-mr-1 flex gap-0.5">
+        {KEYS.map(key => (
+          <KeyCap key={key}>{key}</KeyCap>
+        ))}
+      </span>
     </button>
   </Tooltip>
 )
