@@ -1,11 +1,17 @@
+import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { promisify } from 'node:util'
+import { packDirectory } from './pack-directory.mjs'
 
-/** The data directory with which every first start begins, so that nobody waits while a database is created. */
-export const NEW_DATABASE = join(import.meta.dirname, '../dist/new-database.bin')
+const PACKAGE = join(import.meta.dirname, '..')
+
+/** An empty data directory, so that nobody waits while a database is created. */
+const NEW_DATABASE = join(PACKAGE, 'dist/new-database.bin')
+/** The same with the mirror's tables in it: an account's first start begins with it. */
+const NEW_MIRROR = join(PACKAGE, 'dist/new-mirror.bin')
 
 /** Small pieces of log, so that a confirmed change writes little. Pages need no checksums: the store has its own. */
 const INITDB = ['--wal-segsize=1', '--no-data-checksums']
@@ -23,34 +29,34 @@ const SETTINGS = [
   "default_text_search_config='pg_catalog.english'",
 ]
 
-/** Makes it, unless what it is made from is still the same. */
+/** Makes both, unless what they are made from is still the same. */
 export async function makeNewDatabase() {
   const engine = createRequire(import.meta.url).resolve('@electric-sql/pglite')
-  const source = createHash('sha256')
-    .update(readFileSync(import.meta.filename))
-    .update(readFileSync(join(dirname(engine), '../package.json')))
-    .digest('hex')
-  if (readStamp() === source) return
-  mkdirSync(dirname(NEW_DATABASE), { recursive: true })
-  const staging = `${NEW_DATABASE}.${process.pid}`
-  writeFileSync(staging, gzipSync(pack(await createDatabase()), { level: 9 }))
-  renameSync(staging, NEW_DATABASE)
-  writeFileSync(`${NEW_DATABASE}.stamp`, source)
+  const sources = [join(dirname(engine), '../package.json'), ...sourcesIn('build')]
+  await make(NEW_DATABASE, sources, writeNewDatabase)
+  const tables = ['tools', 'src/schema', 'src/mirror', 'src/engine/live'].flatMap(sourcesIn)
+  await make(NEW_MIRROR, [...sources, ...tables], writeNewMirror)
 }
 
-function readStamp() {
-  try {
-    readFileSync(NEW_DATABASE)
-    return readFileSync(`${NEW_DATABASE}.stamp`, 'utf8')
-  } catch {
-    return null
-  }
+const sourcesIn = (/** @type {string} */ folder) =>
+  readdirSync(join(PACKAGE, folder), { recursive: true, encoding: 'utf8' })
+    .filter(name => /(?<!\.test)\.(ts|mjs|json)$/.test(name))
+    .sort()
+    .map(name => join(PACKAGE, folder, name))
+
+async function make(
+  /** @type {string} */ target,
+  /** @type {string[]} */ sources,
+  /** @type {() => Promise<unknown>} */ write,
+) {
+  const stamp = `${target}.stamp`
+  const digest = sources.reduce((hash, path) => hash.update(readFileSync(path)), createHash('sha256')).digest('hex')
+  if (existsSync(target) && existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return
+  await write()
+  writeFileSync(stamp, digest)
 }
 
-/** @typedef {{ path: string, mode: number, contents?: Uint8Array }} Entry */
-
-/** @returns {Promise<Entry[]>} */
-async function createDatabase() {
+async function writeNewDatabase() {
   const { PGlite } = await import('@electric-sql/pglite')
   const engine = await PGlite.create({ initDbStartParams: INITDB, postgresqlconf: SETTINGS })
   // Two thirds of a new database are templates for further ones, and there are none.
@@ -65,32 +71,10 @@ async function createDatabase() {
   await engine.exec('CHECKPOINT')
   const { FS } = engine.Module
   await engine.close()
-  return entriesUnder('')
-
-  /** @returns {Entry[]} */
-  function entriesUnder(/** @type {string} */ folder) {
-    const names = FS.readdir(PGlite.paths.PGDATA + folder).filter(
-      (/** @type {string} */ name) => name !== '.' && name !== '..',
-    )
-    return names.sort().flatMap((/** @type {string} */ name) => {
-      const path = `${folder}/${name}`
-      const { mode } = FS.stat(PGlite.paths.PGDATA + path)
-      if (FS.isDir(mode)) return [{ path, mode }, ...entriesUnder(path)]
-      return [{ path, mode, contents: FS.readFile(PGlite.paths.PGDATA + path) }]
-    })
-  }
+  packDirectory(FS, PGlite.paths.PGDATA, NEW_DATABASE)
 }
 
-/** As `storage/new-database.ts` of the engine unpacks it. Zeros at the end of a file are left out. */
-function pack(/** @type {Entry[]} */ entries) {
-  const files = entries.map(({ path, mode, contents }) => {
-    const length = (contents?.findLastIndex(byte => byte !== 0) ?? -1) + 1
-    return { listed: [path, mode, contents?.length, contents && length], bytes: contents?.subarray(0, length) }
-  })
-  const list = Buffer.from(JSON.stringify(files.map(({ listed }) => listed)))
-  const listLength = Buffer.alloc(4)
-  listLength.writeUInt32BE(list.length)
-  return Buffer.concat([listLength, list, ...files.flatMap(({ bytes }) => bytes ?? [])])
-}
+const writeNewMirror = () =>
+  promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/write-new-mirror.ts', NEW_MIRROR], { cwd: PACKAGE })
 
 if (process.argv[1] === import.meta.filename) await makeNewDatabase()

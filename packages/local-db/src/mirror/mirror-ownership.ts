@@ -53,13 +53,13 @@ function refuse(message: string): never {
   throw new LocalSchemaError('LOCAL_SCHEMA_OWNER_UNATTRIBUTED', message)
 }
 
-/** All tables, each with the columns that can tell whose a row is. */
+/** All tables that ever had a row, each with the columns that can tell whose a row is. */
 async function readIdColumns(transaction: SqlRunner) {
   const { rows } = await transaction.query<{ table: string; columns: string[] }>(
     `SELECT relname AS table, array_remove(array_agg(attname::text), NULL) AS columns
      FROM pg_class LEFT JOIN pg_attribute
        ON attrelid = pg_class.oid AND attname IN ('user_id', 'owner_id', 'workspace_id') AND NOT attisdropped
-     WHERE relnamespace = 'public'::regnamespace AND relkind = 'r'
+     WHERE relnamespace = 'public'::regnamespace AND relkind = 'r' AND pg_relation_size(pg_class.oid) > 0
      GROUP BY relname`,
   )
   return new Map(rows.map(({ table, columns }) => [table, new Set(columns)]))

@@ -12,7 +12,8 @@ async function applyLocalSchema(engine: Engine) {
   return { replicatedTables: 3, toMirrorVersion: 1 }
 }
 
-const createWorker = () => new Worker(new URL('../worker/database-worker.ts', import.meta.url), { type: 'module' })
+const createWorker = () =>
+  new Worker(new URL('../testing/empty-database-worker.ts', import.meta.url), { type: 'module' })
 
 function createStore(inWorker = true) {
   const records: LogRecord[] = []

@@ -6,6 +6,7 @@ import { electionLockName } from '../worker/messages.ts'
 import type { EngineStorage } from './engine-storage.ts'
 import { createFileStorage } from './files/file-storage.ts'
 import { createMemoryStorage } from './memory-storage.ts'
+import type { DirectoryEntry } from './new-database.ts'
 import { loadNewDatabase, loadProgram } from './program.ts'
 import { storeNameOf } from './saved-store.ts'
 import { createPageStore } from './saved/page-store.ts'
@@ -17,14 +18,23 @@ export interface PersistentEngineOptions<E extends Extensions> extends EngineOpt
   owns?: string
   /** Called now and then while opening takes long for a good reason. */
   stillOpening?: () => void
+  /** What an empty store begins as. Default: an empty database. */
+  newDirectory?: () => Promise<DirectoryEntry[]>
 }
 
 /** Opens the engine over what is saved, or over a new database. */
 export async function createPersistentEngine<E extends Extensions>(options: PersistentEngineOptions<E>) {
-  const { dataDir, startParams, owns, stillOpening = () => {}, ...engineOptions } = options
+  const {
+    dataDir,
+    startParams,
+    owns,
+    stillOpening = () => {},
+    newDirectory = loadNewDatabase,
+    ...engineOptions
+  } = options
   const loading = loadProgram()
   loading.catch(() => {})
-  const saved = await openStorage(dataDir, owns, stillOpening)
+  const saved = await openStorage(dataDir, owns, stillOpening, newDirectory)
   // A checkpoint that fails is made later, or at the next start.
   const storage = withShortLog(saved, systemTime, () => engine?.exec('CHECKPOINT').catch(() => {}))
   let engine: EmbeddedEngine | undefined
@@ -47,14 +57,15 @@ async function openStorage(
   dataDir: string | undefined,
   owns: string | undefined,
   stillOpening: () => void,
+  newDirectory: () => Promise<DirectoryEntry[]>,
 ): Promise<EngineStorage> {
   const storeName = storeNameOf(dataDir)
-  if (storeName === null) return createMemoryStorage(loadNewDatabase)
+  if (storeName === null) return createMemoryStorage(newDirectory)
   const leave = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
   try {
     const storage = createFileStorage(
       createPageStore(await upgradeEngineStorage(storeName, { stillOpening })),
-      loadNewDatabase,
+      newDirectory,
     )
     return { ...storage, close: () => storage.close().finally(leave) }
   } catch (error) {

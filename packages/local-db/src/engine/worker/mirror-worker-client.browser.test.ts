@@ -12,7 +12,7 @@ function createStore(name = crypto.randomUUID()) {
     MirrorWorkerClient.create(worker, { id: `test:idb://${name}`, dataDir: `idb://${name}`, relaxedDurability: true })
   return {
     name,
-    open: () => open(new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' })),
+    open: () => open(new Worker(new URL('../testing/empty-database-worker.ts', import.meta.url), { type: 'module' })),
     openFailing: () =>
       open(new Worker(new URL('../testing/failing-database-worker.ts', import.meta.url), { type: 'module' })),
   }

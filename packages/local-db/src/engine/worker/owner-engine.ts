@@ -1,15 +1,17 @@
-import type { EmbeddedEngine } from '../embedded-engine.ts'
 import { live } from '../live/live-extension.ts'
 import { createCatalogMaintenanceExtension } from '../maintenance/catalog-maintenance.ts'
+import type { DirectoryEntry } from '../storage/new-database.ts'
 import { createPersistentEngine } from '../storage/persistent-engine.ts'
-import type { InitOptions } from './messages.ts'
+import type { EngineWorkerOptions } from './run-engine-worker.ts'
 
-/** The engine that serves all windows. */
-export function createOwnerEngine({ dataDir }: InitOptions, stillOpening: () => void): Promise<EmbeddedEngine> {
-  return createPersistentEngine({
-    ...(dataDir !== undefined && { dataDir }),
-    extensions: { live, catalogMaintenance: createCatalogMaintenanceExtension() },
-    relaxedDurability: true,
-    stillOpening,
-  })
-}
+/** Opens the engine that serves all windows. An empty store begins as `newDirectory`. */
+export const openOwnerEngine =
+  (newDirectory: () => Promise<DirectoryEntry[]>): EngineWorkerOptions['init'] =>
+  ({ dataDir }, stillOpening) =>
+    createPersistentEngine({
+      ...(dataDir !== undefined && { dataDir }),
+      extensions: { live, catalogMaintenance: createCatalogMaintenanceExtension() },
+      relaxedDurability: true,
+      stillOpening,
+      newDirectory,
+    })

@@ -10,9 +10,9 @@ export interface TrialDatabase {
   exec(sql: string): Promise<void>
 }
 
-/** Opens the database of this name as the application does. */
+/** Opens the database of this name as the application does, without the mirror's tables. */
 async function open(name: string) {
-  const worker = new Worker(new URL('../../worker/database-worker.ts', import.meta.url), { type: 'module' })
+  const worker = new Worker(new URL('../empty-database-worker.ts', import.meta.url), { type: 'module' })
   const engine = await MirrorWorkerClient.create(worker, {
     id: `trial:idb://${name}`,
     dataDir: `idb://${name}`,
