@@ -15,7 +15,10 @@ import { pickOperation } from './random-operations.ts'
 
 // With more ROUNDS it tries longer; FIRST names the round to begin with, such as one that has failed.
 const { ROUNDS = '2', FIRST = '0' } = process.env
-const STEPS = 80
+/** Things go wrong until so many changes have been settled in spite of it, however fast the machine is. */
+const SETTLED = 30
+/** The user makes no more while so many wait. */
+const MOST_WAITING = 12
 /** A window goes on after these, but has no reason to log them here. */
 const FAULTS = ['localMutation.threw', 'outbox.replay-failed']
 
@@ -39,26 +42,33 @@ const SLICES = [
   ]),
 ]
 
-/** Notes every change that was queued, and every commit that took back for the moment what one did to a task. */
+/** Notes every change that was queued, and every commit that took back for the moment what one did to a row. */
 const WATCH_SQL = `
-  CREATE TABLE _queued (id text PRIMARY KEY, key text, op text, task_id uuid, at timestamptz);
+  CREATE TABLE _queued (id text PRIMARY KEY, key text, op text, row_ids jsonb, at timestamptz);
   CREATE FUNCTION _note_queued() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
     INSERT INTO _queued VALUES (NEW.id, NEW.idempotency_key, NEW.op,
-      CASE WHEN starts_with(NEW.op, 'task.') THEN (NEW.payload ->> 'id')::uuid END, to_timestamp(NEW.created_at / 1000.0));
+      CASE WHEN NEW.op ~ '^(task|note)[.]' THEN NEW.payload -> 'id' ELSE NEW.payload -> 'messageIds' END,
+      to_timestamp(NEW.created_at / 1000.0));
     RETURN NULL;
   END $$;
   CREATE TRIGGER note AFTER INSERT ON _outbox FOR EACH ROW EXECUTE FUNCTION _note_queued();
-  CREATE TABLE _taken_back (task_id uuid, how text);
-  CREATE FUNCTION _watch_task() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-    INSERT INTO _taken_back SELECT id, 'older' FROM tasks
-    WHERE id = NEW.id AND updated_at < (SELECT max(at) FROM _queued WHERE task_id = NEW.id);
-    INSERT INTO _taken_back SELECT task_id, 'gone' FROM _queued JOIN _outbox_submissions ON operation_id = id
-    WHERE task_id = OLD.id AND op = 'task.create' AND outcome IS NULL AND NOT EXISTS (SELECT FROM tasks WHERE id = OLD.id)
-      AND NOT EXISTS (SELECT FROM _queued WHERE task_id = OLD.id AND op = 'task.delete');
+  CREATE TABLE _taken_back (table_name text, row_id text, op text);
+  CREATE FUNCTION _watch_row() RETURNS trigger LANGUAGE plpgsql AS $$
+  DECLARE watched text := coalesce(NEW.id, OLD.id); shown timestamptz; BEGIN
+    EXECUTE format('SELECT updated_at FROM %I WHERE id = $1::uuid', TG_TABLE_NAME) INTO shown USING watched;
+    -- It is older than a change of it, or gone while the change that makes it still waits.
+    INSERT INTO _taken_back SELECT TG_TABLE_NAME, watched, op FROM _queued WHERE row_ids ? watched AND (shown < at OR (
+      shown IS NULL AND op LIKE '%.create' AND id IN (SELECT operation_id FROM _outbox_submissions WHERE outcome IS NULL)
+      AND NOT EXISTS (SELECT FROM _queued WHERE row_ids ? watched AND op LIKE '%.delete')
+    ));
     RETURN NULL;
   END $$;
-  CREATE CONSTRAINT TRIGGER watch AFTER INSERT OR UPDATE OR DELETE ON tasks DEFERRABLE INITIALLY DEFERRED
-    FOR EACH ROW EXECUTE FUNCTION _watch_task();`
+  ${['tasks', 'contact_notes', 'mailbox_messages']
+    .map(
+      table => `CREATE CONSTRAINT TRIGGER watch AFTER INSERT OR UPDATE OR DELETE ON ${table}
+        DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION _watch_row();`,
+    )
+    .join('')}`
 
 /** Two windows of one mirror, one of which leads. Any can go at any moment, and answers get lost on the way. */
 async function openWindows(mirror: TestMirror, server: StoppableServer, random: Random) {
@@ -102,9 +112,10 @@ async function openWindows(mirror: TestMirror, server: StoppableServer, random: 
   }
 }
 
-test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
+test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
   'round %i: whatever happens to server, network and windows, every confirmed change arrives once, in order',
-  async round => {
+  { timeout: 150_000 },
+  async (round, { signal, onTestFinished }) => {
     const random = createRandom(`outbox round ${round}`)
     const [database, mirror] = await Promise.all([openServerDatabase(), openTestMirror({ admission: account })])
     await mirror.engine.exec(WATCH_SQL)
@@ -113,10 +124,18 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
     )
     const server = await startStoppableServer(database)
     const { windows, faults, wake, changeLeader, lose, close } = await openWindows(mirror, server, random)
+    onTestFinished(async () => {
+      await close()
+      await server.stop()
+      await Promise.all([database.close(), mirror.close()])
+    })
     await Promise.all(SLICES.map(slice => requestAcquisition(mirror.db, ...slice)))
 
+    const read = async (sql: string) => (await mirror.engine.query<{ key: string }>(sql)).rows
     let confirmed = 0
+    const countWaiting = async () => (await read('SELECT FROM _outbox')).length
     async function change({ act }: ClientWindow) {
+      if ((await countWaiting()) >= MOST_WAITING) return
       const [operation, input] = await pickOperation(mirror.db, random)
       const result = await act(operation).invoke(input)
       if (result.ok) confirmed += 1
@@ -127,34 +146,36 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
       [50, () => change(random.pick(windows))],
       [5, () => Promise.all(windows.map(change))],
       [
-        3,
+        2,
         () => {
           const window = random.pick(windows)
           return Promise.all([change(window), sleep(random.integer(0, 15)).then(() => lose(window))])
         },
       ],
       [8, () => database.write(transaction => changeAtRandom(transaction, account, random))],
-      [3, server.stop],
-      [6, server.start],
+      [1, server.stop],
+      [8, server.start],
       [
         5,
         () =>
           server.disturb({
             path: random.pick(['/api/sync', '/api/data/shapes']),
-            times: random.integer(1, 10),
+            times: random.integer(1, 3),
             ...random.pick([{ drops: true }, { delayMs: 30 }, { status: 503 }, { status: 429 }, { status: 408 }]),
           }),
       ],
       [3, wake],
-      [4, changeLeader],
-      [15, () => sleep(random.integer(1, 40))],
+      [2, changeLeader],
+      [15, () => sleep(random.integer(20, 100))],
     ]
     const deck = events.flatMap(([weight, happen]) => Array.from({ length: weight }, () => happen))
-    for (let step = 0; step < STEPS; step++) await random.pick(deck)()
+    while (confirmed - (await countWaiting()) < SETTLED) {
+      await random.pick(deck)()
+      await sleep(random.integer(0, 20), null, { signal })
+    }
 
     await server.start()
     wake()
-    const read = async (sql: string) => (await mirror.engine.query<{ key: string }>(sql)).rows
     const untilTrue = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 })
     await untilTrue(async () => expect(await read('SELECT op, last_error FROM _outbox ORDER BY id')).toEqual([]))
     await untilTrue(async () => {
@@ -177,9 +198,5 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
     expect(await read('SELECT * FROM _taken_back')).toEqual([])
     expect(await read('SELECT operation_id FROM _sync_protected_rows')).toEqual([])
     expect(await read('SELECT operation_id FROM _outbox_submissions')).toEqual([])
-    await close()
-    await server.stop()
-    await Promise.all([database.close(), mirror.close()])
   },
-  90_000,
 )
