@@ -4,7 +4,7 @@ const WITHOUT_BODY = [204, 205, 304]
 
 /** What the host answered, as the page's own fetch would have. */
 export const toFetchResponse = (answer: ApiProxyResponse): Response =>
-  responseWith(answer, WITHOUT_BODY.includes(answer.status) ? null : answer.body.slice())
+  responseWith(answer, WITHOUT_BODY.includes(answer.status) ? null : (answer.body as Uint8Array<ArrayBuffer>))
 
 export function responseWith(head: ApiProxyResponseHead, body: BodyInit | null): Response {
   const status = head.status >= 200 && head.status <= 599 ? head.status : 502

@@ -1,5 +1,6 @@
 import { type messages, parse, protocol } from '@electric-sql/pglite'
 import type { QueryOptions, ResultSet, Row } from '../engine.ts'
+import { bindMessage } from './bind-message.ts'
 
 const { serialize } = protocol
 
@@ -40,7 +41,7 @@ export async function runStatement<R = Row>(
     const values = params ?? []
     const convert = (typeIds: number[]) => values.map((value, i) => asText(backend, typeIds[i], value, options))
     const run = (values: (string | null)[]) => [
-      serialize.bind({ values }),
+      ...bindMessage(values),
       serialize.describe({ type: 'P' }),
       serialize.execute({}),
       serialize.sync(),

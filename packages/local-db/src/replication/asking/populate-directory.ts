@@ -3,8 +3,7 @@ import type { LocalDb } from '../../engine/local-db.ts'
 import { loadingPolicies } from '../../schema/loading-policies.ts'
 import { assertAdmitted } from '../admitted-db.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
-import { directoryCoverageFromRows } from '../slices/coverage.ts'
-import { readSavedPages } from '../slices/read-saved-pages.ts'
+import { holdsDirectory } from '../slices/held-pages.ts'
 import { tableKey } from '../table-key.ts'
 import { type AcquisitionOptions, observeAcquisition, throwIfCancelled } from './observe-acquisition.ts'
 import { requestAcquisition } from './request-acquisition.ts'
@@ -12,9 +11,7 @@ import { requestAcquisition } from './request-acquisition.ts'
 /** Resolves once the mirror holds the whole table, as far as the account may see it. */
 export async function populateDirectory(db: LocalDb, table: string, options: AcquisitionOptions = {}) {
   assertAdmitted(db)
-  const saved = await readSavedPages(db, tableKey(db.admission.admission.workspaceId, table))
-  const coverage = directoryCoverageFromRows(table, saved)
-  if (!options.refresh && coverage.kind === 'complete' && coverage.fresh) {
+  if (!options.refresh && (await holdsDirectory(db, tableKey(db.admission.admission.workspaceId, table)))) {
     await requestAcquisition(db, table, { kind: 'page' }, options)
     return
   }

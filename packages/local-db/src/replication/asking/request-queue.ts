@@ -2,7 +2,8 @@ import type { LocalDb } from '../../engine/local-db.ts'
 import { acquisitionHashSql } from '../../mirror/internal-tables/replication-tables.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import type { AcquisitionReceipt } from '../slices/coverage.ts'
-import { SLICE_RECORDS_SQL, type SlicePage, type SliceRecord, sliceState } from './slice-state.ts'
+import type { SlicePage } from '../slices/held-pages.ts'
+import { SLICE_RECORDS_SQL, type SliceRecord, sliceState } from './slice-state.ts'
 
 const LARGEST_BATCH = 32
 

@@ -1,11 +1,6 @@
 import { acquisitionHashSql } from '../../mirror/internal-tables/replication-tables.ts'
 import { type AcquisitionReceipt, acquisitionReceiptSchema } from '../slices/coverage.ts'
-
-/** A page of a slice: the key of its table, and that of its acquisition. */
-export interface SlicePage {
-  table_name: string
-  acquisition: string
-}
+import type { SlicePage } from '../slices/held-pages.ts'
 
 export interface SliceRecord extends SlicePage {
   /** The receipt, when the page was ever read. */

@@ -7,6 +7,8 @@ import { rowIdentity } from '../slices/row-identity.ts'
 import { clearContents, keptContentsSql } from './mail-contents.ts'
 import type { RowChange } from './row-change.ts'
 
+const OPERATIONS = ['insert', 'update', 'delete']
+
 /**
  * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. Answers
  * whether anything was written: rows that are as delivered already stay untouched.
@@ -22,6 +24,7 @@ export async function applyRows(
   const deleted = new Set<string>()
   for (const { value, headers } of changes) {
     const { operation, relation } = headers
+    if (!OPERATIONS.includes(operation)) throw new Error('Unknown row operation')
     if (relation && (relation[0] !== 'public' || relation[1] !== table)) {
       throw new Error('Delivered row has the wrong relation')
     }
@@ -42,8 +45,8 @@ export async function applyRows(
   const replaced = table === 'mailbox_messages' ? [...deleted].filter(id => rows.get(id) && isOwn(id)) : []
 
   if (replaced.length > 0) await clearContents(transaction, replaced)
-  if (added.length > 0) await insert(target, added)
-  if (changed.length > 0) await insert(target, changed, replaceSql(table))
+  await insert(target, added)
+  await insert(target, changed, replaceSql(table))
   if (removed.length > 0) await remove(target, removed)
   return added.length + changed.length + removed.length + replaced.length > 0
 }
@@ -77,25 +80,40 @@ async function findHeld(target: Target, ids: readonly string[]) {
 
 /** Of rows that the mirror has, the keys of those that are different there. */
 async function findDiffering({ transaction, table }: Target, rows: readonly DeliveredRow[]) {
-  if (rows.length === 0) return new Set<string>()
   const { keyColumn } = contractOf(table)
-  const { rows: differing } = await transaction.query<{ id: string }>(
-    `SELECT held.${keyColumn}::text AS id FROM ${quoteIdentifier(table)} AS held
-     JOIN jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb) AS delivered USING (${keyColumn})
-     WHERE ${isDifferent(table, 'delivered')}`,
-    [JSON.stringify(rows)],
-  )
-  return new Set(differing.map(({ id }) => id))
+  const keys = new Set<string>()
+  for (const portion of inPortions(rows)) {
+    const { rows: differing } = await transaction.query<{ id: string }>(
+      `SELECT held.${keyColumn}::text AS id FROM ${quoteIdentifier(table)} AS held
+       JOIN json_populate_recordset(NULL::${quoteIdentifier(table)}, $1::json) AS delivered USING (${keyColumn})
+       WHERE ${isDifferent(table, 'delivered')}`,
+      [portion],
+    )
+    for (const { id } of differing) keys.add(id)
+  }
+  return keys
 }
 
 /** `onConflict`: only needed where there are such rows, since it makes the writing of many much slower. */
 async function insert({ transaction, table }: Target, rows: readonly DeliveredRow[], onConflict = '') {
   const columns = contractOf(table).columns.map(quoteIdentifier).join(', ')
-  await transaction.query(
-    `INSERT INTO ${quoteIdentifier(table)} AS held (${columns})
-     SELECT ${columns} FROM jsonb_populate_recordset(NULL::${quoteIdentifier(table)}, $1::jsonb) ${onConflict}`,
-    [JSON.stringify(rows)],
-  )
+  for (const portion of inPortions(rows)) {
+    await transaction.query(
+      `INSERT INTO ${quoteIdentifier(table)} AS held (${columns})
+       SELECT ${columns} FROM json_populate_recordset(NULL::${quoteIdentifier(table)}, $1::json) ${onConflict}`,
+      [portion],
+    )
+  }
+}
+
+/** To write down more rows at once and hand them to the database would hold up the window. */
+const ROWS_A_STATEMENT = 100
+
+/** The rows as JSON lists, each made when it is its turn. */
+function* inPortions(rows: readonly DeliveredRow[]) {
+  for (let first = 0; first < rows.length; first += ROWS_A_STATEMENT) {
+    yield JSON.stringify(rows.slice(first, first + ROWS_A_STATEMENT))
+  }
 }
 
 function replaceSql(table: string) {

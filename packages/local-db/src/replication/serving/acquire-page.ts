@@ -1,10 +1,10 @@
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
-import { acquisitionHashSql } from '../../mirror/internal-tables/replication-tables.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import type { ShapeDelivery } from '../delivery/shape-delivery.ts'
 import { acquisitionKey, canonicalAcquisition } from '../slices/acquisition-key.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
-import { type AcquisitionReceipt, acquisitionReceipt, acquisitionReceiptSchema } from '../slices/coverage.ts'
+import { type AcquisitionReceipt, acquisitionReceipt } from '../slices/coverage.ts'
+import { findHeldPage } from '../slices/held-pages.ts'
 import { tableKey } from '../table-key.ts'
 
 /** What the leading window has to serve the others with. */
@@ -16,16 +16,6 @@ export interface Leader {
   signal: AbortSignal
 }
 
-/** The receipt of a page that the mirror holds, or null. */
-export async function findHeldPage(db: AdmittedDb, table: string, acquisition: Acquisition) {
-  const { rows } = await db.query<{ value: unknown }>(
-    `SELECT value FROM _sync_coverage
-     WHERE table_name = $1 AND acquisition_hash = ${acquisitionHashSql('$2')} AND acquisition = $2 AND fresh`,
-    [tableKey(db.admission.admission.workspaceId, table), acquisitionKey(table, acquisition)],
-  )
-  return acquisitionReceiptSchema.safeParse(rows[0]?.value).data ?? null
-}
-
 /** Sees to it that the mirror holds a page, and follows its table. */
 export async function acquirePage(
   { db, delivery }: Leader,
@@ -33,7 +23,10 @@ export async function acquirePage(
   acquisition: Acquisition,
 ): Promise<AcquisitionReceipt> {
   void delivery.start(table).catch(() => {})
-  const held = await findHeldPage(db, table, acquisition)
+  const held = await findHeldPage(db, {
+    table_name: tableKey(db.admission.admission.workspaceId, table),
+    acquisition: acquisitionKey(table, acquisition),
+  })
   if (held) return held
   const rows = await delivery.snapshot(table, acquisition)
   const values = rows.map(({ value }) => value)

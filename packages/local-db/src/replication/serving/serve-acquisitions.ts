@@ -1,7 +1,8 @@
 import { asError } from '../../engine/as-error.ts'
 import { parseAcquisition } from '../slices/acquisition.ts'
+import { findHeldPage } from '../slices/held-pages.ts'
 import { tableOfKey, workspacePrefix } from '../table-key.ts'
-import { findHeldPage, type Leader } from './acquire-page.ts'
+import type { Leader } from './acquire-page.ts'
 import { coveredTables } from './covered-tables.ts'
 import { failRequest, finishRequest, QUEUE_HEADS_SQL, type QueuedRequest } from './served-requests.ts'
 
@@ -38,7 +39,7 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
   async function serve(head: QueuedRequest) {
     try {
       const [table, acquisition] = [tableOfKey(head.table_name), parseAcquisition(head.acquisition)]
-      if (!head.force_refresh && (await findHeldPage(db, table, acquisition))) {
+      if (!head.force_refresh && (await findHeldPage(db, head))) {
         await db.replayableTransaction(transaction => finishRequest(transaction, head))
       } else {
         await delivery.snapshot(table, acquisition, transaction => finishRequest(transaction, head))

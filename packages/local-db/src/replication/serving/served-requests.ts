@@ -5,8 +5,7 @@ import { ACQUISITION_PRIORITY_SQL } from '../asking/acquisition-priority.ts'
 import { INSERT_REQUESTS_SQL, type SliceRequest } from '../asking/request-queue.ts'
 import { acquisitionKey } from '../slices/acquisition-key.ts'
 import { parseAcquisition } from '../slices/acquisition.ts'
-import { acquisitionReceiptSchema, directoryCoverageFromRows } from '../slices/coverage.ts'
-import { readSavedPages } from '../slices/read-saved-pages.ts'
+import { findHeldPage, holdsDirectory } from '../slices/held-pages.ts'
 import { tableOfKey } from '../table-key.ts'
 
 export interface QueuedRequest extends SliceRequest {
@@ -45,12 +44,8 @@ async function queueNextPage(
 ) {
   const table = tableOfKey(table_name)
   if (parseAcquisition(acquisition).kind !== 'page' || loadingPolicies[table]?.kind !== 'directory') return
-  const pages = await readSavedPages(transaction, table_name)
-  const directory = directoryCoverageFromRows(table, pages)
-  if (!force_refresh && directory.kind === 'complete' && directory.fresh) return
-  const page = pages.find(saved => saved.acquisition === acquisition && saved.fresh)
-  const next = acquisitionReceiptSchema.safeParse(page?.value).data?.next
-  if (!next) return
+  const next = (await findHeldPage(transaction, { table_name, acquisition }))?.next
+  if (!next || (!force_refresh && (await holdsDirectory(transaction, table_name)))) return
   const request = { table_name, acquisition: acquisitionKey(table, next), force_refresh }
   await transaction.query(INSERT_REQUESTS_SQL, [JSON.stringify([request])])
 }
