@@ -1,7 +1,7 @@
-import { sleep, systemTime } from '@zenqo/contracts/time.ts'
 import type { LocalDb } from '../../engine/local-db.ts'
 import { loadingPolicies } from '../../schema/loading-policies.ts'
 import { assertAdmitted } from '../admitted-db.ts'
+import { nextTask } from '../next-task.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
 import { holdsDirectory } from '../slices/held-pages.ts'
 import { tableKey } from '../table-key.ts'
@@ -29,6 +29,6 @@ export async function populateDirectory(db: LocalDb, table: string, options: Acq
         : await requestAcquisition(db, table, page, options)
     seen.add(name)
     page = next
-    await sleep(systemTime, 0)
+    await nextTask()
   }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { nextTask } from '../next-task.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { type SnapshotMetadata, snapshotMetadataSchema } from '../rows/snapshot-barriers.ts'
 import type { AcquisitionSubset } from '../slices/acquisition.ts'
@@ -47,12 +48,16 @@ export async function readSubsetPage(response: Response): Promise<SubsetPage> {
     const read = READERS[type]
     return read ? [[column, read] as const] : []
   })
-  const { metadata, data } = bodySchema.parse(await response.json())
+  // A page can be a megabyte: to receive, decode and parse it in one go would hold up the window.
+  await nextTask()
+  const text = await response.text()
+  await nextTask()
+  const { metadata, data } = bodySchema.parse(JSON.parse(text))
   const rows = data as (RowChange & { value: Record<string, unknown> })[]
   for (const { value } of rows) {
     for (const [column, read] of readers) {
-      const text = value[column]
-      if (typeof text === 'string') value[column] = read(text)
+      const content = value[column]
+      if (typeof content === 'string') value[column] = read(content)
     }
   }
   return { metadata, rows }
