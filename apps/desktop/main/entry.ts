@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { openShell } from '../platform/open-shell.ts'
 import { start } from './shell/start.ts'
@@ -10,6 +11,8 @@ start({
   shell: await openShell({
     bridgeDirectory: join(built, 'bridge'),
     resourcesDirectory: join(built, '../resources'),
+    // Each mirrored table waits there for its changes, and the lease must be renewed all the same.
+    busyHosts: [new URL(API_ORIGIN).hostname],
   }),
   time: systemTime,
   environment: process.env,

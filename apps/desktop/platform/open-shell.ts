@@ -13,13 +13,18 @@ const ChromiumSettings = z.strictObject({
 })
 
 /** The packaged application runs in Electron; a development start shows its windows in a Chromium. */
-export async function openShell(directories: {
+export async function openShell({
+  busyHosts,
+  ...directories
+}: {
   bridgeDirectory: string
   resourcesDirectory: string
+  /** Hosts to which dozens of requests are open at once. A development start has no limit for any. */
+  busyHosts: readonly string[]
 }): Promise<DesktopShell> {
   if (process.versions.electron) {
     const { createElectronShell } = await import('./electron/electron-shell.ts')
-    return createElectronShell(directories)
+    return createElectronShell({ ...directories, busyHosts })
   }
   const settings = ChromiumSettings.parse(JSON.parse(process.env.ZENQO_CHROMIUM ?? 'null'))
   const [{ createChromiumShell }, { obeyStarter }] = await Promise.all([

@@ -4,7 +4,7 @@ import { contractCases, prepareShell, runCase } from './contract.ts'
 // Runs in Electron, and prints a line of JSON for each case.
 
 const [directory = '', bridgeDirectory = ''] = process.argv.slice(-2)
-const shell = createElectronShell({ bridgeDirectory, resourcesDirectory: directory })
+const shell = createElectronShell({ bridgeDirectory, resourcesDirectory: directory, busyHosts: ['127.0.0.1'] })
 shell.process.setUserDataDirectory(directory)
 prepareShell(shell)
 void run()

@@ -15,10 +15,19 @@ export interface ElectronShellOptions {
   bridgeDirectory: string
   /** Of a development run; a packaged application has its own. */
   resourcesDirectory: string
+  /** Hosts to which dozens of requests are open at once. */
+  busyHosts: readonly string[]
 }
 
 /** The desktop shell of the packaged application. Call it before the application is ready. */
-export function createElectronShell({ bridgeDirectory, resourcesDirectory }: ElectronShellOptions): DesktopShell {
+export function createElectronShell({
+  bridgeDirectory,
+  resourcesDirectory,
+  busyHosts,
+}: ElectronShellOptions): DesktopShell {
+  // Where a server speaks HTTP/1.1, the seventh request would wait until one of six has ended.
+  app.commandLine.appendSwitch('ignore-connections-limit', busyHosts.join(','))
+
   const knownSessions = new WeakMap<Session, ShellSession>()
   const knownContents = new WeakMap<WebContents, WebContent>()
   const knownWindows = new WeakMap<BrowserWindow, ShellWindow>()
