@@ -2,30 +2,11 @@ import { z } from 'zod'
 import { nextTask } from '../next-task.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { type SnapshotMetadata, snapshotMetadataSchema } from '../rows/snapshot-barriers.ts'
-import type { AcquisitionSubset } from '../slices/acquisition.ts'
-import type { StreamPosition } from './progress.ts'
 
 /** The rows of a slice at one moment. */
 export interface SubsetPage {
   rows: RowChange[]
   metadata: SnapshotMetadata
-}
-
-/** `url`: the stream's own, and `position` where it is. */
-export function subsetUrl(url: string, { handle, offset }: StreamPosition, subset: AcquisitionSubset): string {
-  const address = new URL(url)
-  const { where, params, orderBy, limit } = subset
-  const query = {
-    handle,
-    offset,
-    log: 'changes_only',
-    ...(where !== undefined && { subset__where: where }),
-    ...(params && { subset__params: JSON.stringify(params) }),
-    subset__order_by: orderBy,
-    subset__limit: String(limit),
-  }
-  for (const [name, value] of Object.entries(query)) address.searchParams.set(name, value)
-  return address.href
 }
 
 const bodySchema = z.object({ metadata: snapshotMetadataSchema, data: z.array(z.unknown()) })

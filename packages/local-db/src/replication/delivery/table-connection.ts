@@ -3,7 +3,6 @@ import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
-import { contractOf } from '../slices/contract-of.ts'
 import { subsetFor } from '../slices/subset.ts'
 import { untilAborted } from '../until-aborted.ts'
 import type { ChangeBudget } from './change-budget.ts'
@@ -12,6 +11,7 @@ import { type Progress, readProgress } from './progress.ts'
 import { requestShape, type ShapeSource, UnavailableShapeError } from './request-shape.ts'
 import { saveChanges } from './save-changes.ts'
 import { type Complete, savePage } from './save-page.ts'
+import { shapeUrl } from './shape-urls.ts'
 import { type ChangeBatch, openTableStream, type RetryDelays } from './table-stream.ts'
 import type { TableTarget } from './table-target.ts'
 
@@ -64,7 +64,7 @@ export function openTableConnection(context: ConnectionContext, events: Connecti
     progress = await readProgress(db, key)
     signal.throwIfAborted()
     return openTableStream({
-      url: `${source.origin}/api/data/shapes/${table}?columns=${[...contractOf(table).columns].sort().join(',')}`,
+      url: shapeUrl(source.origin, table),
       position: progress.position,
       request,
       onBatch: batch => receive(batch).catch(fail),

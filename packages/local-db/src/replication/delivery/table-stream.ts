@@ -5,7 +5,8 @@ import { createExclusiveSection } from '../../engine/exclusive-section.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import type { AcquisitionSubset } from '../slices/acquisition.ts'
 import type { StreamPosition } from './progress.ts'
-import { readSubsetPage, type SubsetPage, subsetUrl } from './subset-page.ts'
+import { subsetUrl } from './shape-urls.ts'
+import { readSubsetPage, type SubsetPage } from './subset-page.ts'
 
 /** What has changed since the last batch. */
 export interface ChangeBatch {
