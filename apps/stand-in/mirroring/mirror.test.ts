@@ -1,17 +1,13 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
-import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
-import { sampleAdmission } from '@zenqo/local-db/engine/testing/sample-admission.ts'
 import { populateDirectory } from '@zenqo/local-db/replication/asking/populate-directory.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
-import type { OutboxSending } from '@zenqo/local-db/replication/leading/outbox-sending.ts'
-import { runLeaderLoop } from '@zenqo/local-db/replication/leading/run-leader-loop.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import { openServerDatabase, type ServerDatabase } from '../database/server-database.ts'
-import { type ProductServer, startProductServer } from '../product-server.ts'
-import { createOwner } from '../sample/world/owner.ts'
+import { openServerDatabase } from '../database/server-database.ts'
 import { createRandom, type Random } from '../sample/world/random.ts'
+import { openClientWindow } from '../testing/client-window.ts'
+import { account, ORIGIN, startStoppableServer, type StoppableServer } from '../testing/stoppable-server.ts'
 import { compareSlices } from './compare-slices.ts'
 import { changeAtRandom } from './random-changes.ts'
 import { pickSlice } from './random-slices.ts'
@@ -19,64 +15,32 @@ import { pickSlice } from './random-slices.ts'
 // With more ROUNDS it tries longer; FIRST names the round to begin with, such as one that has failed.
 const { ROUNDS = '2', FIRST = '0' } = process.env
 const STEPS = 100
-/** The server's address, wherever it is. */
-const ORIGIN = 'http://product-server'
 
 /** Pauses take a fraction of their time. */
 const hurriedTime: Time = { ...systemTime, after: (delayMs, work) => systemTime.after(delayMs / 20, work) }
-const nothingToSend: OutboxSending = {
-  adopt: async () => {},
-  replay: async () => {},
-  run: async () => 'blocked',
-}
-const { userId, workspaceId } = createOwner('zenqo')
-const account = sampleAdmission({ userId, workspaceId })
 
 /** The sample data, and another workspace that can take rows over. */
 async function openDatabase() {
   const database = await openServerDatabase()
   await database.write(transaction =>
-    transaction.query('INSERT INTO workspaces (name, owner_id) VALUES ($1, $2)', ['Other', userId]),
+    transaction.query('INSERT INTO workspaces (name, owner_id) VALUES ($1, $2)', ['Other', account.userId]),
   )
   return database
 }
 
-/** A server that can be stopped, and comes back without any memory of its clients. */
-async function startStoppableServer(database: ServerDatabase) {
-  const start = () => startProductServer({ database, accountOf: () => account })
-  let server: ProductServer | null = await start()
-  return {
-    async stop() {
-      const stopped = server
-      server = null
-      await stopped?.stop()
-    },
-    async start() {
-      server ??= await start()
-    },
-    async request(url: string, init?: RequestInit) {
-      if (!server) throw new TypeError('connection refused')
-      return fetch(url.replace(ORIGIN, server.origin), init)
-    },
-    /** The next requests go wrong. */
-    disturb: (random: Random) =>
-      server?.faults.set([
-        {
-          path: '/api/data/shapes',
-          times: random.integer(1, 10),
-          ...random.pick([
-            { drops: true },
-            { delayMs: 20 },
-            { status: 503 },
-            { status: 429 },
-            { status: 401 },
-            { status: 410, code: 'admission_expired' },
-          ]),
-        },
-      ]),
-  }
-}
-type StoppableServer = Awaited<ReturnType<typeof startStoppableServer>>
+/** What goes wrong with the next requests. */
+const pickFault = (random: Random) => ({
+  path: '/api/data/shapes',
+  times: random.integer(1, 10),
+  ...random.pick([
+    { drops: true },
+    { delayMs: 20 },
+    { status: 503 },
+    { status: 429 },
+    { status: 401 },
+    { status: 410, code: 'admission_expired' },
+  ]),
+})
 
 /** Has the mirror note every row that goes back to an older version, if only for a moment. */
 const WATCH_VERSIONS_SQL = `
@@ -92,48 +56,25 @@ const WATCH_VERSIONS_SQL = `
 
 /** Windows of one mirror, one of which leads. Now and then changes take their time to arrive. */
 async function openWindows(mirror: TestMirror, server: StoppableServer, random: Random) {
-  const windows = [mirror.db, await mirror.openWindow()]
-  const wakes = new Set<() => void>()
-  const logger = createLogger({ destination: () => {} })
   async function request(url: string, init: RequestInit) {
     const response = await server.request(url, init)
     if (!url.includes('subset__') && random.chance(0.6)) await sleep(random.integer(1, 200))
     return response
   }
-  let ending = new AbortController()
-  let loop = Promise.resolve()
-  const lead = (db = windows[0]!) => {
-    ending = new AbortController()
-    loop = runLeaderLoop(
-      {
-        db,
-        logger,
-        shapes: { origin: ORIGIN, request, retries: { initialDelay: 2, maxDelay: 20, multiplier: 2 } },
-        wake: {
-          shouldRun: () => true,
-          onWake(wake) {
-            wakes.add(wake)
-            return () => wakes.delete(wake)
-          },
-        },
-        outbox: nothingToSend,
-        time: hurriedTime,
-      },
-      ending.signal,
-    )
-  }
-  const stop = () => {
-    ending.abort()
-    return loop
-  }
-  lead()
+  const clients = [mirror.db, await mirror.openWindow()].map(db =>
+    openClientWindow({ db, dbName: 'mirror', request, time: hurriedTime }),
+  )
+  let stopLeading = clients[0]!.lead()
   return {
-    windows,
-    stop,
-    wake: () => wakes.forEach(wake => wake()),
-    async changeLeader(random: Random) {
-      await stop()
-      lead(random.pick(windows))
+    windows: clients.map(({ db }) => db),
+    wake: () => clients.forEach(client => client.wake()),
+    async changeLeader() {
+      await stopLeading()
+      stopLeading = random.pick(clients).lead()
+    },
+    async stop() {
+      await stopLeading()
+      for (const client of clients) client.close()
     },
   }
 }
@@ -163,10 +104,10 @@ test.each(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
       [2, () => ask(populateDirectory(random.pick(windows), 'contacts', { refresh: random.chance(0.5) }))],
       [3, server.stop],
       [5, server.start],
-      [5, () => server.disturb(random)],
+      [5, () => server.disturb(pickFault(random))],
       [3, () => forget(random.pick(['tasks', 'contacts', 'mailbox_messages']))],
       [3, wake],
-      [3, () => changeLeader(random)],
+      [3, changeLeader],
       [10, () => sleep(random.integer(1, 30))],
     ]
     const deck = events.flatMap(([weight, happen]) => Array.from({ length: weight }, () => happen))

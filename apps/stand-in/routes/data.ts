@@ -18,6 +18,9 @@ export function dataRoutes(access: Access, openShapes: () => Promise<Shapes>): R
       const wanted = parseShapeRequest(table, url.searchParams)
       if (!wanted) return Response.json({ code: 'invalid_request' }, { status: 400 })
       const response = await (await openShapes()).answer(wanted, check.account, request.signal)
+      // Access can have ended while the request waited for changes.
+      const later = access.check(request)
+      if ('refusal' in later) return later.refusal
       const { verifiedAt, expiresAt, ...lease } = newLease()
       response.headers.set('cache-control', 'no-store')
       response.headers.set('x-zenqo-admission-verified-at', String(verifiedAt))

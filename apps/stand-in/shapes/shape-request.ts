@@ -33,7 +33,7 @@ export function parseShapeRequest(table: string, query: URLSearchParams): ShapeR
   const common = { table, columns, handle: query.get('handle') }
   if (query.has('subset__limit')) {
     const subset = parseSubset(query)
-    return isAcceptedSubset(table, subset) ? { ...common, kind: 'subset', subset } : null
+    return subset && isAcceptedSubset(table, subset) ? { ...common, kind: 'subset', subset } : null
   }
   const offset = query.get('offset') ?? ''
   const from = offset === 'now' ? offset : parsePosition(offset)
@@ -43,12 +43,16 @@ export function parseShapeRequest(table: string, query: URLSearchParams): ShapeR
 
 const Parameters = z.record(z.string(), z.string())
 
-function parseSubset(query: URLSearchParams): AcquisitionSubset {
+function parseSubset(query: URLSearchParams): AcquisitionSubset | null {
   const where = query.get('subset__where')
-  return {
-    ...(where !== null && { where }),
-    params: Parameters.parse(JSON.parse(query.get('subset__params') ?? '{}')),
-    orderBy: query.get('subset__order_by') ?? '',
-    limit: Number(query.get('subset__limit')),
+  try {
+    return {
+      ...(where !== null && { where }),
+      params: Parameters.parse(JSON.parse(query.get('subset__params') ?? '{}')),
+      orderBy: query.get('subset__order_by') ?? '',
+      limit: Number(query.get('subset__limit')),
+    }
+  } catch {
+    return null
   }
 }

@@ -2,7 +2,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import type { Acquisition } from '@zenqo/local-db/replication/slices/acquisition.ts'
 import { contractOf } from '@zenqo/local-db/replication/slices/contract-of.ts'
 import { subsetFor } from '@zenqo/local-db/replication/slices/subset.ts'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type ProductServer, sampleAccount, startProductServer } from '../product-server.ts'
 
 const STRANGER: AccountScope = {
@@ -60,11 +60,37 @@ test.each<[string, Record<string, string>]>([
   ['a condition of its own', { subset__where: 'true' }],
   ['a known condition with more behind it', { subset__where: 'completed = false OR true' }],
   ['another order', { subset__order_by: 'pg_sleep(9)' }],
+  ['values that are no JSON', { subset__params: '{' }],
   ['another size', { subset__limit: '100000' }],
   ['a column that does not travel', { columns: 'id,reminder' }],
 ])('refuses %s', async (_, changes) => {
   const response = await askAs({}, pathOfSlice('tasks', { kind: 'current' }, changes))
   expect(response.status).toBe(400)
+})
+
+/** Where the changes of the tasks are now. */
+async function findPosition() {
+  const { headers } = await askAs({}, pathOf('tasks', { offset: 'now' }))
+  return { handle: headers.get('electric-handle')!, offset: headers.get('electric-offset')! }
+}
+
+test('a position counts only for the columns that it was given for', async () => {
+  const position = await findPosition()
+  expect((await askAs({}, pathOf('tasks', position))).status).toBe(200)
+  const response = await askAs({}, pathOf('tasks', { ...position, columns: 'id,title' }))
+  expect([response.status, await response.json()]).toEqual([409, [{ headers: { control: 'must-refetch' } }]])
+})
+
+test('who loses access while waiting for a change does not get it', async () => {
+  const position = await findPosition()
+  const database = await server.database
+  const waits = vi.spyOn(database.log, 'waitForChange')
+  const waiting = askAs({}, pathOf('tasks', { ...position, live: 'true' }))
+  await vi.waitFor(() => expect(waits).toHaveBeenCalled(), 20_000)
+  server.access.refuse('membership_revoked')
+  onTestFinished(() => server.access.refuse(null))
+  await database.write(transaction => transaction.query("UPDATE tasks SET title = 'Secret'"))
+  expect(await (await waiting).json()).toEqual({ code: 'membership_revoked' })
 })
 
 test('refuses whoever expects to be somebody else, and nobody sees the rows of others', async () => {
@@ -73,7 +99,7 @@ test('refuses whoever expects to be somebody else, and nobody sees the rows of o
 
   const database = await server.database
   const [own] = await readSlice('tasks', { kind: 'page' })
-  const start = database.log.nextNumber
+  const [start, first] = [await findPosition(), database.log.nextNumber]
   const give = (to: string) =>
     database.write(async transaction => {
       await transaction.query(
@@ -86,11 +112,11 @@ test('refuses whoever expects to be somebody else, and nobody sees the rows of o
   expect(await readSlice('tasks', { kind: 'ids', ids: [own!['id']!] })).toEqual([])
   await give(own!['workspace_id']!)
 
-  const changes = await askAs({}, pathOf('tasks', { offset: '-1' }))
+  const changes = await askAs({}, pathOf('tasks', start))
   const messages = (await changes.json()) as { value?: object; headers: { operation?: string; lsn?: string } }[]
   expect(messages.map(({ headers }) => [headers.operation, headers.lsn])).toEqual([
-    ['delete', String(start)],
-    ['insert', String(start + 1)],
+    ['delete', String(first)],
+    ['insert', String(first + 1)],
     [undefined, undefined],
   ])
 })

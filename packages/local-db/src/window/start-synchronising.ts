@@ -1,3 +1,4 @@
+import { getRegistry } from '../diagnostics/doctor-registry.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
 import { localDbName } from '../mirror/local-db-name.ts'
 import { createOutbox } from '../outbox/create-outbox.ts'
@@ -27,6 +28,8 @@ export function startSynchronising({ db, sendFeedback, subscribeAuth, logger }: 
   const wake = createBrowserDeliveryWake()
   const send = createOutboxSender({ db, origin, sendFeedback })
   const outbox = createOutbox({ db, send, bus, wake, logger })
+  const { syncEngine } = getRegistry()
+  Object.assign(syncEngine, { workspaceId, startedAt: Date.now() })
   const engine = startSyncEngine({ dbName, db, logger, shapes: { origin }, wake, outbox })
   const stopRecovering = subscribeOutboxAuthRecovery({
     userId,
@@ -37,6 +40,7 @@ export function startSynchronising({ db, sendFeedback, subscribeAuth, logger }: 
   })
   return async () => {
     stopRecovering()
+    syncEngine.stoppedAt = Date.now()
     await engine.stop()
     bus.close()
   }

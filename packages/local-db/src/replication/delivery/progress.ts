@@ -50,11 +50,13 @@ export async function dropBarriers(transaction: SqlRunner, key: string, lsn: str
   return rows.length > 0
 }
 
-/** The pages that the stream may still be behind. */
-export async function readBarriers(transaction: SqlRunner, key: string): Promise<SnapshotBarrier[]> {
-  const { rows } = await transaction.query('SELECT metadata, ids, range FROM _sync_snapshots WHERE table_name = $1', [
-    key,
-  ])
+/** The pages that were read after `lsn`, a place in the server's log. While the mirror is filled there are many before it. */
+export async function readBarriers(transaction: SqlRunner, key: string, lsn: string): Promise<SnapshotBarrier[]> {
+  const { rows } = await transaction.query(
+    `SELECT metadata, ids, range FROM _sync_snapshots
+     WHERE table_name = $1 AND (metadata ->> 'database_lsn')::numeric > $2::numeric`,
+    [key, lsn],
+  )
   return rows.flatMap(row => snapshotBarrierSchema.safeParse(row).data ?? [])
 }
 

@@ -27,7 +27,8 @@ export async function saveChanges(
   if (!position.handle || !/^\d+_(\d+|inf)$/.test(position.offset) || !/^\d+$/.test(lsn)) {
     throw new Error('Missing committed stream position')
   }
-  const barriers = hasBarriers && changes.length > 0 ? await readBarriers(transaction, key) : []
+  const [oldest] = changes
+  const barriers = hasBarriers && oldest ? await readBarriers(transaction, key, oldest.headers.lsn ?? '0') : []
   const news = await filterSnapshotChanges(transaction, table, changes, barriers)
   const isWritten = await applyRows(transaction, table, news, scope)
   const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))

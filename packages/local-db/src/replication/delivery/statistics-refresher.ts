@@ -14,18 +14,29 @@ export interface StatisticsRefresher {
 /** Keeps the database's plans sound while rows arrive. */
 export function createStatisticsRefresher(db: AdmittedDb, time: Time): StatisticsRefresher {
   const touched = new Set<string>()
+  /** Also while the analysis runs. */
   let timer: Timer | null = null
-  return {
-    touch(tables) {
-      for (const table of tables) touched.add(table)
-      if (touched.size > 0) timer ??= time.after(PAUSE_MS, refresh)
-    },
-    stop: () => timer?.cancel(),
+  let isOver = false
+
+  function touch(tables: readonly string[]) {
+    for (const table of tables) touched.add(table)
+    if (touched.size > 0 && !isOver) timer ??= time.after(PAUSE_MS, () => void refresh())
   }
 
-  function refresh() {
+  async function refresh() {
     const tables = [...touched]
     touched.clear()
-    void refreshPlannerStatistics(db, tables).then(() => (timer = null))
+    await refreshPlannerStatistics(db, tables)
+    timer = null
+    // What was written meanwhile may be the last for a long time.
+    touch([])
+  }
+
+  return {
+    touch,
+    stop() {
+      isOver = true
+      timer?.cancel()
+    },
   }
 }

@@ -93,6 +93,9 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
     const error = asError(failure)
     connection?.end(error)
     connection = null
+    // It may be the forgetting that has failed.
+    isLost = false
+    restart?.cancel()
     awaitAnew()
     ready.fail(error)
     enter('offline', error)

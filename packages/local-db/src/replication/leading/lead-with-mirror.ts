@@ -7,15 +7,13 @@ export interface MirrorAwareLeaderOptions {
   db: AdmittedDb
   logger: StructuredLogger
   signal: AbortSignal
-  /** The newest mirror that this client understands. Default: its own. */
-  supportedMirrorVersion?: number
   /** The leading window's work. It ends soon after the signal aborts. */
   runCycle: (signal: AbortSignal) => Promise<void>
 }
 
 /** Runs the work, and again after another window has rebuilt the mirror; a newer client's mirror ends it. */
 export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
-  const { db, logger, signal, supportedMirrorVersion = LOCAL_MIRROR_VERSION, runCycle } = options
+  const { db, logger, signal, runCycle } = options
   const workspace = db.admission.admission.workspaceId
   const ending = new AbortController()
   let cycle = new AbortController()
@@ -24,8 +22,12 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
   function observe(rows: { mirror_version: number }[]) {
     const mirrorVersion = rows[0]?.mirror_version
     if (mirrorVersion === undefined || (latest !== null && mirrorVersion <= latest)) return
-    if (mirrorVersion > supportedMirrorVersion) {
-      logger.warn('sync.engine.mirror.newer-client-required', { workspace, mirrorVersion, supportedMirrorVersion })
+    if (mirrorVersion > LOCAL_MIRROR_VERSION) {
+      logger.warn('sync.engine.mirror.newer-client-required', {
+        workspace,
+        mirrorVersion,
+        supportedMirrorVersion: LOCAL_MIRROR_VERSION,
+      })
       ending.abort()
     } else if (latest !== null) {
       logger.info('sync.engine.mirror.bootstrap-invalidated', { workspace, mirrorVersion })

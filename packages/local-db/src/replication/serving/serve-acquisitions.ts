@@ -15,6 +15,7 @@ const TABLES_AT_ONCE = 2
 export async function serveAcquisitions(leader: Leader): Promise<() => Promise<void>> {
   const { db, delivery, signal } = leader
   const prefix = workspacePrefix(db.admission.admission.workspaceId)
+  await dropUnreadableRequests(leader)
   await clearOldRefusals(leader, prefix)
   for (const table of await coveredTables(leader)) void delivery.start(table).catch(() => {})
 
@@ -62,6 +63,14 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
 }
 
 const idOf = ({ table_name, acquisition }: QueuedRequest) => `${table_name} ${acquisition}`
+
+/** One of them would keep the whole queue from being read, and nobody can be waiting for it. */
+async function dropUnreadableRequests({ db, logger }: Leader) {
+  const { rows } = await db.replayableTransaction(transaction =>
+    transaction.query('DELETE FROM _sync_requests WHERE acquisition IS NOT JSON RETURNING table_name'),
+  )
+  if (rows.length > 0) logger.warn('sync.shapes.unreadable-requests', { count: rows.length })
+}
 
 /** A table that the server didn't offer, or a key that didn't fit, may be fine by now. */
 async function clearOldRefusals({ db }: Leader, prefix: string) {

@@ -1,0 +1,177 @@
+import { createFakeTime, type FakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
+import { acquisitionHashSql } from '@zenqo/local-db/mirror/internal-tables/replication-tables.ts'
+import { taskComplete } from '@zenqo/local-db/outbox/operations/work/tasks.ts'
+import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
+import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
+import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openServerDatabase, type ServerDatabase } from '../database/server-database.ts'
+import type { Fault } from '../http/faults.ts'
+import { type ClientWindow, openClientWindow } from '../testing/client-window.ts'
+import { account, startStoppableServer, type StoppableServer } from '../testing/stoppable-server.ts'
+
+const TASKS = '/api/data/shapes/tasks'
+const PATIENCE_MS = 30_000
+
+let database: ServerDatabase
+let mirror: TestMirror
+let taskId: string
+beforeAll(async () => {
+  ;[database, mirror] = await Promise.all([openServerDatabase(), openTestMirror({ admission: account })])
+  taskId = (await write('SELECT id FROM tasks WHERE NOT completed LIMIT 1'))[0]!['id']!
+})
+afterAll(() => Promise.all([database.close(), mirror.close()]))
+
+let server: StoppableServer
+let client: ClientWindow
+let time: FakeTime
+let logged: LogRecord[]
+let stopLeading: () => Promise<void>
+beforeEach(async () => {
+  await mirror.engine.exec('TRUNCATE tasks, _sync_requests, _sync_coverage, _sync_streams, _sync_snapshots')
+  server = await startStoppableServer(database)
+  ;[time, logged] = [createFakeTime(), []]
+  const log = (record: LogRecord) => void logged.push(record)
+  client = openClientWindow({ db: await mirror.openWindow(), dbName: 'faults', request, time, log })
+})
+afterEach(async () => {
+  await stopLeading()
+  client.close()
+  await server.stop()
+})
+
+let isClientOutdated = false
+function request(url: string, init: RequestInit) {
+  const headers = new Headers(init.headers)
+  if (isClientOutdated) headers.set('accept-schema-version', '2')
+  return server.request(url, { ...init, headers })
+}
+
+const write = async (sql: string, ...params: unknown[]) =>
+  (await database.write(transaction => transaction.query<Record<string, string>>(sql, params))).rows
+const read = async (sql: string) => (await mirror.engine.query(sql)).rows
+const askForTasks = (refresh = false) => requestAcquisition(client.db, 'tasks', { kind: 'current' }, { refresh })
+const retitle = (title: string) => write('UPDATE tasks SET title = $1 WHERE id = $2', title, taskId)
+
+/** Lets the window's time pass until it holds. */
+const until = (holds: () => unknown) =>
+  vi.waitFor(async () => {
+    await time.advance(1000)
+    await holds()
+  }, PATIENCE_MS)
+const untilTitle = (title: string) =>
+  until(async () => expect(await read(`SELECT title FROM tasks WHERE id = '${taskId}'`)).toEqual([{ title }]))
+const untilLogged = (record: object) =>
+  vi.waitFor(() => expect(logged).toContainEqual(expect.objectContaining(record)), PATIENCE_MS)
+
+async function followTasks() {
+  stopLeading = client.lead()
+  await askForTasks()
+}
+
+test.each<Omit<Fault, 'path'>>([
+  { status: 401 },
+  { status: 403 },
+  { status: 403, code: 'blocked_by_proxy' },
+  { status: 410, code: 'admission_expired' },
+  { status: 429, retryAfterS: 1 },
+  { status: 503 },
+  { drops: true },
+])('%o is a failed attempt, for a stream as for a slice, and costs no access', async fault => {
+  server.disturb({ path: TASKS, times: 2, ...fault })
+  await followTasks()
+  server.disturb({ path: TASKS, times: 2, ...fault })
+  let isRead = false
+  const reading = askForTasks(true).finally(() => (isRead = true))
+  await until(() => expect(isRead).toBe(true))
+  expect(await reading).toMatchObject({ complete: true })
+  expect(client.db.admission.accessState).toBe('active')
+})
+
+test.each([404, 410])('a table that is answered with %i is unavailable, until the next leader asks', async status => {
+  server.disturb({ path: TASKS, times: 1, status })
+  await expect(followTasks()).rejects.toThrow('Shape unavailable: tasks')
+  await expect(askForTasks()).rejects.toThrow('Shape unavailable: tasks')
+  await stopLeading()
+  stopLeading = client.lead()
+  await until(async () => expect(await read('SELECT error FROM _sync_requests')).toEqual([]))
+  expect(await askForTasks()).toMatchObject({ complete: true })
+})
+
+test('a backlog that is too large to hold is passed over, and the slices are read again', async () => {
+  await followTasks()
+  await stopLeading()
+  await retitle('In the backlog')
+  await write(
+    `INSERT INTO tasks (user_id, workspace_id, title, completed, description)
+     SELECT $1, $2, 'Large', true, repeat('x', 1 << 20) FROM generate_series(1, 65)`,
+    account.userId,
+    account.workspaceId,
+  )
+  stopLeading = client.lead()
+  await untilTitle('In the backlog')
+  await retitle('After the backlog')
+  await untilTitle('After the backlog')
+  expect(await read("SELECT FROM tasks WHERE title = 'Large'")).toEqual([])
+})
+
+test('a table that has failed is followed again by itself, from where it was', async () => {
+  await followTasks()
+  await mirror.engine.exec("ALTER TABLE tasks ADD CONSTRAINT refusing CHECK (title <> 'Refused at first')")
+  await retitle('Refused at first')
+  await untilLogged({ table: 'tasks', state: 'offline' })
+  await mirror.engine.exec('ALTER TABLE tasks DROP CONSTRAINT refusing')
+  await untilTitle('Refused at first')
+})
+
+test('a position that could not be forgotten at first is forgotten later', async () => {
+  await followTasks()
+  await mirror.engine.exec('ALTER TABLE _sync_coverage ADD CONSTRAINT refusing CHECK (fresh)')
+  await server.stop()
+  await retitle('While the server was away')
+  await server.start()
+  await untilLogged({ table: 'tasks', state: 'offline', error: expect.stringContaining('refusing') })
+  await mirror.engine.exec('ALTER TABLE _sync_coverage DROP CONSTRAINT refusing')
+  await untilTitle('While the server was away')
+})
+
+test('stored rows that nobody can read hold nothing up', async () => {
+  const unreadable = `SELECT table_name, acquisition, ${acquisitionHashSql('acquisition')} AS acquisition_hash
+    FROM unnest($1::text[]) AS table_name, unnest(ARRAY['{', '{"kind":"retired"}']) AS acquisition`
+  const keys = ['tasks', 'retired_table'].map(table => tableKey(account.workspaceId, table))
+  const columns = 'table_name, acquisition, acquisition_hash'
+  await mirror.engine.query(
+    `INSERT INTO _sync_coverage (${columns}, value, fresh) SELECT *, '7', false FROM (${unreadable}) AS row`,
+    [keys],
+  )
+  await mirror.engine.query(
+    `INSERT INTO _sync_requests (${columns}, requested_at) SELECT *, now() FROM (${unreadable}) AS row`,
+    [keys],
+  )
+  await mirror.engine.query(
+    `INSERT INTO _outbox (id, idempotency_key, op, payload, workspace_id, next_retry_at, created_at, updated_at)
+     VALUES ($1, $1, 'task.complete', '{}', $2, 0, 0, 0)`,
+    [crypto.randomUUID(), account.workspaceId],
+  )
+  await followTasks()
+  await until(async () => expect(await read("SELECT op FROM _outbox WHERE status = 'pending'")).toEqual([]))
+})
+
+test.each([
+  ['at a wake', async () => client.wake()],
+  ['after an hour', () => time.advance(3_600_000)],
+])('while the server takes no changes, reading goes on; it is asked again %s', async (_, resume) => {
+  await followTasks()
+  const [other] = await read(`SELECT id FROM tasks WHERE id <> '${taskId}' LIMIT 1`)
+  isClientOutdated = true
+  await client.act(taskComplete).invoke({ id: String(other!['id']) })
+  await untilLogged({ msg: 'outbox.schema-blocked' })
+  isClientOutdated = false
+  const title = crypto.randomUUID()
+  await retitle(title)
+  await untilTitle(title)
+  expect(await read('SELECT op FROM _outbox')).toEqual([{ op: 'task.complete' }])
+  await resume()
+  await until(async () => expect(await read('SELECT op FROM _outbox')).toEqual([]))
+})
