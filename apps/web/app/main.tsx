@@ -2,6 +2,7 @@ import { initializeLocalTheme } from '@zenqo/ui/appearance/theme.ts'
 import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { logUnlessRouteControl } from './dashboard/navigation/route-control.ts'
 import { readSession } from './session/identity/auth-client.ts'
 import { installAccountExport } from './start/account-export.ts'
 import { installApiProxy } from './start/api/install-api-proxy.ts'
@@ -14,7 +15,7 @@ installApiProxy({ host, accessToken: async () => (await readSession())?.access_t
 installAccountExport({ host, readSession })
 initializeLocalTheme()
 
-createRoot(document.getElementById('root')!).render(
+createRoot(document.getElementById('root')!, { onCaughtError: logUnlessRouteControl }).render(
   <StrictMode>
     <ThemeProvider disableTransitionOnChange>
       <Bootstrap gate={openShellGate(host)} />

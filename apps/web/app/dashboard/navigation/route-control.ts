@@ -23,3 +23,8 @@ export function redirect(href: string): never {
 export function notFound(): never {
   throw new RouteNotFound('There is no such page')
 }
+
+/** For what a boundary has caught. A page that leads elsewhere, or isn't there, has not failed. */
+export function logUnlessRouteControl(error: unknown): void {
+  if (!(error instanceof RouteRedirect || error instanceof RouteNotFound)) console.error(error)
+}

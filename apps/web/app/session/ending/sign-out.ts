@@ -1,5 +1,6 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
 import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
 
@@ -41,7 +42,7 @@ async function leave(identity: SessionIdentity): Promise<SignOutOutcome> {
     ...(cleanup !== 'deleted' && { local_cleanup: cleanup }),
     ...(!isConfirmed && { remote_logout: 'unconfirmed' }),
   })
-  location.assign(query.size > 0 ? `/login?${query}` : '/login')
+  leaveForSignIn(query)
   return isConfirmed ? 'signed-out' : 'local-only'
 }
 

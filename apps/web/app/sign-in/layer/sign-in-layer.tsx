@@ -66,7 +66,7 @@ function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInL
   }, [isDone, onClose])
 
   return (
-    <div className="mx-auto flex min-h-full w-full max-w-[388px] flex-col px-6 pt-[clamp(56px,14vh,136px)] pb-12">
+    <div className="mx-auto flex min-h-full w-full max-w-[388px] flex-col px-6 pt-[clamp(40px,50vh-290px,136px)] pb-6">
       <TopRow onClose={onClose} onBack={isWaiting ? undefined : wayBack(state, flow, onClose)} />
       {!isWaiting && <Step state={state} flow={flow} input={input} onClose={onClose} />}
     </div>

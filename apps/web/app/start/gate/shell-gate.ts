@@ -2,6 +2,7 @@ import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { answerOtherWindows } from '../../session/ending/answer-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
+import { leaveForSignIn } from '../../session/ending/leave-for-sign-in.ts'
 import type { ShellAdmissionState } from '../admission/admission-state.ts'
 import { watchAdmission } from '../admission/watch-admission.ts'
 import type { PageHost } from '../page-host.ts'
@@ -73,7 +74,7 @@ export function openShellGate(host: PageHost): ShellGate {
       change({})
     },
   })
-  const otherWindows = answerOtherWindows(() => location.assign('/login'))
+  const otherWindows = answerOtherWindows(leaveForSignIn)
   const admissions = watchAdmission(admission => {
     const wasVerified = isVerified(state.admission)
     // While the user leaves, the veil stays up until the page loads anew.
