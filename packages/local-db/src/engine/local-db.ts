@@ -15,6 +15,8 @@ export interface LocalDb {
   close(): Promise<void>
   /** Guards the handle, when it was opened for a workspace. */
   admission?: AdmissionFence
+  /** Of a guarded handle: whether a query has any row. It shows nobody's data, and so answers without access too. */
+  findsAny?(sql: string): Promise<boolean>
 }
 
 export interface LocalRows<R = Row> {

@@ -30,8 +30,8 @@ export async function closeUnopened(
   return { isClosed: isSettled && (await opening), isSaved: false }
 }
 
-/** In whatever workspace: the store has them all. */
+/** In whatever workspace: the store has them all. At a sign-out, the server may have ended this window's access already. */
 async function assertNothingUnsent(db: AdmittedDb) {
-  const { rows } = await db.query("SELECT FROM _outbox WHERE status <> 'synced' LIMIT 1")
-  if (rows.length > 0) throw new Error('The store holds unsent changes')
+  const isUnsent = await db.findsAny?.("SELECT FROM _outbox WHERE status <> 'synced'")
+  if (isUnsent !== false) throw new Error('The store holds unsent changes')
 }

@@ -134,6 +134,14 @@ test.each([
   expect(await closeLocalDbForSessionTeardown(true, workspaceId), "another user's store").toBe(false)
 })
 
+test('a store with nothing unsent can go, also when the server has ended the session first', async () => {
+  open()
+  await untilStatus('open')
+  mirror.getValue().db?.admission.observeFailure('session_rejected')
+  await expect(mirror.getValue().db?.query('SELECT 1')).rejects.toThrow()
+  expect(await closeLocalDbForSessionTeardown()).toBe(true)
+})
+
 test('a lapsed lease keeps nobody from leaving, and the store stays', async () => {
   await change('pending')
   open()

@@ -76,6 +76,7 @@ export async function createAdmittedHandle(
         throw error
       }
     },
+    findsAny: async sql => (await plain.query(`SELECT WHERE EXISTS (${sql})`)).rowCount > 0,
     exec: (sql, params) => transaction(tx => tx.exec(sql, params)),
     transaction,
     replayableTransaction: work =>
