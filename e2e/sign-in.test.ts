@@ -109,6 +109,11 @@ test('a refusal is told once, the phone is another way in, and signing out leave
   await signOut(page)
   await page.getByText("You're signed out here. We couldn't confirm it on the server.").waitFor()
   expect(await whatIsLeft(page)).toEqual(NOTHING)
+
+  // A step back doesn't bring the page that was left, which stands still.
+  await page.evaluate(() => history.back())
+  await page.getByText("You're signed out here.").waitFor({ state: 'hidden' })
+  await google(page).click({ trial: true, timeout: 30_000 })
 })
 
 test('signing out in one window ends the other, and the user can come back', LONG, async () => {

@@ -35,9 +35,11 @@ export function usePageBack(parentHref: string, parentLabel: string) {
   }
 }
 
+const reopenedFromSection = () => readLocalHistoryEntry(history.state)?.restored === true
+
 /** Null when a step back would leave the dashboard, or lead to wherever the user was before they asked for a section. */
 function previousDashboardEntry(): URL | null {
-  if (readLocalHistoryEntry(history.state)?.restored) return null
+  if (reopenedFromSection()) return null
   const { currentEntry } = navigation
   const previous = navigation.entries()[(currentEntry?.index ?? 0) - 1]?.url
   const url = previous ? new URL(previous) : null

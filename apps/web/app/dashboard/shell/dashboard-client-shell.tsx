@@ -19,15 +19,15 @@ import { HttpQueryProvider } from './providers/http-query-provider.tsx'
 import { AfterForeground, StartupAccount } from './providers/startup-account.tsx'
 import { SyncEngineCoordinator } from './providers/sync-engine-coordinator.tsx'
 import { useShellProps } from './providers/use-shell-props.ts'
-import { AgentChatProvider, ChatTabProvider } from './slots/assistant.tsx'
-import { ConnectionsProvider, ExtensionProvisioner, ExtensionStateProvider } from './slots/connections.tsx'
-import { ContextPanelProvider } from './slots/context-panel.tsx'
-import { AuthIdentify, DesktopAnalytics, promoteToMonitoring } from './slots/telemetry.tsx'
+import { PersistedAgentChatProvider, ChatTabProvider } from './slots/assistant.tsx'
+import { ConnectionsAttentionProvider, ExtensionProvisioner, ExtensionStateProvider } from './slots/connections.tsx'
+import { ScopedContextPanelProvider } from './slots/context-panel.tsx'
+import { AuthIdentify, DesktopAnalytics, monitoringPromotingLogger } from './slots/telemetry.tsx'
 
 /** What every screen of the signed-in user relies on. It is created anew for another user, workspace or session. */
 export function DashboardClientShell({ children }: { children: ReactNode }) {
   const { userId, workspaceId } = useAdmission().context
-  const [logger] = useState(() => promoteToMonitoring(createLogger()))
+  const [logger] = useState(() => monitoringPromotingLogger(createLogger()))
   useShellProps({ userId, workspaceId })
   return (
     <DeviceAppearanceProvider>
@@ -69,16 +69,16 @@ function Services({ children }: { children: ReactNode }) {
       <ExtensionProvisioner userId={userId} />
       <LocalActionsProvider>
         <TimezoneProvider initialTimezone={timezone ?? undefined} authority={authority}>
-          <ContextPanelProvider>
+          <ScopedContextPanelProvider>
             <AgentPanelBridge />
-            <AgentChatProvider>
+            <PersistedAgentChatProvider>
               <ChatRailConversationSync />
               <DraftGroupKeeper />
               <ChatTabProvider>
-                <ConnectionsProvider>{children}</ConnectionsProvider>
+                <ConnectionsAttentionProvider>{children}</ConnectionsAttentionProvider>
               </ChatTabProvider>
-            </AgentChatProvider>
-          </ContextPanelProvider>
+            </PersistedAgentChatProvider>
+          </ScopedContextPanelProvider>
         </TimezoneProvider>
         <CommandPaletteMount workspaceId={workspaceId} />
       </LocalActionsProvider>

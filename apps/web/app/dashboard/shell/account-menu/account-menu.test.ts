@@ -38,7 +38,7 @@ test('a check that finds nothing ends in "Updated", and one that failed can be r
   expect([idle, checking, done, learn(done, status('ready'))].map(known => describeDesktopUpdate(known).label)).toEqual(
     [null, 'Checking', 'Updated', 'Update'],
   )
-  expect(describeDesktopUpdate({ ...NOTHING_KNOWN, hasFailed: true })).toMatchObject({
+  expect(describeDesktopUpdate({ ...NOTHING_KNOWN, bridgeError: true })).toMatchObject({
     label: 'Failed',
     disabled: false,
   })

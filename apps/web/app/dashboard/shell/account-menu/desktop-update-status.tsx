@@ -23,7 +23,7 @@ function UpdateStatus({
   const { label, disabled, isBusy } = describeDesktopUpdate(known)
 
   useEffect(() => {
-    const fail = () => setKnown(known => (known.status ? known : { ...known, hasFailed: true }))
+    const fail = () => setKnown(known => (known.status ? known : { ...known, bridgeError: true }))
     const stop = host.onUpdateStatus(status => setKnown(known => learn(known, status)))
     // What the host tells by itself is newer than this answer.
     host
@@ -33,10 +33,10 @@ function UpdateStatus({
   }, [host])
 
   async function check() {
-    setKnown(known => ({ ...known, hasFailed: false, isAsking: true }))
+    setKnown(known => ({ ...known, bridgeError: false, isAsking: true }))
     const isAsked = await host.checkForUpdates().catch(() => false)
     // A check that began has told so by now. With an update ready, or in a development build, none begins.
-    setKnown(known => ({ ...known, hasFailed: !isAsked, isAsking: false }))
+    setKnown(known => ({ ...known, bridgeError: !isAsked, isAsking: false }))
   }
 
   return (

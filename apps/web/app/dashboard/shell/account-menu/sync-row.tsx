@@ -35,7 +35,7 @@ export function syncRowWords(sync: LinkedInSync | undefined): { caption: string;
 export function AccountSyncRow() {
   const store = useConnectionsStore()
   const words = syncRowWords(store?.connections?.linkedin.sync)
-  const refresh = words && store?.refresh
+  const refresh = words && store?.refreshConnections
   useEffect(() => (refresh ? systemTime.every(SYNC_REFRESH_MS, () => void refresh()).cancel : undefined), [refresh])
   if (!words) return null
   const { caption, paused } = words

@@ -5,24 +5,24 @@ export interface UpdateKnowledge {
   /** Null before the host has said anything. */
   status: DesktopUpdateState | null
   /** The host refused, or didn't answer. */
-  hasFailed: boolean
+  bridgeError: boolean
   /** The user has asked, and the host has yet to answer. */
   isAsking: boolean
   /** A check has ended without finding anything. */
   isChecked: boolean
 }
 
-export const NOTHING_KNOWN: UpdateKnowledge = { status: null, hasFailed: false, isAsking: false, isChecked: false }
+export const NOTHING_KNOWN: UpdateKnowledge = { status: null, bridgeError: false, isAsking: false, isChecked: false }
 
 export function learn(known: UpdateKnowledge, status: DesktopUpdateState): UpdateKnowledge {
   const hasJustChecked = known.status?.phase === 'checking' && status.phase === 'idle'
   const isChecked = hasJustChecked || (known.isChecked && status.phase !== 'checking')
-  return { status, hasFailed: false, isAsking: false, isChecked }
+  return { status, bridgeError: false, isAsking: false, isChecked }
 }
 
 /** The word at the end of the entry, and whether the entry can be chosen. */
-export function describeDesktopUpdate({ status, hasFailed, isAsking, isChecked }: UpdateKnowledge) {
-  if (hasFailed) return { label: 'Failed', disabled: false, isBusy: false }
+export function describeDesktopUpdate({ status, bridgeError, isAsking, isChecked }: UpdateKnowledge) {
+  if (bridgeError) return { label: 'Failed', disabled: false, isBusy: false }
   if (isAsking) return { label: 'Checking', disabled: true, isBusy: true }
   switch (status?.phase) {
     case 'checking':

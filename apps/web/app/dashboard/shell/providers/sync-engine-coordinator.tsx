@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react'
 import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
 import { useAppStartup } from '../../../start/startup-session.tsx'
 import { sendQueuedFeedback } from '../slots/feedback.tsx'
-import { promoteToMonitoring } from '../slots/telemetry.tsx'
+import { monitoringPromotingLogger } from '../slots/telemetry.tsx'
 
 /** So long what the database holds already can take to be on screen first. */
 const START_DELAY_MS = 300
@@ -29,7 +29,7 @@ export function SyncEngineCoordinator() {
 }
 
 async function synchronise(db: AdmittedDb, signal: AbortSignal) {
-  const logger = promoteToMonitoring(createLogger())
+  const logger = monitoringPromotingLogger(createLogger())
   try {
     const { startSynchronising } = await import('@zenqo/local-db/window/start-synchronising.ts')
     if (signal.aborted) return

@@ -17,7 +17,7 @@ export interface AgentChatState {
 
 const NO_CHAT: AgentChatState = { conversationId: null, groupFillTurns: {} }
 
-export const AgentChatProvider = ({ children }: { children: ReactNode }) => children
+export const PersistedAgentChatProvider = ({ children }: { children: ReactNode }) => children
 
 export const useAgentChatState = (): AgentChatState => NO_CHAT
 

@@ -9,12 +9,12 @@ export const ExtensionStateProvider = ({ children }: { children: ReactNode }) =>
 /** Signs the extension in. */
 export const ExtensionProvisioner: (props: { userId: string }) => ReactNode = () => null
 
-export const ConnectionsProvider = ({ children }: { children: ReactNode }) => children
+export const ConnectionsAttentionProvider = ({ children }: { children: ReactNode }) => children
 
 export interface ConnectionsStore {
   /** Null until they were read once. */
   connections: SettingsConnections | null
-  refresh(): Promise<unknown>
+  refreshConnections(): Promise<unknown>
 }
 
 /** Null outside the provider. */

@@ -11,7 +11,7 @@ export interface ContextPanelDispatch {
 
 const NO_PANEL: ContextPanelDispatch = { setActiveChatConversation() {}, showAgent() {}, showEventDetails() {} }
 
-export const ContextPanelProvider = ({ children }: { children: ReactNode }) => children
+export const ScopedContextPanelProvider = ({ children }: { children: ReactNode }) => children
 
 export const useContextPanelDispatch = (): ContextPanelDispatch => NO_PANEL
 

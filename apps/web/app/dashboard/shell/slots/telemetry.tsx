@@ -13,4 +13,4 @@ export const AuthIdentify: (props: { userId: string }) => ReactNode = () => null
 export const reportDatabaseError: (error: unknown) => void = () => {}
 
 /** Reports the log's lines that tell how the local database does. */
-export const promoteToMonitoring = (logger: StructuredLogger): StructuredLogger => logger
+export const monitoringPromotingLogger = (logger: StructuredLogger): StructuredLogger => logger
