@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useAppStartup } from '../../start/startup-session.tsx'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell/signals.ts'
+import { createFocusLoan } from './focus-loan.ts'
 import { resolveMentionPicker } from './mention-picker.ts'
 import type { Opening } from './palette-dialog.tsx'
 
@@ -12,15 +13,21 @@ const GLOBAL: OpenPaletteRequest = { mode: 'global' }
  */
 export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
   const [opening, setOpening] = useState<Opening>({ number: 0, isOpen: false, request: GLOBAL })
-  const open = useCallback((request: OpenPaletteRequest) => {
-    // A field that waits for a mention hears at once that none will come.
-    if (request.mode !== 'mention') resolveMentionPicker(null)
-    setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
-  }, [])
+  const [focus] = useState(createFocusLoan)
+  const open = useCallback(
+    (request: OpenPaletteRequest) => {
+      // A field that waits for a mention hears at once that none will come.
+      if (request.mode !== 'mention') resolveMentionPicker(null)
+      focus.borrow()
+      setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
+    },
+    [focus],
+  )
   const close = useCallback(() => {
     resolveMentionPicker(null)
+    focus.giveBack()
     setOpening(last => ({ ...last, isOpen: false }))
-  }, [])
+  }, [focus])
   useEffect(() => () => resolveMentionPicker(null), [])
   useOpenRequests(open)
   useHotkey(opening.isOpen ? close : () => open(GLOBAL))

@@ -28,6 +28,7 @@ beforeEach(() => {
   render(
     <LocalRouterProvider>
       <Dashboard>
+        <textarea />
         <CommandPaletteMount workspaceId={ACCOUNT.workspaceId} />
       </Dashboard>
     </LocalRouterProvider>,
@@ -133,4 +134,17 @@ test('a field that waits for a mention hears that none will come', async () => {
   await expect.element(input).toHaveAttribute('placeholder', 'Insert mention…')
   await userEvent.keyboard('{Escape}')
   expect(await closed).toBe(null)
+})
+
+test('a field gets whom it mentions, and the very next keys', async () => {
+  const intent = { kind: 'mention-select', contactId: 'c', fullName: 'Ann Lee' } as const
+  const query = () => [{ id: 'known:c', providerId: 'known', title: 'Ann Lee', score: 1, intent }]
+  onTestFinished(commandRegistry.register({ id: 'known', label: '', priority: 1, modes: ['mention'], query }))
+  const field = page.getByRole('textbox')
+  await field.click()
+  const mentioned = openMentionPicker()
+  await expect.element(input).toHaveFocus()
+  await userEvent.keyboard('an{Enter} is here')
+  expect(await mentioned).toEqual({ contactId: 'c', name: 'Ann Lee', photoUrl: null })
+  await expect.element(field).toHaveValue(' is here')
 })

@@ -52,6 +52,7 @@ export function PaletteDialog({ workspaceId, opening: { number, isOpen, request 
     <Dialog open={isOpen} onOpenChange={next => !next && close()}>
       <DialogContent
         hideCloseButton
+        finalFocus={false}
         className="top-[14dvh] bottom-auto max-h-[80dvh] max-w-[640px] gap-0 overflow-hidden p-0"
       >
         <OpenPalette

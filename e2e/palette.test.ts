@@ -1,0 +1,171 @@
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { startStandIn } from '../tools/application.mjs'
+import { openApplication } from '../tools/open-application.mjs'
+
+// All of it by keyboard: nothing here is clicked.
+
+/** A first start makes a database, on a machine that may be busy with more. */
+const PATIENCE_MS = 90_000
+const LONG = { timeout: 4 * PATIENCE_MS }
+
+let page: Page
+let server: string
+beforeAll(async () => {
+  const standIn = await startStandIn()
+  server = standIn.origin
+  const application = await openApplication({ server })
+  page = application.page
+  page.setDefaultTimeout(PATIENCE_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).press('Enter')
+  await page.locator('[data-interactive-row]').first().waitFor()
+  return async () => {
+    await application.stop()
+    await standIn.stop()
+  }
+}, LONG.timeout)
+
+/** The first row of a query on the server. */
+async function onServer<Row = Record<'id' | 'name', string>>(sql: string, ...params: unknown[]): Promise<Row> {
+  const response = await fetch(`${server}/stand-in/write`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ sql, params }),
+  })
+  return ((await response.json()) as Row[])[0]!
+}
+
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: PATIENCE_MS })
+const address = () => page.url().slice(new URL(page.url()).origin.length)
+const heading = (name: string) => page.getByRole('heading', { name, exact: true }).first()
+const palette = () => page.getByRole('dialog', { name: 'Command palette' })
+const input = () => palette().getByRole('combobox')
+const hasFocus = (element: Locator) => element.evaluate(node => node === document.activeElement)
+
+/** Presses a key until that has led somewhere. */
+const pressUntil = (key: string, isThere: () => Promise<boolean>) =>
+  vi.waitUntil(() => page.keyboard.press(key).then(isThere), { timeout: PATIENCE_MS, interval: 1 })
+
+/** Opens the palette, types, and goes down to the row under that heading. */
+async function choose(text: string, group: string, title: string) {
+  await page.keyboard.press('Control+k')
+  await input().waitFor()
+  await page.keyboard.type(text)
+  await palette().getByText(`“${text.trim()}”`).waitFor()
+  const row = palette().getByRole('group', { name: group }).getByRole('option').filter({ hasText: title }).first()
+  await pressUntil('ArrowDown', async () => (await row.getAttribute('aria-selected')) === 'true')
+  await page.keyboard.press('Enter')
+  await palette().waitFor({ state: 'detached' })
+}
+
+/** Opens a mail of the inbox whose subject no other has. */
+async function openSomeMail() {
+  const mail = await onServer<Record<'id' | 'name' | 'subject', string>>(
+    `SELECT mail.id, subject_normalized AS name, subject
+     FROM mail_threads AS thread JOIN mailbox_messages AS mail ON mail.id = representative_message_id
+     WHERE folder = 'inbox' AND NOT archived
+       AND NOT EXISTS (SELECT FROM mail_threads WHERE subject_normalized = thread.subject_normalized AND id <> thread.id)
+     ORDER BY last_message_at`,
+  )
+  await choose(mail.name, 'Threads', mail.name)
+  await heading(mail.subject).waitFor()
+  expect(address()).toBe(`/dashboard/inbox?messageId=${mail.id}`)
+  return mail.id
+}
+const stateOf = (id: string) => onServer('SELECT folder, snoozed_until FROM mailbox_messages WHERE id = $1', id)
+
+test('finds a person by the middle of a name, a company and a group', LONG, async () => {
+  const person = await onServer(
+    'SELECT id, full_name AS name FROM contacts WHERE NOT is_self AND NOT is_archived ORDER BY length(full_name) DESC, id',
+  )
+  await choose(person.name.slice(2, -2), 'People', person.name)
+  await heading(person.name).waitFor()
+  expect(address()).toBe(`/dashboard/profile/${person.id}`)
+
+  const company = await onServer('SELECT global_company_id AS id, company_name AS name FROM user_companies ORDER BY 2')
+  await choose(company.name.slice(0, 5), 'Companies', company.name)
+  await heading(company.name).waitFor()
+  expect(address()).toBe(`/dashboard/companies/${company.id}`)
+
+  const group = await onServer('SELECT id, name FROM contact_lists ORDER BY name')
+  await choose(group.name.slice(0, 2), 'Groups', group.name)
+  await heading(group.name).waitFor()
+})
+
+test('finds tasks, and a note about somebody whose page was never open', LONG, async () => {
+  const open = await onServer('SELECT id, title AS name FROM tasks WHERE NOT completed ORDER BY title')
+  await choose(open.name, 'Reminders', open.name)
+  await heading('Reminders').waitFor()
+  expect(address()).toBe(`/dashboard/reminders?task=${open.id}`)
+
+  const done = await onServer('SELECT id, title AS name FROM tasks WHERE completed ORDER BY title')
+  await choose(done.name, 'Reminders', 'Completed')
+  expect(address()).toBe(`/dashboard/reminders?task=${done.id}&tab=completed`)
+
+  const note = await onServer<Record<'id' | 'name' | 'text', string>>(
+    `SELECT note.id, full_name AS name, left(content_plain, 30) AS text
+     FROM contact_notes AS note JOIN contacts ON contacts.id = contact_id ORDER BY length(full_name), note.id`,
+  )
+  await choose(note.text, 'Notes', `Note · ${note.name}`)
+  await heading(note.name).waitFor()
+  expect(address()).toContain(`?note=${note.id}`)
+})
+
+test('finds a mail, and archives it', LONG, async () => {
+  const id = await openSomeMail()
+  await choose('arch', 'Actions', 'Archive thread')
+  await page.getByText('Archived', { exact: true }).waitFor()
+  await soon(() => stateOf(id)).toEqual({ folder: 'archive', snoozed_until: null })
+})
+
+test('snoozes the open mail to a time that is typed, and Escape ends that mode', LONG, async () => {
+  const id = await openSomeMail()
+  const snooze = page.getByRole('button', { name: 'Snooze' })
+  await pressUntil('Tab', () => hasFocus(snooze))
+  await page.keyboard.press('Enter')
+  await palette().getByRole('option', { name: 'Next month' }).waitFor()
+  await page.keyboard.type('tomorrow')
+  await page.keyboard.press('Escape')
+  await palette().waitFor({ state: 'detached' })
+
+  await page.keyboard.press('Control+k')
+  await palette().getByRole('option', { name: 'Archive thread' }).waitFor()
+  expect(await input().inputValue()).toBe('')
+  await page.keyboard.press('Control+k')
+  await palette().waitFor({ state: 'detached' })
+  expect(await stateOf(id)).toEqual({ folder: 'inbox', snoozed_until: null })
+
+  // The focus is back, and nobody has to wait for the rows.
+  expect(await hasFocus(snooze)).toBe(true)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('next tuesday 9am\n')
+  await page.getByText('Snoozed.').waitFor()
+  await soon(() => stateOf(id)).toMatchObject({ folder: 'snoozed' })
+  const { until } = await onServer<{ until: string }>(
+    'SELECT snooze_until AS until FROM snoozed_items WHERE entity_id = $1',
+    id,
+  )
+  const at = new Date(until)
+  expect([at.getDay(), at.getHours(), at.getMinutes()]).toEqual([2, 9, 0])
+  const daysAhead = (at.getTime() - Date.now()) / 86_400_000
+  expect(daysAhead).toBeGreaterThan(0)
+  expect(daysAhead).toBeLessThan(14)
+})
+
+test('goes to a section, also when it is asked for at the first moment of a start', LONG, async () => {
+  await choose('fee', 'Navigate', 'Feed')
+  await heading('Feed').waitFor()
+
+  await page.addInitScript(() =>
+    window.addEventListener(
+      'zenqo:primary-content-ready',
+      () => queueMicrotask(() => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'k', metaKey: true }))),
+      { once: true },
+    ),
+  )
+  await page.reload()
+  await palette().getByRole('option', { name: 'Reminders' }).waitFor()
+  await page.keyboard.press('Escape')
+  await palette().waitFor({ state: 'detached' })
+  expect(address()).toBe('/dashboard/feed')
+})
