@@ -11,7 +11,7 @@ export const Toaster = () => (
       unstyled: true,
       classNames: {
         toast:
-          'zenqo-toast flex min-h-(--toast-height) w-(--width) items-center gap-2.5 rounded-(--toast-radius) bg-(--toast-bg) px-4 py-2.5 text-sm text-(--toast-ink) shadow-popover',
+          'zenqo-toast flex min-h-(--toast-height) w-(--width) items-center gap-2.5 rounded-(--toast-radius) bg-(--toast-bg) px-4 py-2.5 font-sans text-sm text-(--toast-ink) shadow-popover',
         title: 'font-medium',
         description: 'mt-0.5 text-ink-3',
         content: 'min-w-0 flex-1',

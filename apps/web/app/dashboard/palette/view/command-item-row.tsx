@@ -9,7 +9,7 @@ export const CommandItemRow = ({ item, onSelect }: { item: PaletteCommand; onSel
   <Command.Item asChild value={item.id} onSelect={onSelect}>
     <div
       id={item.id}
-      className="flex h-11 cursor-default items-center gap-3 rounded-lg px-2 text-ink-2 select-none data-[selected=true]:bg-surface-2 data-[selected=true]:text-ink-1"
+      className="flex cursor-default items-center gap-3 rounded-lg px-2 py-1.5 text-ink-2 select-none data-[selected=true]:bg-tab-pill data-[selected=true]:text-ink-1"
     >
       <Picture item={item} />
       <span className="min-w-0 flex-1">

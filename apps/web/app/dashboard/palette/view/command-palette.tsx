@@ -91,12 +91,12 @@ export function CommandPalette({
       className="flex min-h-0 flex-col"
     >
       <DialogTitle className="sr-only">{COPY.title}</DialogTitle>
-      <span className="absolute top-4 right-4">
+      <span className="absolute top-[18px] right-4 flex">
         <KeyCap>esc</KeyCap>
       </span>
       {header && <div className="px-4 pt-4">{header}</div>}
       <div className="flex items-center gap-3 py-4 pr-14 pl-4">
-        <SearchGlyph size={18} className="shrink-0 text-ink-3" />
+        <SearchGlyph size={18} className="mx-[3px] shrink-0 text-ink-3" />
         <Command.Input asChild ref={input} value={query} onValueChange={onQueryChange}>
           <input
             autoFocus
@@ -120,7 +120,7 @@ export function CommandPalette({
       <Command.List
         ref={list}
         hidden={groups.length === 0 && !isVain}
-        className="max-h-[440px] min-h-0 overflow-y-auto border-t border-hairline p-2"
+        className="max-h-[440px] min-h-0 scroll-py-2 overflow-y-auto border-t border-hairline p-2"
       >
         {isVain && <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>}
         {groups.map(({ providerId, label, items }) => (
