@@ -42,14 +42,13 @@ async function measure(): Promise<number> {
 /** In the page. They take turns, so that what else the machine does meets all. */
 async function takeTimes({ count, pauseMs }: { count: number; pauseMs: number }) {
   const change = window.change!
-  const pause = () => new Promise(resolve => setTimeout(resolve, pauseMs))
   const times = { task: [] as number[], person: [] as number[], write: [] as number[] }
   for (let number = 0; number < count; number++) {
     for (const kind of ['task', 'person', 'write'] as const) {
       // None is to pay for what is left of the one before.
-      do await pause()
+      do await new Promise(resolve => setTimeout(resolve, pauseMs))
       while (!(await change.isSettled()))
-      await pause()
+      await new Promise(resolve => setTimeout(resolve, pauseMs))
       const text = `New ${kind} ${number}.`
       const startedAt = performance.now()
       if (kind === 'write') await change.write()

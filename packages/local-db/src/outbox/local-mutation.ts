@@ -4,7 +4,6 @@ import { AdmissionFailure } from '../engine/admission/admission-fence.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import type { BroadcastBus } from '../replication/broadcast-bus.ts'
-import { captureOutboxIntent } from './ledger/capture-intent.ts'
 import { LocalActionError, notReady } from './operations/local-action-error.ts'
 import type { LocalMutationContext, Operation } from './operations/operation.ts'
 import { enqueueOp } from './queue/enqueue-op.ts'
@@ -48,7 +47,7 @@ export const createLocalMutationFactory =
           const { outboxPayload, value } = await operation.apply(context, payload.data)
           const targets = await operation.targets(outboxPayload, context)
           const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
-          await captureOutboxIntent(transaction, await enqueueOp(transaction, made), scope, targets)
+          await enqueueOp(transaction, made, { ...scope, targets })
           return value
         })
         bus.publish({ kind: 'outbox-enqueued' })

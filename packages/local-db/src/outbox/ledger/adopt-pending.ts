@@ -21,7 +21,8 @@ export async function adoptPendingOutbox(db: AdmittedDb, logger: StructuredLogge
     )
     for (const op of rows) {
       const context = { ...scope, localDb: transaction, intentCreatedAt: op.createdAt, delivered: null }
-      await captureOutboxIntent(transaction, op, scope, await pendingIntentTargets(context, op, logger))
+      const targets = await pendingIntentTargets(context, op, logger)
+      await captureOutboxIntent(transaction, op.id, { ...scope, targets })
     }
   })
 }

@@ -37,11 +37,13 @@ beforeEach(async () => {
 
 /** As an earlier client has left them: the leading window finds out what they touch. */
 async function queue(...changes: Change[]) {
-  const { workspaceId } = mirror.db.admission.admission
+  const { userId, workspaceId } = mirror.db.admission.admission
+  const intent = { userId, workspaceId, targets: [] }
   const queued: OutboxOp[] = []
   for (const [op, payload] of changes) {
-    queued.push(await enqueueOp(mirror.engine, makeOp({ op, payload, workspaceId }, MADE_AT)))
+    queued.push(await enqueueOp(mirror.engine, makeOp({ op, payload, workspaceId }, MADE_AT), intent))
   }
+  await mirror.engine.exec('DELETE FROM _outbox_submissions')
   await adoptPendingOutbox(mirror.db, logger)
   return queued
 }

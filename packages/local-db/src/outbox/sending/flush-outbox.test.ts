@@ -3,7 +3,6 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { createLogger } from '../../engine/logging/logger.ts'
 import type { Complete } from '../../replication/delivery/save-page.ts'
 import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
-import { captureOutboxIntent } from '../ledger/capture-intent.ts'
 import { rowsOf } from '../operations/operation.ts'
 import { enqueueOp } from '../queue/enqueue-op.ts'
 import { makeOp, type OutboxOp } from '../queue/outbox-op.ts'
@@ -31,8 +30,8 @@ async function enqueue(...changes: Partial<OutboxOp>[]) {
   const queued: OutboxOp[] = []
   for (const change of changes) {
     const made = makeOp({ op: 'task.complete', payload: {}, workspaceId: scope().workspaceId }, time.now())
-    queued.push(await enqueueOp(mirror.engine, { ...made, ...change }))
-    await captureOutboxIntent(mirror.engine, queued.at(-1)!, scope(), rowsOf('tasks', [crypto.randomUUID()]))
+    const intent = { ...scope(), targets: rowsOf('tasks', [crypto.randomUUID()]) }
+    queued.push(await enqueueOp(mirror.engine, { ...made, ...change }, intent))
   }
   return queued
 }
@@ -182,12 +181,11 @@ test('a server that wants a newer client gets nothing more', async () => {
 })
 
 test('the queue keeps its order when the clock is set back', async () => {
-  const first = makeOp({ op: 'task.create', payload: {}, workspaceId: scope().workspaceId })
-  const later = { ...first, id: 'ffffffff-ffff-7000-8000-000000000000'.replace('ffffffff', '0fffffff') }
-  await enqueueOp(mirror.engine, later)
-  const second = await enqueueOp(mirror.engine, { ...first, idempotencyKey: 'other' })
-  expect(second.id > later.id).toBe(true)
-  expect(await read('SELECT idempotency_key FROM _outbox ORDER BY id DESC LIMIT 1')).toEqual([
-    { idempotency_key: 'other' },
-  ])
+  const [, second] = await enqueue({ id: '0fffffff-ffff-7000-8000-000000000000' }, { op: 'task.delete' })
+  expect(
+    await read(
+      `SELECT id, op FROM _outbox JOIN _outbox_submissions ON operation_id = id JOIN _sync_protected_rows USING (operation_id)
+       ORDER BY id OFFSET 1`,
+    ),
+  ).toEqual([{ id: second!.id, op: 'task.delete' }])
 })
