@@ -5,7 +5,7 @@ import { serveChangesPage, startBrowser } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
 
 const PEOPLE = 100_000
-const CHANGES = 30
+const CHANGES = 40
 const PAUSE_MS = 50
 
 type Change = (text: string) => Promise<{ ok: boolean }>
@@ -30,7 +30,6 @@ async function measure(): Promise<number> {
     await tab.evaluate(amounts => window.showLists(amounts), { people: PEOPLE })
     await tab.getByTitle(`${PEOPLE} rows`).waitFor()
     const { task, person, write } = await tab.evaluate(takeTimes, { count: CHANGES, pauseMs: PAUSE_MS })
-    console.log(median(task), median(person), median(write)) //DBG
     return Math.max(median(task), median(person)) - median(write)
   } finally {
     await browser.close()
