@@ -22,6 +22,7 @@ const PAGES = {
       SELECT $1, $2, 'Person ' || i * 7919 % ${ROWS}, repeat('word ', 20), now() - i % 5000 * interval '1 hour'`,
     read: `SELECT * FROM contacts
       WHERE user_id = $1 AND workspace_id = $2 AND is_archived = false AND is_self = false
+        AND NOT ((relationship_type = 'lead' AND data_source IN ('linkedin_import', 'discovery')) IS TRUE)
       ORDER BY last_touch_at DESC NULLS LAST, full_name, id LIMIT 50`,
   },
   companies: {
@@ -36,6 +37,13 @@ const PAGES = {
     read: `SELECT * FROM mail_threads
       WHERE user_id = $1 AND workspace_id = $2 AND eligible = true AND superseded_by IS NULL
       ORDER BY last_message_at DESC, id DESC LIMIT 50`,
+  },
+  mails: {
+    fill: `INSERT INTO mailbox_messages (user_id, workspace_id, message_id, folder, snippet, delivery_sort_at)
+      SELECT $1, $2, i, 'inbox', repeat('word ', 20), now() - i * interval '1 minute'`,
+    read: `SELECT * FROM mailbox_messages
+      WHERE user_id = $1 AND workspace_id = $2 AND folder = 'inbox' AND is_deleted = false
+      ORDER BY delivery_sort_at DESC NULLS LAST, id DESC LIMIT 50`,
   },
 }
 type Screen = keyof typeof PAGES
@@ -97,4 +105,4 @@ const firstPage = (screen: Screen): Measurement => ({
   measure: async () => (await (taken ??= takeTimes()))[screen],
 })
 
-export default [firstPage('people'), firstPage('companies'), firstPage('conversations')]
+export default (Object.keys(PAGES) as Screen[]).map(firstPage)

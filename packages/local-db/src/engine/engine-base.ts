@@ -193,6 +193,8 @@ export abstract class EngineBase implements Engine, Backend {
     const { rows } = await this.#statements.query(
       'SELECT 1 FROM _sync_revocations WHERE user_id = $1::uuid AND workspace_id = $2::uuid LIMIT 1',
       [userId, workspaceId],
+      // Every read pays for this, and known types save it a question to the backend.
+      { paramTypes: [types.UUID, types.UUID] },
     )
     if (rows.length > 0) {
       throw Object.assign(new Error('Workspace access has been revoked'), { code: 'LOCAL_DB_SCOPE_REVOKED' })

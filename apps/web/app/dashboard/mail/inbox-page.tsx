@@ -16,7 +16,7 @@ import { OpenMail } from './open-mail.tsx'
 const FROM = `
   FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND folder = 'inbox' AND is_deleted = false`
 const INBOX_SQL = `
-  SELECT * ${FROM} ORDER BY COALESCE(received_at, sent_at) DESC NULLS LAST, id DESC LIMIT $3 OFFSET $4`
+  SELECT * ${FROM} ORDER BY delivery_sort_at DESC NULLS LAST, id DESC LIMIT $3 OFFSET $4`
 const INBOX_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
 
 const INBOX = { kind: 'inbox' } as const
