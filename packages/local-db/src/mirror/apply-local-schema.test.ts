@@ -9,7 +9,7 @@ import { replicate } from '../schema/replication-policy.ts'
 import { defineTable, integer, text, timestamp, uuid } from '../schema/table-declaration.ts'
 import { feedEventsReplication } from '../schema/tables/home/feed-events.ts'
 import { applyLocalSchema } from './apply-local-schema.ts'
-import { digestNewStore } from './catalog/digest-new-store.ts'
+import { digestNewStore, isMadeBy } from './catalog/digest-new-store.ts'
 import { currentRelease, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
 import type { Retirement } from './upgrade/retirements.ts'
 
@@ -41,6 +41,7 @@ test('the pinned digests are those of the declared tables', async () => {
   const release = currentRelease()
   const pinned = { mirror: release.digests[release.version], internal: INTERNAL_CATALOG_DIGEST }
   expect(await digestNewStore(engine, release.schema.all.join('\n')), 'npm run pin-mirror renews them').toEqual(pinned)
+  expect(isMadeBy(release.schema, readReleased(release.version)), 'npm run pin-mirror makes a new version').toBe(true)
 })
 
 test('a new store gets every table and its owner; the next start changes only the time of it', async () => {
@@ -204,12 +205,20 @@ test('a store from before mirrors had versions keeps its people, mails, groups a
   ])
 })
 
+test.each([
+  ['table', 'CREATE TABLE recipes (id int)', 'recipes'],
+  ['enum', "CREATE TYPE mood AS ENUM ('calm')", 'mood'],
+])('a store without a version that has an unknown %s is left alone', async (kind, sql, name) => {
+  await engine.exec(sql)
+  await expect(applyLocalSchema(engine, { ownerUserId })).rejects.toThrow(`unrecognized local ${kind} state (${name})`)
+})
+
+const readReleased = (version: number) => readFileSync(new URL(`released/${version}.sql`, import.meta.url), 'utf8')
 const releasedVersions = readdirSync(new URL('released', import.meta.url)).map(name => Number.parseInt(name))
 
 test.each(releasedVersions)('a store of version %i opens, and keeps its rows', async version => {
   const release = currentRelease()
-  const script = readFileSync(new URL(`released/${version}.sql`, import.meta.url), 'utf8')
-  await digestNewStore(engine, script)
+  await digestNewStore(engine, readReleased(version))
   await engine.exec(`
     INSERT INTO _schema_version (id, version, mirror_version, mirror_hash, applied_at)
       VALUES (1, 13, ${version}, '${version === release.version ? schemaHash(release.schema) : 'older'}', 0);

@@ -17,6 +17,8 @@ beforeEach(() =>
     CREATE TABLE contacts (user_id text, workspace_id text);
     CREATE TABLE workspaces (id text, owner_id text);
     CREATE TABLE workspace_members (user_id text, workspace_id text);
+    CREATE TABLE mailbox_messages (id text);
+    CREATE TABLE message_triage (message_id text);
     INSERT INTO _schema_version VALUES (1, NULL)`),
 )
 
@@ -40,6 +42,7 @@ test.each([
     `INSERT INTO contacts VALUES ('me', 'mine'); INSERT INTO _outbox VALUES ('yours')`,
     'contains rows whose account cannot be verified',
   ],
+  [`INSERT INTO contacts VALUES ('me', 'mine'); INSERT INTO message_triage VALUES ('gone')`, 'contains detached rows'],
   [`INSERT INTO _sync_streams VALUES ('a')`, 'contains account data whose owner cannot be verified'],
 ])('after %s nobody can claim it', async (rows, message) => {
   await engine.exec(rows)

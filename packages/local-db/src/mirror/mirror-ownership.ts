@@ -44,6 +44,9 @@ async function assertRowsBelongTo(transaction: SqlRunner, userId: string) {
       refuse('the local workspace contains rows whose account cannot be verified')
     }
   }
+  if (tables.has('message_triage') && (await hasDetachedTriage(transaction))) {
+    refuse('the local workspace contains detached rows whose account cannot be verified')
+  }
   if (owners.size === 0 && (await hasAnyRows(transaction, tables.keys()))) {
     refuse('the local workspace contains account data whose owner cannot be verified')
   }
@@ -72,6 +75,15 @@ async function readOwners(transaction: SqlRunner, table: string, ownerColumn: st
      FROM ${quoteIdentifier(table)} WHERE ${ownerColumn} IS NOT NULL`,
   )
   return rows
+}
+
+/** Older mirrors have these rows, which name nobody: they belong to whoever has their mail. */
+async function hasDetachedTriage(transaction: SqlRunner): Promise<boolean> {
+  const { rows } = await transaction.query(
+    `SELECT FROM message_triage AS triage
+     WHERE NOT EXISTS (SELECT FROM mailbox_messages WHERE id::text = triage.message_id::text) LIMIT 1`,
+  )
+  return rows.length > 0
 }
 
 /** Leaves out the version record, which every store has. */

@@ -14,7 +14,7 @@ export interface MirrorRelease {
 // `npm run pin-mirror` writes these after a declaration has changed.
 const versions: readonly (Retirement & { digest: string })[] = pinned.mirror
 export const LOCAL_MIRROR_VERSION = versions.at(-1)!.version
-export const INTERNAL_CATALOG_DIGEST = pinned.internal
+export const INTERNAL_CATALOG_DIGEST = pinned.internal.digest
 
 export const currentRelease = (): MirrorRelease => ({
   version: LOCAL_MIRROR_VERSION,

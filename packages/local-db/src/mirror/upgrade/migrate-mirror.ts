@@ -22,8 +22,25 @@ export async function migrateMirror(
   retirements: readonly Retirement[],
 ): Promise<void> {
   const oldTables = Object.keys(before.tables).filter(isMirrorTable)
+  const gone = oldTables.filter(table => !(table in schema.tableManifest))
+  const refuse = (kind: 'table' | 'enum', names: readonly string[]) => {
+    if (names.length === 0) return
+    throw new Error(
+      Object.keys(manifest).length === 0
+        ? `unrecognized local ${kind} state (${names.join(', ')}); refusing a destructive mirror rebuild`
+        : `mirror ${kind}s require an explicit retirement migration (${names.join(', ')})`,
+    )
+  }
+  refuse(
+    'table',
+    gone.filter(table => !retirements.some(({ tables }) => tables?.includes(table))),
+  )
+  refuse(
+    'enum',
+    before.enums.map(({ name }) => name).filter(name => !schema.enums.some(type => type.name === name)),
+  )
   await transaction.exec('DELETE FROM _sync_position')
-  await retireTables(transaction, oldTables, schema, retirements)
+  await retireTables(transaction, gone)
   await updateEnums(transaction, before.enums, schema)
 
   const rebuilt = new Map<string, string>()
@@ -47,17 +64,7 @@ export async function migrateMirror(
   }
 }
 
-async function retireTables(
-  transaction: SqlRunner,
-  tables: readonly string[],
-  schema: MirrorSchema,
-  retirements: readonly Retirement[],
-) {
-  const gone = tables.filter(table => !(table in schema.tableManifest))
-  const unexpected = gone.filter(table => !retirements.some(({ tables }) => tables?.includes(table)))
-  if (unexpected.length > 0) {
-    throw new Error(`mirror tables require an explicit retirement migration (${unexpected.join(', ')})`)
-  }
+async function retireTables(transaction: SqlRunner, gone: readonly string[]) {
   for (const table of gone) await transaction.exec(`DROP TABLE ${quoteIdentifier(table)} CASCADE`)
   // Their keys are a workspace's id of 36 characters, a colon and the table's name.
   for (const table of ['_sync_requests', '_sync_streams', '_sync_snapshots', '_sync_coverage']) {
@@ -66,12 +73,6 @@ async function retireTables(
 }
 
 async function updateEnums(transaction: SqlRunner, before: readonly EnumType[], schema: MirrorSchema) {
-  const gone = before.filter(({ name }) => !schema.enums.some(type => type.name === name))
-  if (gone.length > 0) {
-    throw new Error(
-      `mirror enums require an explicit retirement migration (${gone.map(({ name }) => name).join(', ')})`,
-    )
-  }
   await transaction.exec(schema.enumStatements.join('\n'))
   for (const { name, values } of before) {
     const declared = schema.enums.find(type => type.name === name)!.values
