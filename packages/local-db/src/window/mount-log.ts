@@ -5,6 +5,7 @@ import type { StructuredLogger } from '../engine/logging/logger.ts'
 import type { LocalDbValue } from './local-db-value.ts'
 
 const TOKEN_LENGTH = 6
+const CONNECTIONS = { phase: 'provider-connections' }
 
 export type MountLog = ReturnType<typeof createMountLog>
 
@@ -39,6 +40,14 @@ export function createMountLog(logger: StructuredLogger, time: Time) {
       if (wasReady || status !== 'open' || isCold) return
       wasReady = true
       logger.info('local-db-provider.cold.first-signal', { firstColdSignalMs: time.now() - mountedAt })
+    },
+
+    connectionsLoaded(count: number) {
+      logger.info('local-db-provider.stores.hydrated', { ...CONNECTIONS, connectionsLoaded: count, totalLoaded: count })
+    },
+
+    connectionsFailed({ message }: Error) {
+      logger.warn('local-db-provider.stores.partial', { ...CONNECTIONS, error: message })
     },
 
     openingEnded() {

@@ -113,11 +113,13 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
     stopFollowing = followConnections(db, {
       onChange(next) {
         if (value.status !== 'open') return
+        if (value.isCold) log.connectionsLoaded(next.length)
         connections = next
         publish({ ...value, isCold: false })
       },
       onError(error) {
         if (!canGoOn()) return
+        if (value.isCold) log.connectionsFailed(error)
         const { accessState, epoch: present } = db.admission
         const hasLapsed = accessState === 'locked' || (accessState === 'active' && present !== epoch)
         if (!hasLapsed || !isAdmissionError(error)) return fail(error)
