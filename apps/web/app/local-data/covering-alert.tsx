@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { WindowDragBar } from '../start/window-drag-bar.tsx'
 import { Disclosure } from './disclosure.tsx'
 
 const DETAILS = 'Technical details'
@@ -22,12 +23,13 @@ export const CoveringAlert = ({ headline, body, error, action, children }: Cover
     className="fixed inset-0 grid place-content-center overflow-y-auto bg-canvas p-(--inset-page)"
     style={{ zIndex: ABOVE_THE_VEIL }}
   >
+    <WindowDragBar />
     <div className="flex max-w-md flex-col items-start gap-4">
       <h1 className="type-title-2 text-ink-1">{headline}</h1>
       <p className="type-body text-ink-2">{body}</p>
       {children}
       <Disclosure summary={DETAILS}>
-        <pre className="type-caption whitespace-pre-wrap">{error.message}</pre>
+        <pre className="type-caption wrap-anywhere whitespace-pre-wrap">{error.message}</pre>
       </Disclosure>
       {action}
     </div>
