@@ -149,3 +149,24 @@ test('the link that ends a sign-in can start the application', LONG, async () =>
   await dashboard(page).waitFor()
   await expect.poll(() => page.evaluate(() => zenqoDesktop!.pullAuthNonce())).toBeNull()
 })
+
+test('a second account works beside what the first has left, and takes only its own store along', LONG, async () => {
+  const userDataDirectory = createFolder()
+  const first = await open({ userDataDirectory })
+  await google(first.page).click()
+  await firstRow(first.page).waitFor()
+  const { databases } = await whatIsLeft(first.page)
+  await first.stop()
+
+  // This server doesn't know the first one's session.
+  const other = await startStandIn('--seed=somebody-else')
+  onTestFinished(async () => void (await other.stop()))
+  const { page } = await open({ userDataDirectory, server: other.origin })
+  await google(page).click()
+  await firstRow(page).waitFor()
+  expect((await whatIsLeft(page)).databases).toHaveLength(2)
+  await signOut(page)
+  await page.waitForURL(/\/login/)
+  expect(page.url()).not.toContain('local_cleanup')
+  expect((await whatIsLeft(page)).databases).toEqual(databases)
+})

@@ -10,13 +10,19 @@ const { values } = parseArgs({
     people: { type: 'string', default: '200' },
     /** How many conversations there are by mail, of two mails on average. */
     threads: { type: 'string', default: '150' },
+    /** Another one gives another account, with other data. */
+    seed: { type: 'string' },
   },
 })
 
 // Ending this way, the database takes its files along.
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit())
 
-const sample = { people: Number(values.people), threads: Number(values.threads) }
+const sample = {
+  people: Number(values.people),
+  threads: Number(values.threads),
+  ...(values.seed && { seed: values.seed }),
+}
 const server = await startProductServer({ port: Number(values.port), sample })
 // While much data is made, it could answer nobody.
 if (isLarge(sample)) await server.database
