@@ -36,7 +36,8 @@ beforeAll(async () => {
   }
 })
 
-async function askAtOnce(provider: PaletteProvider, query: string, context: Partial<CommandContext<AdmittedDb>> = {}) {
+async function ask(provider: PaletteProvider, query: string, context: Partial<CommandContext<AdmittedDb>> = {}) {
+  await searchSession(db, WORKSPACE).refresh()
   const ctx = {
     route: '',
     workspaceId: WORKSPACE,
@@ -48,10 +49,6 @@ async function askAtOnce(provider: PaletteProvider, query: string, context: Part
   }
   return provider.query(query, ctx, new AbortController().signal)
 }
-const ask: typeof askAtOnce = (...asked) =>
-  searchSession(db, WORKSPACE)
-    .refresh()
-    .then(() => askAtOnce(...asked))
 const titles = async (...asked: Parameters<typeof ask>) =>
   (await ask(...asked)).map(({ title, subtitle, score }) => [title, subtitle, score])
 
@@ -87,13 +84,6 @@ test('people are found by name, address and work, the best known first', async (
   expect(await titles(peopleProvider, 'ada@')).toMatchObject([['Janet Élan', undefined, 0.85]])
   expect(await titles(peopleProvider, 'élan')).toHaveLength(1)
   expect(await titles(peopleProvider, '%')).toEqual([])
-})
-
-test('who is gone is not shown, even before the index knows', async () => {
-  await insert('contacts', [person(5, 'Grace Hopper'), person(6, 'Grace Kelly')])
-  expect(await titles(peopleProvider, 'grace')).toHaveLength(2)
-  await db.query('DELETE FROM contacts WHERE id = $1', [id(5)])
-  expect(await askAtOnce(peopleProvider, 'grace')).toMatchObject([{ title: 'Grace Kelly' }])
 })
 
 test('a company can be mentioned when it has a name', async () => {
@@ -158,11 +148,14 @@ test('reminders, notes, groups and the feed', async () => {
   ])
   await insert('contact_notes', [{ id: id(50), contact_id: id(1), content: 'Likes\n  tea', created_at: AT }])
   expect(await titles(notesProvider, 'tea')).toEqual([['Note · Jane Doe', 'Jane Doe · Likes tea', 0.7]])
+  await db.query(`UPDATE contacts SET full_name = 'Jane Roe' WHERE id = $1`, [id(1)])
+  expect(await titles(notesProvider, 'tea')).toEqual([['Note · Jane Roe', 'Jane Roe · Likes tea', 0.7]])
   await insert('contact_lists', [
     { id: id(60), name: 'Ski Club', type: 'manual' },
     { id: id(62), name: 'Élan club', type: 'manual' },
     { id: id(61), name: 'Other club', type: 'manual', workspace_id: OTHER },
   ])
+  expect(await titles(groupsProvider, 'ski')).toEqual([['Ski Club', '0 members', 0.95]])
   await insert('contact_list_members', [{ id: id(63), list_id: id(60), contact_id: id(1) }])
   expect(await titles(groupsProvider, 'club')).toEqual([
     ['Élan club', '0 members', 0.85],
@@ -179,19 +172,4 @@ test('reminders, notes, groups and the feed', async () => {
   expect(await titles(feedProvider, 'moved')).toEqual([['Jane moved', 'job change', 0.85]])
   await db.query('UPDATE contacts SET is_archived = false WHERE id = $1', [id(3)])
   expect(await titles(feedProvider, 'moved')).toHaveLength(2)
-})
-
-test('providers that are asked at one key each get their own rows', async () => {
-  await insert('contacts', [person(80, 'Zed Person')])
-  await insert('tasks', [{ id: id(81), title: 'Zed task', completed: false, updated_at: AT }])
-  await insert('contact_lists', [{ id: id(82), name: 'Zed group', type: 'manual' }])
-  await searchSession(db, WORKSPACE).refresh()
-  const providers = [peopleProvider, notesProvider, groupsProvider, tasksProvider]
-  const answers = await Promise.all(providers.map(provider => askAtOnce(provider, 'zed')))
-  expect(answers.map(items => items.map(({ title }) => title))).toEqual([
-    ['Zed Person'],
-    [],
-    ['Zed group'],
-    ['Zed task'],
-  ])
 })

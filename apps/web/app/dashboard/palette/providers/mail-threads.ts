@@ -13,7 +13,6 @@ export const threadsProvider = createEntityProvider({
   priority: 70,
   searched: searchedThreads,
   limit: 6,
-  columns: 'subject_normalized, snippet, participants',
   toItem(row) {
     const snippet = shorten(snippetText(str(row, 'snippet')) ?? '')
     const subtitle = snippet || labels(row, 'participants').slice(0, MOST_PARTICIPANTS).join(', ')

@@ -17,7 +17,6 @@ export const peopleProvider = createEntityProvider({
   modes: ['global', 'mention'],
   searched: searchedPeople,
   limit: 8,
-  columns: 'full_name, first_name, current_company_name, current_title, headline, photo_url',
   toItem(row, isMention) {
     const { id, fullName, photoUrl, currentTitle, currentCompanyName, headline } = contactDisplay(row)
     const title = fullName.trim() || COPY.noName
@@ -42,7 +41,6 @@ export const companiesProvider = createEntityProvider({
   isActive: ({ mode, mentionCompanies }) => mode !== 'mention' || mentionCompanies,
   searched: searchedCompanies,
   limit: 6,
-  columns: 'global_company_id, company_name, logo_url, industry, contact_count',
   toItem(row, isMention) {
     const { globalCompanyId, companyName, logoUrl, industry, contactCount } = companyDisplay(row)
     const name = companyName.trim()

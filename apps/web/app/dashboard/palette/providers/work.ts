@@ -19,7 +19,6 @@ export const tasksProvider = createEntityProvider({
   priority: 60,
   searched: searchedTasks,
   limit: 6,
-  columns: 'title, completed, priority, due_at, updated_at',
   toItem(row) {
     const task = taskDisplay(row)
     if (!task) return null
@@ -41,7 +40,6 @@ export const feedProvider = createEntityProvider({
   priority: 55,
   searched: searchedFeed,
   limit: 6,
-  columns: 'title, company_name, event_type, created_at',
   toItem(row) {
     const event = feedEventDisplay(row)
     if (!event) return null
@@ -61,10 +59,6 @@ export const notesProvider = createEntityProvider({
   priority: 50,
   searched: searchedNotes,
   limit: 6,
-  columns: `contact_id, content, content_plain, searched.created_at,
-    contact.full_name AS contact_name, contact.photo_url AS contact_photo_url`,
-  join: `LEFT JOIN contacts AS contact ON contact.id = contact_id AND contact.user_id = searched.user_id
-    AND contact.workspace_id = searched.workspace_id AND NOT contact.is_archived`,
   toItem(row) {
     const note = contactNoteDisplay(row)
     if (!note) return null

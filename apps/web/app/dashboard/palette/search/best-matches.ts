@@ -1,58 +1,61 @@
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import type { Searched } from './searched.ts'
-import type { Segment } from './segments.ts'
+import { rowAt, type Segment } from './segments.ts'
 import { END, forEachMatch, textAt } from './text-column.ts'
 
 export interface Match {
   id: string
   score: number
+  row: Row
 }
 
 /** A match, and where its row lies. */
-interface Found extends Match {
+interface Found extends Omit<Match, 'row'> {
   segment: Segment
-  row: number
+  place: number
 }
 
 /** The rows that match a query in lower case best, in their order. */
-export function bestMatches({ texts }: Searched, segments: readonly Segment[], query: string, limit: number): Match[] {
+export function bestMatches(searched: Searched, segments: readonly Segment[], query: string, limit: number): Match[] {
   if (query.includes(END)) return []
+  const { texts } = searched
   const best: Found[] = []
   const last = (): Found | undefined => best[limit - 1]
-  const matchesElsewhere = (segment: Segment, row: number) =>
-    texts.some(({ onlyRanks }, place) => !onlyRanks && textAt(segment.texts[place]!, row).includes(query))
+  const matchesElsewhere = (segment: Segment, place: number) =>
+    texts.some(({ onlyRanks }, column) => !onlyRanks && textAt(segment.texts[column]!, place).includes(query))
 
-  texts.forEach(({ scores, onlyRanks }, place) => {
+  texts.forEach(({ scores, onlyRanks }, column) => {
     for (const segment of segments) {
-      forEachMatch(segment.texts[place]!, query, { scores, least: last()?.score ?? 0 }, (row, score) => {
+      forEachMatch(segment.texts[column]!, query, { scores, least: last()?.score ?? 0 }, (place, score) => {
         const worst = last()
-        if (worst && !comesBefore(segment, row, score, worst)) return
-        if (onlyRanks && !matchesElsewhere(segment, row)) return
-        enter(best, { id: textAt(segment.ids, row), score, segment, row })
+        if (worst && !comesBefore(segment, place, score, worst)) return
+        if (onlyRanks && !matchesElsewhere(segment, place)) return
+        enter(best, { id: textAt(segment.ids, place), score, segment, place })
         best.splice(limit)
       })
     }
   })
-  return best.map(({ id, score }) => ({ id, score }))
+  return best.map(({ id, score, segment, place }) => ({ id, score, row: rowAt(searched, segment, place) }))
 }
 
-/** Puts a match in its place, unless its row is there with one that is as good. */
+/** Puts a match where it belongs, unless its row is there with one that is as good. */
 function enter(best: Found[], found: Found) {
   const known = best.findIndex(({ id }) => id === found.id)
   if (known !== -1) {
     if (best[known]!.score >= found.score) return
     best.splice(known, 1)
   }
-  const place = best.findIndex(other => comesBefore(found.segment, found.row, found.score, other))
-  best.splice(place === -1 ? best.length : place, 0, found)
+  const next = best.findIndex(other => comesBefore(found.segment, found.place, found.score, other))
+  best.splice(next === -1 ? best.length : next, 0, found)
 }
 
 /** It takes no `Found`: of a hundred thousand matches, few are worth making one. */
-function comesBefore(segment: Segment, row: number, score: number, other: Found): boolean {
+function comesBefore(segment: Segment, place: number, score: number, other: Found): boolean {
   if (score !== other.score) return score > other.score
-  for (let place = 0; place < segment.order.length; place++) {
-    const own = segment.order[place]![row]!
-    const others = other.segment.order[place]![other.row]!
+  for (let key = 0; key < segment.order.length; key++) {
+    const own = segment.order[key]![place]!
+    const others = other.segment.order[key]![other.place]!
     if (own !== others) return own > others
   }
-  return textAt(segment.ids, row) < other.id
+  return textAt(segment.ids, place) < other.id
 }

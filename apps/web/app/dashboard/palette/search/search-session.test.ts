@@ -12,8 +12,8 @@ const QUERIES = ['a', 'é', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé
 
 /** The slow way, which looks at every row. */
 const RANKED_SQL = `
-  SELECT id, score::float8 FROM (
-    SELECT id, last_touch_at, CASE
+  SELECT id, score::float8, json_build_object('full_name', full_name) AS row FROM (
+    SELECT id, full_name, last_touch_at, CASE
       WHEN name = $1 THEN 1
       WHEN name ^@ $1 THEN 0.95
       WHEN first ^@ $1 THEN 0.9
@@ -70,8 +70,8 @@ test('finds what a look at every row finds, whatever has been written since', { 
     await session.refresh()
     for (const query of QUERIES) {
       const { rows } = await db.query(RANKED_SQL, [query, 400])
-      expect(session.find(searchedPeople, query, 400), query).toEqual(rows)
-      expect(session.find(searchedPeople, query, 8), query).toEqual(rows.slice(0, 8))
+      expect(session.find(searchedPeople, query, 400), query).toMatchObject(rows)
+      expect(session.find(searchedPeople, query, 8), query).toMatchObject(rows.slice(0, 8))
     }
   }
 })

@@ -1,6 +1,7 @@
 import type { Searched } from './searched.ts'
 
 const latest = (column: string) => `date_part('epoch', ${column})`
+const own = (...columns: string[]) => Object.fromEntries(columns.map(column => [column, column]))
 const trimmed = (column: string) => `nullif(btrim(${column}, E' \\t\\n\\r'), '')`
 
 export const searchedPeople: Searched = {
@@ -17,6 +18,7 @@ export const searchedPeople: Searched = {
     { sql: 'current_title', scores: { start: 0.65, within: 0.35 } },
   ],
   order: [latest('last_touch_at')],
+  shown: own('full_name', 'current_company_name', 'current_title', 'headline', 'photo_url'),
 }
 
 export const searchedCompanies: Searched = {
@@ -26,6 +28,15 @@ export const searchedCompanies: Searched = {
     { sql: 'industry', scores: { start: 0.6, within: 0.4 } },
   ],
   order: ['is_watchlisted::int', 'contact_count'],
+  shown: own('global_company_id', 'company_name', 'logo_url', 'industry', 'contact_count'),
+}
+
+export const searchedGroups: Searched = {
+  table: 'contact_lists',
+  dependsOn: ['contact_list_members'],
+  texts: [{ sql: 'name', scores: { whole: 1, start: 0.95, word: 0.85, within: 0.5 } }],
+  order: [],
+  shown: { name: 'name', members: '(SELECT count(*) FROM contact_list_members WHERE list_id = searched.id)' },
 }
 
 /** What is no list of texts names nobody. */
@@ -45,6 +56,7 @@ export const searchedThreads: Searched = {
     { sql: 'snippet', scores: { within: 0.3 } },
   ],
   order: [latest('last_message_at')],
+  shown: own('subject_normalized', 'snippet', 'participants'),
 }
 
 export const searchedTasks: Searched = {
@@ -54,6 +66,7 @@ export const searchedTasks: Searched = {
     { sql: 'description', scores: { within: 0.3 } },
   ],
   order: ['(NOT completed)::int', latest('updated_at')],
+  shown: own('title', 'completed', 'priority', 'due_at', 'updated_at'),
 }
 
 export const searchedFeed: Searched = {
@@ -67,18 +80,30 @@ export const searchedFeed: Searched = {
     { sql: 'description', scores: { within: 0.25 } },
   ],
   order: ['is_pinned::int', latest('created_at')],
+  shown: own('title', 'company_name', 'event_type', 'created_at'),
 }
+
+const ofContact = (column: string) =>
+  `(SELECT ${column} FROM contacts WHERE id = searched.contact_id
+      AND (user_id = searched.user_id AND workspace_id = searched.workspace_id AND NOT is_archived) IS TRUE)`
 
 export const searchedNotes: Searched = {
   table: 'contact_notes',
+  dependsOn: ['contacts'],
   texts: [{ sql: 'coalesce(content_plain, content)', scores: { whole: 1, start: 0.85, word: 0.7, within: 0.5 } }],
   order: ['pinned::int', latest('created_at')],
+  shown: {
+    ...own('contact_id', 'content', 'content_plain', 'created_at'),
+    contact_name: ofContact('full_name'),
+    contact_photo_url: ofContact('photo_url'),
+  },
 }
 
 /** In the order in which they are read: people are looked for most, and mail takes longest. */
 export const SEARCHED_TABLES = [
   searchedPeople,
   searchedCompanies,
+  searchedGroups,
   searchedTasks,
   searchedNotes,
   searchedFeed,

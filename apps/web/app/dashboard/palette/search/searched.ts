@@ -3,12 +3,14 @@ export interface Searched {
   table: string
   /** SQL of whether a row of the workspace can be found. Default: all can. */
   where?: string
-  /** Other tables that `where` reads. */
+  /** Other tables that `where` or `shown` read. */
   dependsOn?: readonly string[]
   /** A row counts as much as its best match in these. With the strongest first, the others can mostly be left out. */
   texts: readonly SearchedText[]
   /** SQL of numbers by which equal matches stand: the highest first, null last. Then the id decides. */
   order: readonly string[]
+  /** SQL of what a match is shown with, by name. The values come as JSON has them. */
+  shown: Readonly<Record<string, string>>
 }
 
 export interface SearchedText {
@@ -27,9 +29,3 @@ export interface Scores {
   word?: number
   within: number
 }
-
-/**
- * SQL of whether a row can be found in the workspace $1. In this form no index serves it: one that has no statistics
- * yet would lead the planner through the whole workspace.
- */
-export const isFound = ({ where = 'true' }: Searched) => `(searched.workspace_id = $1 AND (${where})) IS TRUE`
