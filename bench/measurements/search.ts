@@ -6,36 +6,44 @@ import { serveSearchPage, startBrowser } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
 
 const AMOUNTS = { people: 100_000, companies: 5000, mails: 100_000 }
-/** 50 letters: names, parts of names, and words that are in every row. */
-const TYPED = ['anbo', 'lukade', 'works', 'friha', 'engineer', 'notes', 'jo', 'thank', 'robin', 'elmi', 'q']
-/** Whatever else runs on the machine only ever adds to a time, so the best of these counts. */
-const ROUNDS = 5
+/** 50 letters: names, parts of names, words that are in every row, and one that is in none. */
+const NOWHERE = 'extra'
+const TYPED = ['anbo', 'lukade', 'works', 'friha', 'engineer', 'notes', 'jo', 'thank', 'robin', NOWHERE]
 const PATIENCE_MS = 600_000
 
-declare const window: EventTarget & { show(amounts: typeof AMOUNTS): Promise<void>; delays: number[] }
+interface Press {
+  delayMs: number
+  /** Whether records were among the rows. */
+  hasFound: boolean
+}
+declare const window: EventTarget & { show(amounts: typeof AMOUNTS): Promise<void>; presses: Press[] }
 
 /** In the page: notes how long after each key the rows for the whole text are in the document. */
-function noteDelays() {
+function notePresses() {
   let pressedAt = 0
-  window.delays = []
+  window.presses = []
   window.addEventListener('keydown', event => (pressedAt = event.timeStamp), true)
   new MutationObserver(() => {
+    // All rows of an answer come at once, and the first one repeats the text.
     const asked = document.querySelector('[role=option]')?.textContent
     if (!pressedAt || !asked?.includes(`“${document.querySelector('input')?.value}”`)) return
-    window.delays.push(performance.now() - pressedAt)
+    const delayMs = performance.now() - pressedAt
+    window.presses.push({ delayMs, hasFound: document.querySelector('[id^="people:"], [id^="threads:"]') !== null })
     pressedAt = 0
   }).observe(document, { subtree: true, childList: true, characterData: true })
 }
 
 async function takeMedian(page: Page): Promise<number> {
+  await page.evaluate(notePresses)
   const delays: number[] = []
   for (const word of TYPED) {
     await page.getByRole('combobox').selectText()
     for (const letter of word) {
-      await page.evaluate(() => void (window.delays = []))
       await page.keyboard.type(letter)
-      const delay = await page.waitForFunction(() => window.delays[0])
-      delays.push((await delay.jsonValue())!)
+      const press = await page.waitForFunction(number => window.presses[number], delays.length)
+      const { delayMs, hasFound } = (await press.jsonValue())!
+      if (!hasFound && word !== NOWHERE) throw new Error(`Nothing was found for "${word}"`)
+      delays.push(delayMs)
     }
   }
   return delays.sort((a, b) => a - b)[Math.floor(delays.length / 2)]!
@@ -54,14 +62,12 @@ const measurement: Measurement = {
       page.setDefaultTimeout(PATIENCE_MS)
       await page.goto(files.url)
       await page.evaluate(amounts => window.show(amounts), AMOUNTS)
+      await page.getByText('Ready').waitFor()
       await page.keyboard.press('Control+k')
-      // Mails are the last to be read in.
-      await page.keyboard.type('thank')
-      await page.getByRole('option', { name: 'Notes for' }).first().waitFor()
-      await page.evaluate(noteDelays)
-      const medians: number[] = []
-      for (let round = 0; round < ROUNDS; round++) medians.push(await takeMedian(page))
-      return Math.min(...medians)
+      // The last mail is the last row to be read in.
+      await page.getByRole('combobox').fill(`number ${AMOUNTS.mails}.`)
+      await page.getByRole('option', { name: 'Notes for' }).waitFor()
+      return await takeMedian(page)
     } finally {
       await browser.close()
       files.stop()

@@ -1,4 +1,4 @@
-import type { Stop } from '@zenqo/contracts/time.ts'
+import { sleep, type Stop, systemTime } from '@zenqo/contracts/time.ts'
 import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import type { Match } from './best-matches.ts'
@@ -13,7 +13,7 @@ export interface SearchSession {
   find(searched: Searched, query: string, limit: number): Match[]
   /** Reads what was written since the last time. */
   refresh(): Promise<void>
-  /** Tells whenever a search may find something else. */
+  /** For whoever is searching: tells whenever a search may find something else. */
   subscribe(listener: () => void): Stop
 }
 
@@ -29,12 +29,23 @@ export function searchSession(db: Db, workspaceId: string): SearchSession {
   return session
 }
 
+/** Between two reads while nobody searches: a screen's queries, which follow one another, get through in one go. */
+const REST_MS = 25
+
 const tablesOf = ({ table, dependsOn = [] }: Searched) => [table, ...dependsOn]
 
 function createSearchSession(db: Db, workspaceId: string): SearchSession {
-  const indexes = new Map(SEARCHED_TABLES.map(searched => [searched, createSearchIndex({ db, workspaceId, searched })]))
-  const refreshes = createExclusiveSection()
   const listeners = new Set<() => void>()
+  const unhurried: Db = {
+    async query(sql, params) {
+      if (listeners.size === 0) await sleep(systemTime, REST_MS)
+      return db.query(sql, params)
+    },
+  }
+  const indexes = new Map(
+    SEARCHED_TABLES.map(searched => [searched, createSearchIndex({ db: unhurried, workspaceId, searched })]),
+  )
+  const refreshes = createExclusiveSection()
 
   /** What is written meanwhile makes another version, and is read the next time. */
   async function refresh() {

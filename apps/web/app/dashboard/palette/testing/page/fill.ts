@@ -31,16 +31,19 @@ export async function fill(db: AdmittedDb, { people, companies, mails }: Amounts
   await insert(
     people,
     `INSERT INTO contacts (id, user_id, workspace_id, full_name, first_name, primary_email, current_company_name,
-       current_title, last_touch_at, is_archived, is_self)
+       current_title, photo_url, last_touch_at, is_archived, is_self)
      SELECT gen_random_uuid(), $1, $2, first || ' ' || last, first, lower(first || '.' || last) || '@example.com',
-       last || ' Works', 'Engineer', now() - i * interval '1 minute', false, false
+       last || ' Works', 'Engineer', '/pictures/' || repeat(md5(i::text), 4),
+       now() - i * interval '1 minute', false, false
      FROM (SELECT i, ${name('(i * 31)')} AS first, ${name('(i * 7919)')} AS last FROM generate_series($3::int, $4::int) AS i)`,
   )
   await insert(
     mails,
     `INSERT INTO mail_threads (id, user_id, workspace_id, thread_id, subject_normalized, snippet, participants,
        archived, first_message_at, last_message_at)
-     SELECT gen_random_uuid(), $1, $2, 't' || i, 'Notes for ' || last, 'Thank you for the plan, ' || last || '. ' || md5(i::text),
+     SELECT gen_random_uuid(), $1, $2, 't' || i, 'Notes for ' || last,
+       'Thank you for the plan, ' || last || ', it’s number ' || i || '. I have read it on the train and there are three '
+         || 'things that we should talk about before the others see it. ' || md5(i::text),
        jsonb_build_array(last, 'Robin'), false, now(), now() - i * interval '1 minute'
      FROM (SELECT i, ${name('(i * 7333)')} AS last FROM generate_series($3::int, $4::int) AS i)`,
   )

@@ -18,6 +18,7 @@ async function show(amounts: Amounts) {
     <LocalRouterProvider>
       <Dashboard>
         <CommandPaletteMount workspaceId={workspaceId} />
+        <p>Ready</p>
       </Dashboard>
     </LocalRouterProvider>,
   )
