@@ -1,5 +1,6 @@
 import { createTestDashboard } from '@zenqo/hooks/testing/create-test-dashboard.tsx'
 import { COLD } from '@zenqo/local-db/window/local-db-value.ts'
+import { Toaster } from '@zenqo/ui/layers/toaster.tsx'
 import { render } from '@zenqo/ui/testing/render.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -29,6 +30,7 @@ beforeEach(() => {
     <LocalRouterProvider>
       <Dashboard>
         <textarea />
+        <Toaster />
         <CommandPaletteMount workspaceId={ACCOUNT.workspaceId} />
       </Dashboard>
     </LocalRouterProvider>,
@@ -110,6 +112,13 @@ test('the rows for one mail are gone when the palette opens over the next', asyn
   expect(rows.elements()).toEqual([])
   answer()
   await expect.element(archive).toBeVisible()
+})
+
+test('a mail that could not be archived is told of', async () => {
+  publishSelection({ kind: 'thread', id: 'first' })
+  openCommandPalette()
+  await page.getByRole('option', { name: 'Archive thread' }).click()
+  await expect.element(page.getByText('Could not archive this mail. Try again.')).toBeVisible()
 })
 
 test('Enter on a scope narrows the search, and typing goes on', async () => {
