@@ -6,9 +6,11 @@ import type { Measurement } from '../measurement.ts'
 
 /** The best of these counts, since the machine may have other work. */
 const ROUNDS = 12
+/** A browser keeps the code that it compiled for the database only after a few seconds, as any real use lasts. */
+const USE_MS = 5000
 
 declare const window: {
-  trial: { timeOpening(name: string): Promise<{ opening: number; write: number }> }
+  trial: { timeOpening(name: string, useMs: number): Promise<{ opening: number; write: number }> }
 }
 
 /** What opening a current store adds to the engine's own start, less the two small durable writes that it may cost. */
@@ -20,16 +22,17 @@ const measurement: Measurement = {
     const page = await serveEnginePage()
     const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
     const browser = await startBrowser(profile)
-    const open = async () => {
+    const open = async (useMs = 0) => {
       const tab = await browser.context.newPage()
       await tab.goto(page.url)
-      const times = await tab.evaluate(() => window.trial.timeOpening('bench'))
+      const times = await tab.evaluate(useMs => window.trial.timeOpening('bench', useMs), useMs)
       await tab.close()
       return times
     }
     try {
-      // The first start makes the tables.
-      await open()
+      // The first start makes the store, and the second is the first to find one.
+      await open(USE_MS)
+      await open(USE_MS)
       const rounds: number[] = []
       for (let round = 0; round < ROUNDS; round++) {
         const { opening, write } = await open()

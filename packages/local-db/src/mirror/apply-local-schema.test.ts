@@ -10,7 +10,7 @@ import { defineTable, integer, text, timestamp, uuid } from '../schema/table-dec
 import { feedEventsReplication } from '../schema/tables/home/feed-events.ts'
 import { applyLocalSchema } from './apply-local-schema.ts'
 import { digestNewStore, isMadeBy } from './catalog/digest-new-store.ts'
-import { currentRelease, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
+import { CURRENT_RELEASE, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
 import type { Retirement } from './upgrade/retirements.ts'
 
 const ownerUserId = '0190b4a0-0000-7000-8000-000000000001'
@@ -38,7 +38,7 @@ async function releaseWith(
 }
 
 test('the pinned digests are those of the declared tables', async () => {
-  const release = currentRelease()
+  const release = CURRENT_RELEASE
   const pinned = { mirror: release.digests[release.version], internal: INTERNAL_CATALOG_DIGEST }
   expect(await digestNewStore(engine, release.schema.all.join('\n')), 'npm run pin-mirror renews them').toEqual(pinned)
   expect(isMadeBy(release.schema, readReleased(release.version)), 'npm run pin-mirror makes a new version').toBe(true)
@@ -50,7 +50,7 @@ test('a new store gets every table and its owner; the next start changes only th
     fromVersion: 0,
     toVersion: 13,
     fromMirrorVersion: 0,
-    toMirrorVersion: currentRelease().version,
+    toMirrorVersion: CURRENT_RELEASE.version,
     mirrorMigrated: true,
   })
   const first = await readVersionRecord()
@@ -61,13 +61,13 @@ test('a new store gets every table and its owner; the next start changes only th
 })
 
 test('an index that is missing comes back, and one that a newer client declares is made', async () => {
-  const release = currentRelease()
+  const release = CURRENT_RELEASE
   const older = { ...release, schema: { ...release.schema, indexManifest: {} } }
   await applyLocalSchema(engine, { ownerUserId, release: older })
   await applyLocalSchema(engine, { ownerUserId })
   const countIndexes = async () => (await engine.query('SELECT count(*) FROM pg_indexes')).rows
   const before = await countIndexes()
-  await engine.exec(`DROP INDEX ${Object.keys(currentRelease().schema.indexManifest)[0]}`)
+  await engine.exec(`DROP INDEX ${Object.keys(CURRENT_RELEASE.schema.indexManifest)[0]}`)
   await applyLocalSchema(engine, { ownerUserId })
   expect(await countIndexes()).toEqual(before)
 })
@@ -217,7 +217,7 @@ const readReleased = (version: number) => readFileSync(new URL(`released/${versi
 const releasedVersions = readdirSync(new URL('released', import.meta.url)).map(name => Number.parseInt(name))
 
 test.each(releasedVersions)('a store of version %i opens, and keeps its rows', async version => {
-  const release = currentRelease()
+  const release = CURRENT_RELEASE
   await digestNewStore(engine, readReleased(version))
   await engine.exec(`
     INSERT INTO _schema_version (id, version, mirror_version, mirror_hash, applied_at)

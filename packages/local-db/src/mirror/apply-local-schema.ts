@@ -8,7 +8,7 @@ import { type Catalog, readCatalog } from './catalog/read-catalog.ts'
 import { LOCAL_SCHEMA_MIGRATIONS, LOCAL_SCHEMA_VERSION } from './internal-tables/durable-migrations.ts'
 import { SCHEMA_VERSION_TABLE_DDL } from './internal-tables/version-record.ts'
 import { isLocalSchemaError, LocalSchemaError } from './local-schema-error.ts'
-import { currentRelease, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
+import { CURRENT_RELEASE, INTERNAL_CATALOG_DIGEST, type MirrorRelease } from './mirror-release.ts'
 import { claimMirrorOwnership } from './mirror-ownership.ts'
 import type { SqlRunner } from '../engine/sql-runner.ts'
 import { migrateMirror } from './upgrade/migrate-mirror.ts'
@@ -38,7 +38,7 @@ interface VersionRecord {
  */
 export async function applyLocalSchema(
   engine: { transaction<T>(work: (transaction: SqlRunner) => Promise<T>): Promise<T> },
-  { ownerUserId, release = currentRelease() }: { ownerUserId: string; release?: MirrorRelease },
+  { ownerUserId, release = CURRENT_RELEASE }: { ownerUserId: string; release?: MirrorRelease },
 ): Promise<AppliedSchema> {
   return engine.transaction(async transaction => {
     try {

@@ -16,9 +16,10 @@ const versions: readonly (Retirement & { digest: string })[] = pinned.mirror
 export const LOCAL_MIRROR_VERSION = versions.at(-1)!.version
 export const INTERNAL_CATALOG_DIGEST = pinned.internal.digest
 
-export const currentRelease = (): MirrorRelease => ({
+/** Made as the page loads, while the engine still starts. */
+export const CURRENT_RELEASE: MirrorRelease = {
   version: LOCAL_MIRROR_VERSION,
   schema: generateReplicatedSchema(),
   digests: Object.fromEntries(versions.map(({ version, digest }) => [version, digest])),
   retirements: [...RETIREMENTS, ...versions],
-})
+}

@@ -12,7 +12,7 @@ const STALE_TABLES_SQL = `
       (reltuples < 0 AND (pg_stat_file(pg_relation_filepath(oid), true)).size > 0)
       OR (reltuples = 0 AND pg_stat_get_live_tuples(oid) > 0)
       OR (greatest(reltuples, pg_stat_get_live_tuples(oid)) > 0
-        AND NOT EXISTS (SELECT FROM pg_statistic WHERE starelid = pg_class.oid))
+        AND (SELECT true FROM pg_statistic WHERE starelid = pg_class.oid LIMIT 1) IS NULL)
       OR pg_stat_get_mod_since_analyze(oid) > current_setting('autovacuum_analyze_threshold')::float8
         + current_setting('autovacuum_analyze_scale_factor')::float8 * greatest(reltuples, 0)
     )

@@ -22,7 +22,7 @@ export interface StoredFiles {
  * The backend stands still for every read that it needs, and a start needs most small files: those of the catalog. So
  * they are read beforehand, all at once, while its program is made ready.
  */
-const SMALL_BYTES = 256 * 1024
+const SMALL_BYTES = 512 * 1024
 
 /** Makes files of a store's entries. In a worker, large files are read when they are needed. */
 export async function assembleFiles(entries: [key: string, entry: SavedEntry][]): Promise<StoredFiles> {

@@ -33,8 +33,11 @@ export async function openWindow(dbName: string, account: Account = sampleAdmiss
   return db
 }
 
-/** What a window adds to the engine's own start, and a small durable write to compare it with. In milliseconds. */
-export async function timeOpening(dbName: string): Promise<{ opening: number; write: number }> {
+/**
+ * What a window adds to the engine's own start, and a small durable write to compare it with. In milliseconds. The store
+ * then stays open for `useMs`.
+ */
+export async function timeOpening(dbName: string, useMs = 0): Promise<{ opening: number; write: number }> {
   const options = asTheApplicationDoes(dbName)
   const engine = await openEngine(options)
   await engine.query('SELECT 1')
@@ -47,6 +50,7 @@ export async function timeOpening(dbName: string): Promise<{ opening: number; wr
     await db.exec('UPDATE _schema_version SET applied_at = applied_at + 1')
     writes.push(performance.now() - startedAt)
   }
+  await new Promise(resolve => setTimeout(resolve, useMs))
   await db.close()
   return { opening, write: writes.sort((a, b) => a - b)[Math.floor(WRITES / 2)]! }
 }
