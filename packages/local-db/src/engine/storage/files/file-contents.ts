@@ -1,6 +1,8 @@
 export const PIECE_BYTES = 32_768
-/** Reading one piece from the store takes about as long as reading this many. */
+/** So many pieces come from the store in about five times the time of one. */
 const PIECES_READ_AT_ONCE = 32
+/** A screen's rows lie all over their table. Who picks more than this share of it is going through the whole. */
+const PICKED_SHARE = 1 / 16
 
 /** A file's bytes, in pieces of equal length. What is neither in a piece nor in the store is zeros. */
 export interface FileContents {
@@ -9,6 +11,8 @@ export interface FileContents {
   pieces: (Uint8Array<ArrayBuffer> | undefined)[]
   /** Where pieces come from that nobody has touched yet. */
   stored: Blob | null
+  /** How often a piece was read from there by itself. */
+  singleReads: number
   /** Pieces written since they were last saved. */
   changed: Set<number>
   /** Whether the file is new or was cut, so that what the store has of it no longer counts. */
@@ -20,7 +24,14 @@ declare const FileReaderSync: (new () => { readAsArrayBuffer(blob: Blob): ArrayB
 const storeReader = typeof FileReaderSync === 'undefined' ? null : new FileReaderSync()
 export const canReadWhenNeeded = storeReader !== null
 
-export const newFile = (): FileContents => ({ size: 0, pieces: [], stored: null, changed: new Set(), remade: true })
+export const newFile = (): FileContents => ({
+  size: 0,
+  pieces: [],
+  stored: null,
+  singleReads: 0,
+  changed: new Set(),
+  remade: true,
+})
 
 /** A file that the store has. Give a blob only where it can be read when needed. */
 export function storedFile(contents: Uint8Array<ArrayBuffer> | Blob): FileContents {
@@ -107,14 +118,21 @@ export function wholeFile(file: FileContents): Blob {
 function loadPiece(file: FileContents, index: number): Uint8Array<ArrayBuffer> | undefined {
   const start = index * PIECE_BYTES
   if (storeReader && !file.pieces[index] && file.stored && start < file.stored.size) {
-    let end = index + 1
-    while (end < index + PIECES_READ_AT_ONCE && !file.pieces[end]) end++
-    const bytes = new Uint8Array(storeReader.readAsArrayBuffer(file.stored.slice(start, end * PIECE_BYTES)))
+    const count = isWorthReadingAhead(file, index) ? PIECES_READ_AT_ONCE : 1
+    if (count === 1) file.singleReads++
+    const bytes = new Uint8Array(storeReader.readAsArrayBuffer(file.stored.slice(start, start + count * PIECE_BYTES)))
+    // A piece in memory may be newer than the store's.
     for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
-      file.pieces[index + at / PIECE_BYTES] = bytes.slice(at, at + PIECE_BYTES)
+      file.pieces[index + at / PIECE_BYTES] ??= bytes.slice(at, at + PIECE_BYTES)
     }
   }
   return file.pieces[index]
+}
+
+function isWorthReadingAhead(file: FileContents, index: number): boolean {
+  const count = pieceCount(file)
+  const isInOrder = file.pieces[index - 1] !== undefined
+  return count <= PIECES_READ_AT_ONCE || isInOrder || file.singleReads > count * PICKED_SHARE
 }
 
 /** Cuts a range of the file where its pieces meet: `from` and `to` lie in the piece, `at` in the range. */
