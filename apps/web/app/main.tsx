@@ -15,10 +15,13 @@ installApiProxy({ host, accessToken: async () => (await readSession())?.access_t
 installAccountExport({ host, readSession })
 initializeLocalTheme()
 
-createRoot(document.getElementById('root')!, { onCaughtError: logUnlessRouteControl }).render(
-  <StrictMode>
-    <ThemeProvider disableTransitionOnChange>
-      <Bootstrap gate={openShellGate(host)} />
-    </ThemeProvider>
-  </StrictMode>,
-)
+const root = document.getElementById('root')
+if (root) {
+  createRoot(root, { onCaughtError: logUnlessRouteControl }).render(
+    <StrictMode>
+      <ThemeProvider disableTransitionOnChange>
+        <Bootstrap gate={openShellGate(host)} />
+      </ThemeProvider>
+    </StrictMode>,
+  )
+}

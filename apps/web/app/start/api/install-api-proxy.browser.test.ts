@@ -70,6 +70,11 @@ test('a call reaches the host with the token, and its answer is an ordinary resp
   expect(copy.headers.get('x-conversation-id')).toBe('c1')
 })
 
+test('text goes as it is, without a header that the caller did not give', async () => {
+  await proxiedFetch('/api/x', { method: 'POST', body: '{"a":1}' })
+  expect(asked).toEqual([{ method: 'POST', path: '/api/x', headers: { authorization: 'Bearer t1' }, body: '{"a":1}' }])
+})
+
 test("a request object's own headers and body are sent, and a caller's authorization is kept", async () => {
   token = new Promise(() => {})
   const headers = { Authorization: 'Bearer mine', 'content-type': 'text/plain' }

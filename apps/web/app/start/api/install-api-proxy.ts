@@ -39,15 +39,21 @@ export function createProxiedFetch({ host, accessToken }: ApiProxyOptions, direc
       )
       if (token) headers.set('authorization', `Bearer ${token}`)
     }
-    const request: ApiProxyRequest = { method, path, headers: Object.fromEntries(headers), ...(body && { body }) }
+    const request: ApiProxyRequest = {
+      method,
+      path,
+      headers: Object.fromEntries(headers),
+      ...(body !== null && { body }),
+    }
     if (STREAMED_PATH.test(path)) return streamedFetch(host, request, signal)
     return toFetchResponse(await withAbortSignal(host.apiRequest(request), signal))
   }
 }
 
-/** Has the platform read what callers may say in so many ways, and encode the body. */
+/** Has the platform read what callers may say in so many ways, and encode a body that isn't text. */
 async function readRequest(input: RequestInfo | URL, options: RequestInit | undefined) {
-  const request = new Request(input, options)
-  const body = request.body && new Uint8Array(await request.arrayBuffer())
+  const text = typeof options?.body === 'string' ? options.body : null
+  const request = new Request(input, text === null ? options : { ...options, body: null })
+  const body = text ?? (request.body && new Uint8Array(await request.arrayBuffer()))
   return { method: request.method.toUpperCase(), headers: new Headers(request.headers), signal: request.signal, body }
 }
