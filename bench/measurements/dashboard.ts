@@ -102,16 +102,15 @@ async function watchStart(page: Page): Promise<Start> {
   await page.waitForTimeout(SETTLING_MS)
 
   const section = (name: string) => page.getByRole('link', { name, exact: true })
-  const rows = page.locator(`${ROW}:visible`).first()
   const work: Start['work'] = {}
   for (const name of SECTIONS) {
     work[name] = await workUntilPaint(section(name))
-    await rows.waitFor()
+    await page.evaluate(waitForRows, ROW)
   }
   await section('Network').click()
   for (const name of TABS) {
     work[name] = await workUntilPaint(page.getByRole('tab', { name }))
-    await rows.waitFor()
+    await page.evaluate(waitForRows, ROW)
   }
   return { firstRows, firstCode: weigh(loaded), work }
 }
@@ -129,6 +128,13 @@ async function timeFirstRow(row: string): Promise<number> {
   // It is on screen once the frame that has it is done.
   await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
   return performance.now()
+}
+
+/** In the page. A locator would have the browser lay out the hidden views, which it never does for a user. */
+async function waitForRows(row: string) {
+  while (![...document.querySelectorAll(row)].some(one => one.checkVisibility())) {
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
 }
 
 /** Scripts and styles, but for those of the database's worker. */

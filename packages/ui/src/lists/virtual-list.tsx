@@ -1,4 +1,4 @@
-import { useVirtualizer, type ReactVirtualizer } from '@tanstack/react-virtual'
+import { measureElement, useVirtualizer, type ReactVirtualizer } from '@tanstack/react-virtual'
 import {
   memo,
   useImperativeHandle,
@@ -114,6 +114,11 @@ export function VirtualList({
     count,
     getScrollElement: () => (scrollParent === undefined ? own.current : scrollParent),
     estimateSize: () => estimatedHeight,
+    // Heights come for all new items at once, still before the paint. Asking each would lay the page out for each.
+    measureElement: (item, entry, measuring) =>
+      entry
+        ? measureElement(item, entry, measuring)
+        : (measuring.measurementsCache[measuring.indexFromElement(item)]?.size ?? estimatedHeight),
     overscan: Math.ceil(overscan / estimatedHeight),
     scrollMargin: spaceAbove,
     scrollPaddingStart: -pastEdge.current,

@@ -15,7 +15,8 @@ function tick() {
 
 function subscribe(listener: () => void) {
   if (listeners.size === 0) {
-    nowMs = Date.now()
+    // Another time has every age drawn again, just as its view is shown.
+    if (Math.abs(Date.now() - nowMs) >= PERIOD_MS) nowMs = Date.now()
     interval = setInterval(tick, PERIOD_MS)
     document.addEventListener('visibilitychange', tick)
   }

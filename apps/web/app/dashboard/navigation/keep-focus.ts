@@ -8,7 +8,7 @@ export const isFocusLost = (): boolean =>
 export function createFocusKeeper() {
   let left: HTMLElement | null = null
   return (view: HTMLElement): Stop => {
-    if (isFocusLost()) left?.focus({ preventScroll: true })
+    if (left && isFocusLost()) left.focus({ preventScroll: true })
     return () => {
       const { activeElement } = document
       left = activeElement instanceof HTMLElement && view.contains(activeElement) ? activeElement : null

@@ -55,14 +55,23 @@ export function RetainedViews({
   ))
 }
 
+/**
+ * The browser doesn't look into a box that is put away like this, and so keeps the styles and the layout that it has
+ * for the view. Working them out again would be the larger part of showing it.
+ */
+const PUT_AWAY = 'h-0 contain-style [content-visibility:hidden]'
+const SHOWN = 'h-full contain-style'
+
 /** While it is hidden, what it gets is another view's. */
 function RetainedView({ active, children }: { active: boolean; children: ReactNode }) {
   const [own, setOwn] = useState(children)
   if (active && own !== children) setOwn(children)
   return (
-    <ViewActivity active={active}>
-      <FocusKeeper>{active ? children : own}</FocusKeeper>
-    </ViewActivity>
+    <div className={active ? SHOWN : PUT_AWAY}>
+      <ViewActivity active={active}>
+        <FocusKeeper>{active ? children : own}</FocusKeeper>
+      </ViewActivity>
+    </div>
   )
 }
 

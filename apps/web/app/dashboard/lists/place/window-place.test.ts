@@ -57,5 +57,6 @@ test('a list whose top row stays where it is does not scroll, so that the user c
   place.observe(2, 7)
   list.load('abcdef')
   place.restore()
+  place.restoreSaved(place.capture()!)
   expect(list.top).toBeNull()
 })

@@ -38,6 +38,8 @@ export function createWindowPlace(list: () => VirtualWindow) {
     restore,
     capture: () => anchor,
     restoreSaved(saved: VirtualWindowAnchor) {
+      // A list that was only hidden is still there.
+      if (anchor?.id === saved.id && anchor.index === saved.index && anchor.relative === saved.relative) return
       anchor = saved
       isPending = true
       list().request(saved.index)
