@@ -32,7 +32,10 @@ export function createMainWindow({
     window.show()
   })
 
-  const tellFullScreen = () => window.content.send(CH.WINDOW_FULL_SCREEN, window.isFullScreen)
+  function tellFullScreen() {
+    // A load can end just as the window is closed.
+    if (!window.content.isDestroyed) window.content.send(CH.WINDOW_FULL_SCREEN, window.isFullScreen)
+  }
   window.onEnterFullScreen(tellFullScreen)
   window.onLeaveFullScreen(tellFullScreen)
   window.content.onLoadFinished(tellFullScreen)
