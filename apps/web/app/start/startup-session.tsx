@@ -1,5 +1,5 @@
 import { FullPageLoader } from '@zenqo/ui/loading/full-page-loader.tsx'
-import { createContext, use, useMemo, useState, type ReactNode } from 'react'
+import { createContext, use, useDeferredValue, useMemo, useState, type ReactNode } from 'react'
 
 /** The veil that covers the window until there is something to see. */
 export interface AppStartup {
@@ -15,6 +15,9 @@ const StartupContext = createContext<AppStartup | null>(null)
 
 /** Null outside a start-up, where nobody waits for anything. */
 export const useAppStartup = () => use(StartupContext)
+
+/** Whether the first screen is there. It says so a moment later, so that what waits for it doesn't hold up its paint. */
+export const useIsForegroundDone = () => useDeferredValue(useAppStartup()?.ready !== false)
 
 /** Covers what is below it with the veil until a view there calls `reveal`. One inside another changes nothing. */
 export function AppStartup({ children }: { children: ReactNode }) {

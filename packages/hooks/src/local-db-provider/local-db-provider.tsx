@@ -1,3 +1,4 @@
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
 import { requestAdmission } from '@zenqo/local-db/engine/admission/request-admission.ts'
 import { createLogger, type StructuredLogger } from '@zenqo/local-db/engine/logging/logger.ts'
 import { createBrowserDeliveryWake } from '@zenqo/local-db/replication/leading/delivery-wake.ts'
@@ -60,5 +61,6 @@ function openMirror({
     requestAdmission: previous => requestAdmission({ scope, origin: location.origin }, previous),
     openDb: lease => openMirrorStore({ ...lease, logger, ...(createWorker && { createWorker }) }),
     wake: createBrowserDeliveryWake(),
+    giveWay: () => sleep(systemTime, 0),
   })
 }

@@ -16,6 +16,8 @@ const CONNECTIONS_SQL = `
   FROM provider_connections WHERE user_id = $1 AND workspace_id = $2 ORDER BY id`
 
 export interface FollowConnectionsOptions {
+  /** Nothing is read before it resolves. */
+  begin: Promise<void>
   /** Gets all of them, first once the mirror has them whole, and then whenever one changed. */
   onChange: (connections: readonly ProviderConnection[]) => void
   /** Nothing follows after it. */
@@ -23,7 +25,7 @@ export interface FollowConnectionsOptions {
 }
 
 /** Keeps the user's connected accounts at hand until the lease lapses. Answers how to end it. */
-export function followConnections(db: AdmittedDb, { onChange, onError }: FollowConnectionsOptions) {
+export function followConnections(db: AdmittedDb, { begin, onChange, onError }: FollowConnectionsOptions) {
   const { userId, workspaceId } = db.admission.admission
   const queries: Promise<LiveQueryHandle>[] = []
   let isOver = false
@@ -43,7 +45,7 @@ export function followConnections(db: AdmittedDb, { onChange, onError }: FollowC
     queries.push(query)
   }
 
-  watch<SavedPage>(COVERAGE_SQL, [tableKey(workspaceId, TABLE)], pages => {
+  function readOnceWhole(pages: SavedPage[]) {
     if (isReading || !isWhole(pages)) return
     isReading = true
     watch<Row>(CONNECTIONS_SQL, [userId, workspaceId], rows => {
@@ -52,7 +54,8 @@ export function followConnections(db: AdmittedDb, { onChange, onError }: FollowC
       if (text !== lastText) onChange(connections)
       lastText = text
     })
-  })
+  }
+  void begin.then(() => isOver || watch(COVERAGE_SQL, [tableKey(workspaceId, TABLE)], readOnceWhole))
 
   return async function stop() {
     isOver = true

@@ -24,6 +24,8 @@ export interface WindowMirrorOptions extends Pick<Opening, 'requestAdmission' | 
   scope: AccountScope
   logger: StructuredLogger
   wake: DeliveryWake
+  /** Resolves once the views have asked for what they need first. Default: at once. */
+  giveWay?: () => Promise<void>
   time?: Time
 }
 
@@ -38,7 +40,7 @@ export interface WindowMirror {
 
 /** A window's hold on the user's store, for one workspace: opened, kept admitted, and closed. */
 export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
-  const { scope, logger, requestAdmission, openDb, wake, time = systemTime } = options
+  const { scope, logger, requestAdmission, openDb, wake, giveWay = async () => {}, time = systemTime } = options
   const dbName = localDbName(scope.userId)
   const bootKind = hasOpenedBefore(dbName) ? 'warm' : 'cold'
   const log = createMountLog(logger, time)
@@ -111,6 +113,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   function follow(db: AdmittedDb) {
     const { epoch } = db.admission
     stopFollowing = followConnections(db, {
+      begin: giveWay(),
       onChange(next) {
         if (value.status !== 'open') return
         if (value.isCold) log.connectionsLoaded(next.length)

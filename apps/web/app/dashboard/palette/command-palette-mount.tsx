@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { useAppStartup } from '../../start/startup-session.tsx'
+import { useIsForegroundDone } from '../../start/startup-session.tsx'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell/signals.ts'
 import { createFocusLoan } from './focus-loan.ts'
 import { resolveMentionPicker } from './mention-picker.ts'
@@ -38,7 +38,7 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
 
 /** Not a lazy view: React holds that back for a moment after it has loaded, and what is typed meanwhile would be lost. */
 function useDialogCode() {
-  const isStarting = useAppStartup()?.ready === false
+  const isStarting = !useIsForegroundDone()
   const [code, setCode] = useState<typeof import('./palette-dialog.tsx') | null>(null)
   useEffect(() => {
     if (!isStarting) void import('./palette-dialog.tsx').then(setCode)

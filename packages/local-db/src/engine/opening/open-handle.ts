@@ -46,6 +46,8 @@ export async function openHandle(
   let db = plain
   try {
     if (admission) db = await createAdmittedHandle({ ...options, admission, engine, plain })
+    // What the engine's own start wrote is stored meanwhile, so that the saves below have little left to wait for.
+    await engine.syncToFs()
     const schema = await applyLocalSchema(engine, { ownerUserId })
     await engine.live.prepare()
     await refreshPlannerStatistics(engine)

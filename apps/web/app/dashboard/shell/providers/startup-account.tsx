@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, type ReactNode } from 'react'
-import { useAppStartup } from '../../../start/startup-session.tsx'
+import { useAppStartup, useIsForegroundDone } from '../../../start/startup-session.tsx'
 
 /** Covers the window again while the dashboard of another account begins. */
 export function StartupAccount() {
@@ -10,5 +10,4 @@ export function StartupAccount() {
 }
 
 /** Lets what nobody waits for begin after the first screen is there. */
-export const AfterForeground = ({ children }: { children: ReactNode }) =>
-  useAppStartup()?.ready === false ? null : children
+export const AfterForeground = ({ children }: { children: ReactNode }) => (useIsForegroundDone() ? children : null)

@@ -4,7 +4,7 @@ import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { after } from '@zenqo/ui/loading/after.ts'
 import { useEffect, useState } from 'react'
 import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
-import { useAppStartup } from '../../../start/startup-session.tsx'
+import { useIsForegroundDone } from '../../../start/startup-session.tsx'
 import { sendQueuedFeedback } from '../slots/feedback.tsx'
 import { monitoringPromotingLogger } from '../slots/telemetry.tsx'
 
@@ -14,10 +14,10 @@ const START_DELAY_MS = 300
 /** Has this window take its part in keeping the local database and the server alike. */
 export function SyncEngineCoordinator() {
   const { db, status } = useLocalDb()
-  const startup = useAppStartup()
+  const isForegroundDone = useIsForegroundDone()
   const [isLate, setLate] = useState(false)
   useEffect(() => after(START_DELAY_MS, () => setLate(true)), [])
-  const isDue = isLate || startup?.ready !== false
+  const isDue = isLate || isForegroundDone
   const open = isDue && status === 'open' ? db : null
   useEffect(() => {
     if (!open) return
