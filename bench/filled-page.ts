@@ -4,6 +4,10 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startStandIn } from '../tools/application.mjs'
 import { serveEnginePage, startBrowser } from '../tools/engine-page.mjs'
+import { openApplication } from '../tools/open-application.mjs'
+
+/** Filling the database with much data takes minutes. */
+const PATIENCE_MS = 900_000
 
 export interface FilledPage {
   page: Page
@@ -17,15 +21,8 @@ export async function withFilledPage<T>(flags: string[], use: (filled: FilledPag
   const files = await serveEnginePage()
   const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
   const browser = await startBrowser(profile)
-  const post = async (path: string, body: unknown) => {
-    const headers = { 'content-type': 'application/json' }
-    const response = await fetch(server.origin + path, { method: 'POST', headers, body: JSON.stringify(body) })
-    return response.json()
-  }
   try {
-    const { access_token: token } = await post('/auth/v1/token', { refresh_token: 'refresh-bench' })
-    // It answers once the data is there, and much data takes longer than a request can.
-    while (!(await post('/stand-in/write', { sql: 'SELECT 1' }).catch(() => null))) console.log('making the data…')
+    const { access_token: token } = await post(server.origin, '/auth/v1/token', { refresh_token: 'refresh-bench' })
     const page = await browser.context.newPage()
     // As in the application, the page's requests go through its host: a browser opens few connections to a server.
     await page.exposeFunction('requestServer', async (path: string, headers: Record<string, string>) => {
@@ -37,11 +34,34 @@ export async function withFilledPage<T>(flags: string[], use: (filled: FilledPag
       }
     })
     await page.goto(files.url)
-    return await use({ page, write: (sql, params) => post('/stand-in/write', { sql, params }) })
+    return await use({ page, write: writeTo(server.origin) })
   } finally {
     await browser.close()
     files.stop()
     await server.stop()
     rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
   }
+}
+
+/** The same with the application itself, where nobody has signed in yet. */
+export async function withApplication<T>(flags: string[], use: (filled: FilledPage) => Promise<T>): Promise<T> {
+  const server = await startStandIn(...flags)
+  try {
+    const { page, stop } = await openApplication({ server: server.origin })
+    page.setDefaultTimeout(PATIENCE_MS)
+    return await use({ page, write: writeTo(server.origin) }).finally(stop)
+  } finally {
+    await server.stop()
+  }
+}
+
+const writeTo =
+  (origin: string): FilledPage['write'] =>
+  (sql, params) =>
+    post(origin, '/stand-in/write', { sql, params })
+
+async function post(origin: string, path: string, body: unknown) {
+  const headers = { 'content-type': 'application/json' }
+  const response = await fetch(origin + path, { method: 'POST', headers, body: JSON.stringify(body) })
+  return response.json()
 }

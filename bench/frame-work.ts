@@ -70,10 +70,26 @@ function noteChoice(control: Element) {
   return { painted }
 }
 
-async function trace(page: Page, run: () => Promise<void>): Promise<TraceEvent[]> {
+/** The tasks of the page's thread, from where the page makes the mark "begin" until `run` is over, even for minutes. */
+export async function workPerTask(page: Page, run: () => Promise<void>): Promise<{ atMs: number; workMs: number }[]> {
+  const runToEnd = async () => {
+    await run()
+    await page.evaluate(() => void performance.mark('end'))
+  }
+  const events = await trace(page, runToEnd, 'blink.user_timing')
+  const [begin, end] = ['begin', 'end'].map(mark => events.find(({ name }) => name === mark))
+  if (!begin || !end) throw new Error('The record is not whole')
+  return events
+    .filter(({ name, pid, tid }) => name === 'RunTask' && pid === begin.pid && tid === begin.tid)
+    .filter(({ ts }) => ts >= begin.ts && ts <= end.ts)
+    .map(({ ts, dur = 0, tdur = dur }) => ({ atMs: (ts - begin.ts) / 1000, workMs: tdur / 1000 }))
+}
+
+/** `details`: what is recorded beside the tasks. */
+async function trace(page: Page, run: () => Promise<void>, details = 'devtools.timeline'): Promise<TraceEvent[]> {
   const browser = page.context().browser()!
   await browser.startTracing(page, {
-    categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline', '__metadata'],
+    categories: [details, 'disabled-by-default-devtools.timeline', '__metadata'],
   })
   await run()
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { traceEvents: TraceEvent[] }

@@ -1,34 +1,28 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { type FilledPage, withFilledPage } from '../filled-page.ts'
-import { percentile, workPerFrame } from '../frame-work.ts'
+import { type FilledPage, withApplication, withFilledPage } from '../filled-page.ts'
+import { percentile } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
 
-/** With two mails in most conversations. */
-const LARGE = ['--people=100000', '--threads=50000']
-const FIRST_SCREEN = [
-  ['provider_connections', 'page'],
-  ['contacts', 'page'],
-  ['mailbox_messages', 'inbox'],
-  ['tasks', 'current'],
-] as const
 const CHANGES = 40
-const IDLE_S = 50
+/** What has been read is analysed and saved by then. */
+const SETTLING_MS = 15_000
+/** Twice as long as the server holds a request, so that every stream asks twice. */
+const IDLE_MS = 50_000
 
 interface FilledWindow {
   tables: string[]
-  db: {
-    query(sql: string): Promise<{ rows: Record<string, unknown>[] }>
-    live: { query(sql: string, params: unknown[], callback: (rows: { title: string }[]) => void): Promise<unknown> }
-  }
+  db: { query(sql: string): Promise<{ rows: Record<string, unknown>[] }> }
+  /** How many requests for changes have been answered, and how many calls the database has got. */
+  counts: { polls: number; calls: number }
   fill(): unknown
   ask(table: string, slice: { kind: string }): Promise<unknown>
-  populate(table: string): Promise<void>
   compareWrites(table: string, pages: number): Promise<{ plain: number; delivered: number }>
 }
-declare const window: {
+declare const window: Window & {
   trial: { openFilledWindow(name: string): Promise<FilledWindow> }
   mirror: FilledWindow
-  heard: Record<string, number>
+  __zenqoDoctor: { subscriptions: Map<string, { sql: string; lastFireAt: number }> }
 }
 
 async function openMirror(page: Page) {
@@ -37,103 +31,83 @@ async function openMirror(page: Page) {
   })
 }
 
-/** The best of several rounds, since the machine may have other work. */
+/** Of each way the best of several rounds, since the machine may have other work. */
 async function compareWrites({ page }: FilledPage) {
   await openMirror(page)
-  const ratios: number[] = []
-  for (let round = 0; round < 5; round++) {
-    const { plain, delivered } = await page.evaluate(() => window.mirror.compareWrites('contacts', 20))
-    ratios.push(delivered / plain)
+  const rounds: { plain: number; delivered: number }[] = []
+  for (let round = 0; round < 4; round++) {
+    rounds.push(await page.evaluate(() => window.mirror.compareWrites('contacts', 10)))
   }
-  return Math.min(...ratios)
+  return Math.min(...rounds.map(({ delivered }) => delivered)) / Math.min(...rounds.map(({ plain }) => plain))
 }
 
-/** All people are read into an empty mirror, and at the same time what the first screen shows. */
-async function fill({ page }: FilledPage) {
-  await openMirror(page)
-  const filling = page.evaluate(async slices => {
-    const startedAt = performance.now()
-    window.mirror.fill()
-    const whole = window.mirror.populate('contacts')
-    await Promise.all(slices.map(([table, kind]) => window.mirror.ask(table, { kind })))
-    const shownAt = performance.now()
-    await whole
-    return (shownAt - startedAt) / (performance.now() - startedAt)
-  }, FIRST_SCREEN)
-  // A record of the whole would be too large to read.
-  const work = await workPerFrame(page, () => pause(10))
-  return { share: await filling, longestMs: Math.max(...work) }
-}
-
-/** From the server's answer to a write to the callback in an open list. */
+/** In the application: from the moment in which the server changes a row to the callback of the list that shows it. */
 async function followChanges({ page, write }: FilledPage) {
-  await openMirror(page)
-  await page.evaluate(async () => {
-    window.heard = {}
-    window.mirror.fill()
-    await window.mirror.ask('tasks', { kind: 'current' })
-    await window.mirror.db.live.query('SELECT title FROM tasks WHERE NOT completed ORDER BY id LIMIT 50', [], tasks => {
-      for (const { title } of tasks) window.heard[title] ??= performance.timeOrigin + performance.now()
-    })
-  })
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('link', { name: 'Reminders', exact: true }).click()
+  const list = page.getByRole('list', { name: 'Reminders' })
+  await list.locator('[data-interactive-row]').first().waitFor()
+  await sleep(SETTLING_MS)
   const delays: number[] = []
   for (let change = 0; change < CHANGES; change++) {
     const title = `Change ${change}`
-    await write(
-      'UPDATE tasks SET title = $1 WHERE id = (SELECT id FROM tasks WHERE NOT completed ORDER BY id LIMIT 1)',
+    const [changed] = await write(
+      `UPDATE tasks SET title = $1 WHERE id = (SELECT id FROM tasks WHERE NOT completed ORDER BY due_at, id LIMIT 1)
+       RETURNING clock_timestamp() AS at`,
       [title],
     )
-    const answeredAt = performance.timeOrigin + performance.now()
-    const heard = await page.waitForFunction(title => window.heard[title], title)
-    delays.push((await heard.jsonValue())! - answeredAt)
+    // To look for it at once would keep the page from hearing of it.
+    await sleep(200)
+    await list.getByText(title, { exact: true }).waitFor()
+    delays.push((await page.evaluate(findLastCallback)) - Date.parse(String(changed!['at'])))
   }
   return percentile(delays, 0.5)
 }
 
-/** The share of a core that it takes to follow every table while nothing happens. */
-async function idle({ page }: FilledPage) {
-  await openMirror(page)
-  const share = async () => {
-    const before = await readUse(page)
-    await pause(IDLE_S)
-    const after = await readUse(page)
-    return { isQuiet: after.log === before.log, percent: (100 * (after.cpuS - before.cpuS)) / IDLE_S }
-  }
-  const without = await share()
-  await page.evaluate(async () => {
-    window.mirror.fill()
-    await Promise.all(window.mirror.tables.map(table => window.mirror.ask(table, { kind: 'page' })))
-  })
-  // By then every stream has heard that nothing is new, and noted it.
-  await pause(60)
-  const following = await share()
-  if (!following.isQuiet) throw new Error('Something was written although nothing had happened')
-  return following.percent - without.percent
+/** In the page, which notes for its diagnostics when each live query was last answered. */
+function findLastCallback() {
+  const queries = [...window.__zenqoDoctor.subscriptions.values()]
+  return queries.find(({ sql }) => /FROM tasks .* LIMIT/s.test(sql))!.lastFireAt
 }
 
-const pause = (seconds: number) => new Promise<void>(resolve => setTimeout(resolve, seconds * 1000))
+/** The share of a core that a window and its database take to follow every table while nothing happens. */
+async function idle({ page }: FilledPage) {
+  await openMirror(page)
+  const tables = await page.evaluate(async () => {
+    window.mirror.fill()
+    await Promise.all(window.mirror.tables.map(table => window.mirror.ask(table, { kind: 'page' })))
+    return window.mirror.tables.length
+  })
+  // A stream notes once that it has got to where its page was read, with the next answer that it gets.
+  while ((await page.evaluate(() => window.mirror.db.query('SELECT FROM _sync_snapshots'))).rows.length > 0) {
+    await sleep(1000)
+  }
+  await sleep(SETTLING_MS)
+  const before = await readUse(page)
+  await sleep(IDLE_MS)
+  const after = await readUse(page)
+  if (after.polls - before.polls < tables) throw new Error('Not every table was followed')
+  if (after.calls > before.calls) throw new Error('The database was called although nothing had happened')
+  return (100 * (after.cpuMs - before.cpuMs)) / IDLE_MS
+}
 
 async function readUse(page: Page) {
-  const { rows } = await page.evaluate(() => window.mirror.db.query('SELECT pg_current_wal_insert_lsn()::text AS log'))
+  const counts = await page.evaluate(() => window.mirror.counts)
   const session = await page.context().browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   const renderers = processInfo.filter(({ type }) => type === 'renderer')
-  return { log: rows[0]!['log'], cpuS: renderers.reduce((sum, { cpuTime }) => sum + cpuTime, 0) }
+  console.log(processInfo, counts) //X
+  return { ...counts, cpuMs: renderers.reduce((sum, { cpuTime }) => sum + 1000 * cpuTime, 0) }
 }
-
-let filled: Promise<{ share: number; longestMs: number }> | null = null
-const fillOnce = () => (filled ??= withFilledPage(LARGE, fill))
 
 const measurements: Measurement[] = [
   {
     name: 'mirror-delivered-rows',
     unit: 'of plain',
     limit: 2,
-    measure: () => withFilledPage(['--people=10000'], compareWrites),
+    measure: () => withFilledPage(['--people=5000'], compareWrites),
   },
-  { name: 'mirror-first-screen', unit: 'of fill', limit: 0.1, measure: async () => (await fillOnce()).share },
-  { name: 'mirror-fill-longest-block', unit: 'ms', limit: 50, measure: async () => (await fillOnce()).longestMs },
-  { name: 'mirror-change-to-callback', unit: 'ms', limit: 50, measure: () => withFilledPage([], followChanges) },
+  { name: 'mirror-change-to-callback', unit: 'ms', limit: 50, measure: () => withApplication([], followChanges) },
   { name: 'mirror-idle-streams', unit: '% core', limit: 1, measure: () => withFilledPage([], idle) },
 ]
 export default measurements

@@ -48,7 +48,7 @@ export async function compareWrites(db: AdmittedDb, { origin, request }: Source,
       await db.replayableTransaction(transaction =>
         transaction.query(
           `INSERT INTO ${table} (${columns})
-           SELECT ${columns} FROM jsonb_populate_recordset(NULL::${table}, $1::jsonb)`,
+           SELECT ${columns} FROM json_populate_recordset(NULL::${table}, $1::json)`,
           [JSON.stringify(rows.map(({ value }) => value))],
         ),
       )

@@ -5,7 +5,6 @@ import { openLocalDb } from '../../engine/opening/open-local-db.ts'
 import { applyLocalSchema } from '../../mirror/apply-local-schema.ts'
 import { tableContracts } from '../../schema/table-contracts.ts'
 import { assertAdmitted } from '../admitted-db.ts'
-import { populateDirectory } from '../asking/populate-directory.ts'
 import { requestAcquisition } from '../asking/request-acquisition.ts'
 import { createBrowserDeliveryWake } from '../leading/delivery-wake.ts'
 import { startSyncEngine } from '../leading/start-sync-engine.ts'
@@ -21,14 +20,27 @@ declare function requestServer(
   headers: Record<string, string>,
 ): Promise<{ status: number; headers: Record<string, string>; body: string }>
 
+const counts = { polls: 0, calls: 0 }
+
+/** Every statement, transaction and flush goes to the database's worker this way. */
+function countCalls() {
+  const { postMessage } = BroadcastChannel.prototype
+  BroadcastChannel.prototype.postMessage = function (message) {
+    counts.calls += 1
+    postMessage.call(this, message)
+  }
+}
+
 async function request(url: string, init: RequestInit = {}) {
   const headers = Object.fromEntries(new Headers(init.headers))
   const { body, ...head } = await requestServer(url.slice(ORIGIN.length), headers)
+  if (url.includes('live=true')) counts.polls += 1
   return new Response(body, head)
 }
 
 /** Opens the mirror as a window of the application does, filled from a server. */
 export async function openFilledWindow(dbName: string) {
+  countCalls()
   const first = await request(`${ORIGIN}/api/data/session`, { headers: { 'x-zenqo-data-schema': '3' } })
   const admission: Admission = await first.json()
   const refreshAdmission = () => requestAdmission({ scope: admission, origin: ORIGIN, request }, admission)
@@ -49,6 +61,7 @@ export async function openFilledWindow(dbName: string) {
   const shapes = { origin: ORIGIN, request }
   return {
     db,
+    counts,
     tables: Object.keys(tableContracts),
     /** Has the window lead, and fill the mirror. */
     fill: () =>
@@ -61,7 +74,6 @@ export async function openFilledWindow(dbName: string) {
         outbox: { adopt: async () => {}, replay: async () => {}, run: async () => 'blocked' },
       }),
     ask: (table: string, acquisition: Acquisition) => requestAcquisition(db, table, acquisition),
-    populate: (table: string) => populateDirectory(db, table),
     compareWrites: (table: string, pages: number) => compareWrites(db, shapes, table, pages),
   }
 }
