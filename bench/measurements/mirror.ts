@@ -7,8 +7,8 @@ import type { Measurement } from '../measurement.ts'
 const CHANGES = 40
 /** What has been read is analysed and saved by then. */
 const SETTLING_MS = 15_000
-/** Twice as long as the server holds a request, so that every stream asks twice. */
-const IDLE_MS = 50_000
+/** A little over twice as long as the server holds a request, so that every stream asks twice. */
+const IDLE_MS = 52_000
 
 interface FilledWindow {
   tables: string[]
@@ -86,7 +86,7 @@ async function idle({ page }: FilledPage) {
   const before = await readUse(page)
   await sleep(IDLE_MS)
   const after = await readUse(page)
-  if (after.polls - before.polls < tables) throw new Error('Not every table was followed')
+  if (after.polls - before.polls < 2 * tables) throw new Error('Not every table was followed')
   if (after.calls > before.calls) throw new Error('The database was called although nothing had happened')
   return (100 * (after.cpuMs - before.cpuMs)) / IDLE_MS
 }
@@ -95,9 +95,9 @@ async function readUse(page: Page) {
   const counts = await page.evaluate(() => window.mirror.counts)
   const session = await page.context().browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  // The database's worker runs in the page's process. The browser's own pages, which have done far less, don't count.
   const renderers = processInfo.filter(({ type }) => type === 'renderer')
-  console.log(processInfo, counts) //X
-  return { ...counts, cpuMs: renderers.reduce((sum, { cpuTime }) => sum + 1000 * cpuTime, 0) }
+  return { ...counts, cpuMs: 1000 * Math.max(...renderers.map(({ cpuTime }) => cpuTime)) }
 }
 
 const measurements: Measurement[] = [

@@ -19,7 +19,7 @@ export interface Shapes {
 }
 
 /** Tables as clients follow them: slices as they are now, and every change from then on. */
-export function createShapes({ log, read }: ServerDatabase, { holdMs = HOLD_MS } = {}): Shapes {
+export function createShapes({ log, read }: ServerDatabase): Shapes {
   const server = crypto.randomUUID()
   /** By table: the first transaction whose changes still count. */
   const beginnings = new Map<string, number>()
@@ -48,12 +48,16 @@ export function createShapes({ log, read }: ServerDatabase, { holdMs = HOLD_MS }
     const { table, columns, canWait } = request
     const from = request.from === 'now' ? behind(log.nextNumber - 1) : (request.from ?? behind(beginningOf(table) - 1))
     const readOn = () => readChanges(log, table, columns, account, from)
-    const holding = canWait ? AbortSignal.any([signal, AbortSignal.timeout(holdMs)]) : AbortSignal.abort()
+    // Not `AbortSignal.timeout`: as a part of another signal it can be collected as garbage, and never fire.
+    const timeUp = new AbortController()
+    const timer = setTimeout(() => timeUp.abort(), HOLD_MS)
+    const holding = AbortSignal.any([signal, timeUp.signal])
     let found = readOn()
-    while (found.isUpToDate && found.messages.length === 0 && !holding.aborted) {
+    while (canWait && found.isUpToDate && found.messages.length === 0 && !holding.aborted) {
       await log.waitForChange(table, holding)
       found = readOn()
     }
+    clearTimeout(timer)
     const upToDate = { headers: { control: 'up-to-date', global_last_seen_lsn: String(log.nextNumber) } }
     return Response.json(found.isUpToDate ? [...found.messages, upToDate] : found.messages, {
       headers: {

@@ -28,7 +28,8 @@ export function createChangeBudget(): ChangeBudget {
 /** Close enough, and much faster than to write it all down as JSON. */
 function sizeOf({ value }: RowChange) {
   let size = 0
-  for (const [column, content] of Object.entries(value)) {
+  for (const column in value) {
+    const content = value[column]
     size += column.length + (typeof content === 'string' ? content.length : 8)
     if (typeof content === 'object' && content !== null) size += JSON.stringify(content).length
   }

@@ -107,7 +107,7 @@ async function insert({ transaction, table }: Target, rows: readonly DeliveredRo
 }
 
 /** To write down more rows at once and hand them to the database would hold up the window. */
-const ROWS_A_STATEMENT = 100
+const ROWS_A_STATEMENT = 250
 
 /** The rows as JSON lists, each made when it is its turn. */
 function* inPortions(rows: readonly DeliveredRow[]) {

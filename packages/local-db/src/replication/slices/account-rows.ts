@@ -27,12 +27,14 @@ export const rowIsAuthorized = (table: string, row: DeliveredRow, scope: Account
 export function assertRow(table: string, row: DeliveredRow, scope: AccountScope, operation: RowOperation) {
   const { columns, keyColumn } = contractOf(table)
   rowIdentity(table, row[keyColumn])
-  if (Object.keys(row).some(column => !columns.includes(column))) throw new Error('Unapproved delivery column')
+  let approved = 0
+  for (const column of columns) if (column in row) approved += 1
+  if (Object.keys(row).length > approved) throw new Error('Unapproved delivery column')
   if (operation === 'delete') {
     const isForeign = scopeBindings(table, scope).some(({ column, value }) => column in row && row[column] !== value)
     if (isForeign) throw new Error('Deleted row is outside admission')
     return
   }
-  if (columns.some(column => !(column in row))) throw new Error('Incomplete projected row')
+  if (approved < columns.length) throw new Error('Incomplete projected row')
   if (!rowIsAuthorized(table, row, scope)) throw new Error('Delivered row is outside admission')
 }
