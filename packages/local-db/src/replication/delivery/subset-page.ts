@@ -29,11 +29,11 @@ export async function readSubsetPage(response: Response): Promise<SubsetPage> {
     const read = READERS[type]
     return read ? [[column, read] as const] : []
   })
-  // A page can be a megabyte: to receive, decode and parse it in one go would hold up the window.
+  // A page can be a megabyte: to receive, read and parse it in one go would hold up the window.
   await nextTask()
-  const text = await response.text()
+  const bytes = new Uint8Array(await response.arrayBuffer())
   await nextTask()
-  const { metadata, data } = bodySchema.parse(JSON.parse(text))
+  const { metadata, data } = bodySchema.parse(JSON.parse(decode(bytes)))
   const rows = data as (RowChange & { value: Record<string, unknown> })[]
   for (const { value } of rows) {
     for (const [column, read] of readers) {
@@ -42,4 +42,16 @@ export async function readSubsetPage(response: Response): Promise<SubsetPage> {
     }
   }
   return { metadata, rows }
+}
+
+const PIECE_BYTES = 64 * 1024
+
+/** In pieces, since the decoder takes several times a text's size in new memory. */
+function decode(bytes: Uint8Array) {
+  const decoder = new TextDecoder()
+  let text = ''
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    text += decoder.decode(bytes.subarray(at, at + PIECE_BYTES), { stream: true })
+  }
+  return text + decoder.decode()
 }

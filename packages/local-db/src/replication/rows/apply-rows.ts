@@ -106,8 +106,8 @@ async function insert({ transaction, table }: Target, rows: readonly DeliveredRo
   }
 }
 
-/** To write down more rows at once and hand them to the database would hold up the window. */
-const ROWS_A_STATEMENT = 250
+/** A much longer text needs new memory from the system at every step, and that holds up the window. */
+const ROWS_A_STATEMENT = 64
 
 /** The rows as JSON lists, each made when it is its turn. */
 function* inPortions(rows: readonly DeliveredRow[]) {
