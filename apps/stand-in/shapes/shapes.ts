@@ -51,9 +51,9 @@ export function createShapes({ log, read }: ServerDatabase): Shapes {
     // Not `AbortSignal.timeout`: as a part of another signal it can be collected as garbage, and never fire.
     const timeUp = new AbortController()
     const timer = setTimeout(() => timeUp.abort(), HOLD_MS)
-    const holding = AbortSignal.any([signal, timeUp.signal])
+    const holding = canWait ? AbortSignal.any([signal, timeUp.signal]) : AbortSignal.abort()
     let found = readOn()
-    while (canWait && found.isUpToDate && found.messages.length === 0 && !holding.aborted) {
+    while (found.isUpToDate && found.messages.length === 0 && !holding.aborted) {
       await log.waitForChange(table, holding)
       found = readOn()
     }
