@@ -33,12 +33,14 @@ const measurement: Measurement = {
       // The first start makes the store, and the second is the first to find one.
       await open(USE_MS)
       await open(USE_MS)
-      const rounds: number[] = []
+      // Each best by itself: a round whose writes were held up would flatter its opening.
+      const best = { opening: Infinity, write: Infinity }
       for (let round = 0; round < ROUNDS; round++) {
         const { opening, write } = await open()
-        rounds.push(opening - 2 * write)
+        best.opening = Math.min(best.opening, opening)
+        best.write = Math.min(best.write, write)
       }
-      return Math.min(...rounds)
+      return best.opening - 2 * best.write
     } finally {
       await browser.close()
       page.stop()
