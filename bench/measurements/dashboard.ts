@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -18,6 +18,7 @@ const TABS = ['Companies', 'People']
 /** Nothing has come for so long once all is there. */
 const STILL_S = 10
 const SETTLING_MS = 3000
+const LOOKING_MS = 1500
 /** Filling the database takes minutes. */
 const PATIENCE_MS = 1_800_000
 const ROW = '[data-web-route-root] [data-interactive-row]'
@@ -34,10 +35,11 @@ interface Start {
   work: Record<string, number>
 }
 
-/** The application of a user who knows 100,000 people, started several times, and then its database alone. */
+/** The application of a user who knows 100,000 people, and its database alone, started in turns. */
 async function takeFigures() {
   const userDataDirectory = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
   const standIn = await startStandIn(`--people=${PEOPLE}`)
+  const enginePage = await serveEnginePage()
   async function inApplication<T>(use: (page: Page) => Promise<T>): Promise<T> {
     const application = await openApplication({ server: standIn.origin, userDataDirectory })
     application.page.setDefaultTimeout(PATIENCE_MS)
@@ -46,21 +48,26 @@ async function takeFigures() {
   try {
     await inApplication(signInAndFill)
     const starts: Start[] = []
-    for (let round = 0; round < ROUNDS; round++) starts.push(await inApplication(watchStart))
+    const warmStarts: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      warmStarts.push(await timeWarmStart(join(userDataDirectory, PROFILE), enginePage.url))
+      starts.push(await inApplication(watchStart))
+    }
     const best = (figure: (start: Start) => number) => Math.min(...starts.map(figure))
     const longest = (names: string[]) => Math.max(...names.map(name => best(({ work }) => work[name]!)))
     const firstRows = best(start => start.firstRows)
-    const warmStart = await timeWarmStart(join(userDataDirectory, PROFILE))
+    const warmStart = Math.min(...warmStarts)
     console.log(
       `  first rows after ${firstRows.toFixed()} ms, the database alone answers after ${warmStart.toFixed()} ms`,
     )
     return {
       firstRows: firstRows / warmStart,
-      firstCode: Math.max(...starts.map(start => start.firstCode)),
+      firstCode: best(start => start.firstCode),
       section: longest(SECTIONS),
       tab: longest(TABS),
     }
   } finally {
+    enginePage.stop()
     await standIn.stop()
     rmSync(userDataDirectory, { recursive: true, force: true, maxRetries: 5 })
   }
@@ -109,6 +116,8 @@ async function watchStart(page: Page): Promise<Start> {
   }
   await section('Network').click()
   for (const name of TABS) {
+    // What the view before still reads is no work of this click.
+    await page.waitForTimeout(LOOKING_MS)
     work[name] = await workUntilPaint(page.getByRole('tab', { name }))
     await page.evaluate(waitForRows, ROW)
   }
@@ -144,28 +153,25 @@ function weigh(paths: readonly string[]): number {
   return sizes.reduce((sum, size) => sum + size, 0) / 1024
 }
 
-/** The very store that the application left, opened in a new browser by a page that does nothing else. */
-async function timeWarmStart(profile: string): Promise<number> {
-  const files = await serveEnginePage()
-  const times: number[] = []
+/**
+ * The store as the application left it, opened in a new browser by a page that does nothing else. That is done on a
+ * copy, so that the application's next start finds the same log to go through.
+ */
+async function timeWarmStart(profile: string, enginePage: string): Promise<number> {
+  const copy = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
+  cpSync(profile, copy, { recursive: true })
+  const browser = await startBrowser(
+    copy,
+    `--host-resolver-rules=MAP ${PAGE_HOST} 127.0.0.1:${new URL(enginePage).port}`,
+  )
   try {
-    for (let round = 0; round < ROUNDS; round++) {
-      const browser = await startBrowser(
-        profile,
-        `--host-resolver-rules=MAP ${PAGE_HOST} 127.0.0.1:${new URL(files.url).port}`,
-      )
-      try {
-        const page = await browser.context.newPage()
-        await page.goto(`http://${PAGE_HOST}/`)
-        times.push(await page.evaluate(readOnePerson))
-      } finally {
-        await browser.close()
-      }
-    }
+    const page = await browser.context.newPage()
+    await page.goto(`http://${PAGE_HOST}/`)
+    return await page.evaluate(readOnePerson)
   } finally {
-    files.stop()
+    await browser.close()
+    rmSync(copy, { recursive: true, force: true, maxRetries: 5 })
   }
-  return Math.min(...times)
 }
 
 declare const trial: { open(name: string): Promise<{ query(sql: string): Promise<unknown[]> }> }
