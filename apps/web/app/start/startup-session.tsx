@@ -1,5 +1,9 @@
+import { after } from '@zenqo/ui/loading/after.ts'
 import { FullPageLoader } from '@zenqo/ui/loading/full-page-loader.tsx'
-import { createContext, use, useDeferredValue, useMemo, useState, type ReactNode } from 'react'
+import { createContext, use, useEffect, useMemo, useState, type ReactNode } from 'react'
+
+/** Time for a frame or two. A window that nobody sees has none to wait for. */
+const PAINT_MS = 50
 
 /** The veil that covers the window until there is something to see. */
 export interface AppStartup {
@@ -17,7 +21,13 @@ const StartupContext = createContext<AppStartup | null>(null)
 export const useAppStartup = () => use(StartupContext)
 
 /** Whether the first screen is there. It says so a moment later, so that what waits for it doesn't hold up its paint. */
-export const useIsForegroundDone = () => useDeferredValue(useAppStartup()?.ready !== false)
+export function useIsForegroundDone(): boolean {
+  const isRevealed = useAppStartup()?.ready !== false
+  const [isDone, setDone] = useState(isRevealed)
+  if (isDone && !isRevealed) setDone(false)
+  useEffect(() => (isRevealed ? after(PAINT_MS, () => setDone(true)) : undefined), [isRevealed])
+  return isDone
+}
 
 /** Covers what is below it with the veil until a view there calls `reveal`. One inside another changes nothing. */
 export function AppStartup({ children }: { children: ReactNode }) {

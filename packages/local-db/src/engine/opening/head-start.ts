@@ -15,9 +15,11 @@ let headStart: HeadStart | null = null
 export function giveHeadStart(dbName: string, createWorker: () => Worker) {
   void dropHeadStart()
   const ending = new AbortController()
-  headStart = { dbName, opening: openInWorker(dbName, createWorker, ending.signal), ending }
+  // It loads its script while the store's owners are looked at, and touches nothing until it is told to.
+  const worker = createWorker()
+  headStart = { dbName, opening: openInWorker(dbName, () => worker, ending.signal), ending }
   // Whoever takes it hears of a failure.
-  headStart.opening.catch(() => {})
+  headStart.opening.catch(() => worker.terminate())
 }
 
 /** Hands out the engine of that store, once. From then on `signal` gives its opening up. */

@@ -56,11 +56,14 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   let announceTimer: Timer | null = null
   let readyWait: ReadyWait | null = null
 
+  // Before it asks, too: a window that is starting itself answers late, and the worker takes what comes first.
+  const tellOptions = () => worker.postMessage({ type: 'init', options: init } satisfies InitMessage)
+  tellOptions()
   worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })
   worker.addEventListener(
     'message',
     ({ data }: MessageEvent<WorkerMessage>) => {
-      if (data.type === 'here') worker.postMessage({ type: 'init', options: init } satisfies InitMessage)
+      if (data.type === 'here') tellOptions()
       if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => end(asError(error)))
       if (data.type === 'leader-now') {
         isLeader = true
