@@ -2,6 +2,7 @@ import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import type { Admission } from '../engine/admission/admission.ts'
 import { asError } from '../engine/as-error.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
+import { isOwnerRetirement } from '../engine/worker/is-owner-retirement.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import { isTransientAdmissionFailure } from './admission-errors.ts'
 
@@ -38,7 +39,9 @@ export async function openWhenAdmitted(opening: Opening): Promise<AdmittedDb> {
       timings.openMs = time.monotonic() - startedAt
       return db
     } catch (error) {
-      if (signal.aborted || !isTransientAdmissionFailure(error)) throw error
+      // The window that owned the store can go at any moment. An opening that was cut short can simply be made again.
+      const canPass = isTransientAdmissionFailure(error) || isOwnerRetirement(error)
+      if (signal.aborted || !canPass) throw error
       logger.warn('local-db-provider.admission-retry', { attempt, error: asError(error).message })
     }
     const delayMs = Math.min(1000 * 2 ** attempt, LONGEST_RETRY_MS)
