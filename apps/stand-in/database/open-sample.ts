@@ -66,9 +66,11 @@ async function readEmpty() {
 }
 
 function findLarge(sample: SampleOptions) {
-  const { people = 200, threads = 150, now } = sample
+  const { people = 200, threads = 150, seed, now } = sample
   const source = [SCHEMA_SQL, readSampleCode(), JSON.stringify({ ...sample, now: Math.floor(now / DAY_MS) })]
-  return findReadyMade(`${people}-people-${threads}-threads`, source.join('\n'), async dataDir => {
+  // Servers of two accounts can run side by side: neither's sample takes the place of the other's.
+  const name = `${people}-people-${threads}-threads${seed ? `-of-${encodeURIComponent(seed)}` : ''}`
+  return findReadyMade(name, source.join('\n'), async dataDir => {
     console.log(`Making sample data with ${people} people and ${threads} conversations. It is kept for today.`)
     await using database = await PGlite.create({ dataDir, loadDataDir: await readEmpty() })
     await loadInBulk(database, () => fill(database, sample))
