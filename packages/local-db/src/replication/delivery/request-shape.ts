@@ -41,11 +41,21 @@ export async function requestShape(source: ShapeSource, table: string, url: stri
   // A refusal with a code has retired the fence by now.
   fence.assert(stamp)
   const { status } = response
-  const isGone = status === 410 && !isAboutAccess(await response.json().catch(() => null))
+  const isGone = status === 410 && !isAboutAccess(await readBody(response))
   if (status === 404 || isGone) throw new UnavailableShapeError(table)
   if ([401, 403, 410].includes(status)) throw new Error(`The server refused ${table} with status ${status}`)
   if (response.ok || status === 409) renewLease(fence, response.headers, requestedAt)
   return response
+}
+
+/** Null when it is no JSON. Fails when it breaks off: what it would have said, nobody knows. */
+async function readBody(response: Response): Promise<unknown> {
+  const text = await response.text()
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
 }
 
 function renewLease(fence: AdmissionFence, headers: Headers, requestedAt: number) {
