@@ -76,6 +76,7 @@ export async function startBrowser(/** @type {string} */ profile, /** @type {str
       '--no-sandbox',
       '--no-first-run',
       '--disable-gpu',
+      '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
       '--remote-debugging-port=0',
       `--user-data-dir=${profile}`,
       ...flags,

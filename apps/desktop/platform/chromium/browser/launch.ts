@@ -19,7 +19,8 @@ const ALWAYS = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=HttpsUpgrades,MediaRouter,OptimizationHints,Translate',
+  // The last two are pages of its address bar, which it would load while the application starts.
+  '--disable-features=HttpsUpgrades,MediaRouter,OptimizationHints,Translate,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
   // Permissions are the host's to give; the browser asks nobody.
   '--deny-permission-prompts',
   '--autoplay-policy=no-user-gesture-required',
