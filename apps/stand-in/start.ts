@@ -15,7 +15,7 @@ const { values } = parseArgs({
   },
 })
 
-// Ending this way, the database takes its files along.
+// Only an orderly exit removes the database's temporary files.
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit())
 
 const sample = {

@@ -26,7 +26,7 @@ export function* mailRows(owner: Owner, threads: readonly Thread[]): Generator<T
   }
 }
 
-/** Spelled out, because spreading objects into so many rows takes the engine ten times as long. */
+/** Each row names its owner itself: to spread an object into so many rows takes ten times as long. */
 function* batchRows(owner: Owner, threads: readonly Thread[]): Generator<TableRows> {
   const mails = threads.flatMap(thread => thread.messages.map((message, index) => ({ thread, message, index })))
 

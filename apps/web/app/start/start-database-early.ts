@@ -14,7 +14,7 @@ export function startDatabaseEarly() {
   })
 }
 
-/** Unchecked: what checks a saved admission takes too long to load. */
+/** Read without the saved admission's schema, whose code takes too long to load. */
 function lastDatabaseName(): unknown {
   try {
     return JSON.parse(localStorage.getItem(ADMISSION_KEY) ?? '').databaseName

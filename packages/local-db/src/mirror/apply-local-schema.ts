@@ -16,7 +16,7 @@ import { migrateMirror } from './upgrade/migrate-mirror.ts'
 export interface AppliedSchema {
   /** How many tables the mirror has. */
   replicatedTables: number
-  /** 0 for a new store. */
+  /** 0 for a store without tables. */
   fromVersion: number
   toVersion: number
   fromMirrorVersion: number
@@ -108,7 +108,7 @@ const NOW_MS = '(extract(epoch FROM clock_timestamp()) * 1000)::bigint'
 const noteTime = (transaction: SqlRunner) =>
   transaction.exec(`SET LOCAL session_replication_role = replica; UPDATE _schema_version SET applied_at = ${NOW_MS}`)
 
-/** One that is there stays as it is. */
+/** Answers the store's version record, which it makes only where there is none. */
 async function createVersionRecord(transaction: SqlRunner): Promise<VersionRecord> {
   await transaction.exec(`${SCHEMA_VERSION_TABLE_DDL}
     INSERT INTO _schema_version (id, version, applied_at) VALUES (1, 0, ${NOW_MS}) ON CONFLICT DO NOTHING;`)

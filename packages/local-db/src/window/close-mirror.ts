@@ -30,7 +30,7 @@ export async function closeUnopened(
   return { isClosed: isSettled && (await opening), isSaved: false }
 }
 
-/** In whatever workspace: the store has them all. At a sign-out, the server may have ended this window's access already. */
+/** Looks into every workspace, and needs no access: at a sign-out, the server may have ended that already. */
 async function assertNothingUnsent(db: AdmittedDb) {
   const isUnsent = await db.findsAny?.("SELECT FROM _outbox WHERE status <> 'synced'")
   if (isUnsent !== false) throw new Error('The store holds unsent changes')

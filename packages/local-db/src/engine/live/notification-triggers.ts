@@ -26,7 +26,7 @@ const functionBody = (key: string) => `BEGIN PERFORM pg_notify('${changeChannel(
 const qualifiedName = ({ schemaName, tableName }: TableRecord) =>
   `${quoteIdentifier(schemaName)}.${quoteIdentifier(tableName)}`
 
-/** The triggers that are exactly as this module makes them. Every start reads them, so the database does no more than it must. */
+/** The triggers that are exactly as this module makes them. Names and bodies are compared here, where it is quicker. */
 async function validTriggers(tx: EngineTransaction): Promise<Trigger[]> {
   const { rows } = await tx.query<{ tableOid: number; name: string; calls: string; body: string }>(
     `SELECT tgrelid AS "tableOid", tgname AS name, proname AS calls, prosrc AS body

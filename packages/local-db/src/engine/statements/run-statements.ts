@@ -20,7 +20,7 @@ export interface ExchangeOptions {
 export interface Backend {
   parsers: Record<number | string, (text: string, typeId?: number) => unknown>
   serializers: Record<number | string, (value: unknown) => string>
-  /** Of statements that have run, by their text. To ask for them takes one more way to the database and back. */
+  /** The parameters' type ids of statements that have run, by their text. To ask for them costs a round trip. */
   parameterTypes: Map<string, number[]>
   execProtocolStream(message: Uint8Array, options: ExchangeOptions): Promise<BackendMessage[]>
   _handleBlob(blob?: Blob): Promise<void>

@@ -56,7 +56,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   let announceTimer: Timer | null = null
   let readyWait: ReadyWait | null = null
 
-  // Before it asks, too: a window that is starting itself answers late, and the worker takes what comes first.
+  // Told at once, and again when the worker asks: it may have asked already, and a window that starts answers late.
   const tellOptions = () => worker.postMessage({ type: 'init', options: init } satisfies InitMessage)
   tellOptions()
   worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })

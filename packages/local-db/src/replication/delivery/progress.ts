@@ -50,7 +50,7 @@ export async function dropBarriers(transaction: SqlRunner, key: string, lsn: str
   return rows.length > 0
 }
 
-/** The pages that were read after `lsn`, a place in the server's log. While the mirror is filled there are many before it. */
+/** The pages that were read after `lsn`, a place in the server's log. No earlier one can have shown a later change. */
 export async function readBarriers(transaction: SqlRunner, key: string, lsn: string): Promise<SnapshotBarrier[]> {
   const { rows } = await transaction.query(
     `SELECT metadata, ids, range FROM _sync_snapshots

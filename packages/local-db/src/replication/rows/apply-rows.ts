@@ -106,7 +106,7 @@ async function insert({ transaction, table }: Target, rows: readonly DeliveredRo
   }
 }
 
-/** A much longer text needs new memory from the system at every step, and that holds up the window. */
+/** The JSON of many more rows needs new memory wherever it is copied, and that holds up the window. */
 const ROWS_A_STATEMENT = 64
 
 /** The rows as JSON lists, each made when it is its turn. */

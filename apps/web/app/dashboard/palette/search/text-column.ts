@@ -10,7 +10,7 @@ export interface TextColumn {
   joined: string
   /** Where each row's text begins, and at last where the next one would. */
   starts: Uint32Array
-  /** The last query that wasn't in it. Neither is what one gets by typing on. */
+  /** The last query that wasn't in it. A query that contains this one needs no look. */
   lacks: string | null
 }
 

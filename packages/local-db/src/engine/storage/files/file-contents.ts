@@ -1,5 +1,5 @@
 export const PIECE_BYTES = 32_768
-/** So many pieces come from the store in about five times the time of one. */
+/** To read so many pieces at once takes about as long as to read five one by one. */
 const PIECES_READ_AT_ONCE = 32
 /** A screen's rows lie all over their table. Who picks more than this share of it is going through the whole. */
 const PICKED_SHARE = 1 / 16

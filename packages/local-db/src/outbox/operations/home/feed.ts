@@ -30,7 +30,7 @@ export const feedDismiss = changeItem('feed.dismiss', DismissFeedItemSchema, { i
 export const feedMarkAllRead = defineOperation({
   name: 'feed.markAllRead',
   schema: MarkAllFeedReadSchema,
-  // Those that it has marked carry its time. Each is read again, while all later changes wait.
+  // Only the rows that it marks, known by its time: each is read again afterwards, while all later changes wait.
   async targets(_, { localDb, userId, workspaceId, intentCreatedAt }) {
     const { rows } = await localDb.query<{ id: string }>(
       'SELECT id FROM feed_events WHERE user_id = $1 AND workspace_id = $2 AND (updated_at = $3 OR NOT is_read)',
