@@ -7,8 +7,8 @@ import type { Measurement } from '../measurement.ts'
 const CHANGES = 40
 /** What has been read is analysed and saved by then. */
 const SETTLING_MS = 15_000
-/** A little over twice as long as the server holds a request, so that every stream asks twice. */
-const IDLE_MS = 52_000
+/** A little longer than the server holds a request, so that every stream asks once. */
+const IDLE_MS = 41_000
 
 interface FilledWindow {
   tables: string[]
@@ -86,7 +86,7 @@ async function idle({ page }: FilledPage) {
   const before = await readUse(page)
   await sleep(IDLE_MS)
   const after = await readUse(page)
-  if (after.polls - before.polls < 2 * tables) throw new Error('Not every table was followed')
+  if (after.polls - before.polls < tables) throw new Error('Not every table was followed')
   if (after.calls > before.calls) throw new Error('The database was called although nothing had happened')
   return (100 * (after.cpuMs - before.cpuMs)) / IDLE_MS
 }

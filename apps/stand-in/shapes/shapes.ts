@@ -8,8 +8,8 @@ import { readSubset } from './read-subset.ts'
 import type { ChangesRequest, ShapeRequest, SubsetRequest } from './shape-request.ts'
 import { wireTypes } from './wire-types.ts'
 
-/** A client that waits for changes hears by then that there are none. */
-const HOLD_MS = 25_000
+/** A client that waits for changes hears by then that there are none. After 45 s it would give up. */
+const HOLD_MS = 40_000
 
 export interface Shapes {
   /** `signal` tells that the caller has gone. */
