@@ -1,6 +1,6 @@
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import type { KeyboardEvent, ReactNode } from 'react'
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
 
 export interface SectionTab {
   id: string
@@ -27,6 +27,8 @@ export interface SectionTabsProps {
 }
 
 const MOST_COUNTED = 99
+/** Under the active tab, until its place is known. */
+const OWN_LINE = 'shadow-[inset_0_-1.5px_var(--ink-1)]'
 
 /** The views of one section, side by side. */
 export function SectionTabs({
@@ -39,6 +41,9 @@ export function SectionTabs({
   ariaLabel = 'Section navigation',
 }: SectionTabsProps) {
   const focusable = tabs.some(({ id }) => id === activeId) ? activeId : tabs[0]?.id
+  const bar = useRef<HTMLDivElement>(null)
+  const places = usePlaces(bar, tabs.map(({ id }) => id).join())
+  const line = places[tabs.findIndex(({ id }) => id === activeId)]
 
   function moveWith(event: KeyboardEvent<HTMLButtonElement>, index: number) {
     const place = placeAfter(event.key, index, tabs.length)
@@ -51,9 +56,9 @@ export function SectionTabs({
 
   return (
     <div className={cn('flex h-full min-w-0 items-center gap-[22px]', className)}>
-      <div role="tablist" aria-label={ariaLabel} className="zenqo-section-tabs relative flex h-full gap-[22px]">
+      <div ref={bar} role="tablist" aria-label={ariaLabel} className="relative flex h-full gap-[22px]">
         {tabs.map(({ id, label, count = 0, title, menu }, index) => (
-          <div key={id} className="flex items-center gap-1">
+          <div key={id} className={cn('flex items-center gap-1', id === activeId && !line && OWN_LINE)}>
             <button
               type="button"
               role="tab"
@@ -89,10 +94,36 @@ export function SectionTabs({
             {menu}
           </div>
         ))}
+        {line && (
+          <span
+            // It glides from tab to tab, and jumps when the tabs themselves move.
+            key={places.join()}
+            aria-hidden="true"
+            className="absolute bottom-0 left-0 h-[1.5px] w-px origin-left bg-ink-1 transition-transform duration-(--dur-base) ease-(--ease-out)"
+            style={{ transform: line }}
+          />
+        )}
       </div>
       {trailing}
     </div>
   )
+}
+
+/** For each tab, the transform that lays a line of one pixel under it. Known beforehand, so that a choice measures nothing. */
+function usePlaces(bar: RefObject<HTMLElement | null>, ids: string): (string | null)[] {
+  const [places, setPlaces] = useState<(string | null)[]>([])
+  useLayoutEffect(() => {
+    const cells = [...bar.current!.querySelectorAll<HTMLElement>(':scope > div')]
+    const observer = new ResizeObserver(() => {
+      const next = cells.map(({ offsetLeft, offsetWidth }) =>
+        offsetWidth > 0 ? `translateX(${offsetLeft}px) scaleX(${offsetWidth})` : null,
+      )
+      setPlaces(known => (known.join() === next.join() ? known : next))
+    })
+    for (const cell of cells) observer.observe(cell)
+    return () => observer.disconnect()
+  }, [bar, ids])
+  return places
 }
 
 /** Where a key leads from a tab, all the way around. */
