@@ -7,6 +7,9 @@ import { openWindowMirror, type WindowMirror } from '@zenqo/local-db/window/wind
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import { MirrorContext, NO_MIRROR } from './use-local-db.ts'
 
+/** Within this time the first screen has asked for its rows. */
+const FIRST_READS_MS = 200
+
 export interface LocalDbProviderProps {
   /** The signed-in user, whose store it is. */
   ownerUserId: string
@@ -61,6 +64,6 @@ function openMirror({
     requestAdmission: previous => requestAdmission({ scope, origin: location.origin }, previous),
     openDb: lease => openMirrorStore({ ...lease, logger, ...(createWorker && { createWorker }) }),
     wake: createBrowserDeliveryWake(),
-    giveWay: () => sleep(systemTime, 0),
+    giveWay: () => sleep(systemTime, FIRST_READS_MS),
   })
 }

@@ -122,6 +122,7 @@ function usePlaces(bar: RefObject<HTMLElement | null>, ids: string): (string | n
     })
     for (const cell of cells) observer.observe(cell)
     return () => observer.disconnect()
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- other tabs are other elements to observe
   }, [bar, ids])
   return places
 }
