@@ -36,6 +36,8 @@ export async function startApplication(/** @type {ApplicationOptions} */ options
   }
   const host = startProcess(join(BUILT, 'main/entry.js'), links, {
     silent: options.isSilent ?? false,
+    // It is built, and needs none of the loaders that this process may have.
+    execArgv: [],
     env: { ...process.env, ...options.environment, ZENQO_CHROMIUM: JSON.stringify(settings) },
   })
   return { ...host, system: playSystem(host.child), debuggingAddress: `http://127.0.0.1:${debuggingPort}` }
