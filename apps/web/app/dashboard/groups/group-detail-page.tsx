@@ -1,6 +1,7 @@
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
+import { peopleListSql } from '@zenqo/hooks/records/people-lists.ts'
 import { LiveList } from '../lists/live-list.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
@@ -11,8 +12,7 @@ const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspa
 const FROM = `
   FROM contact_list_members AS m JOIN contacts AS c ON c.id = m.contact_id
   WHERE m.user_id = $1 AND m.workspace_id = $2 AND m.list_id = $3`
-const MEMBERS_SQL = `SELECT c.* ${FROM} ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name, c.id LIMIT $4 OFFSET $5`
-const MEMBERS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+const MEMBERS = peopleListSql(FROM, 3)
 
 const NO_MEMBERS = { icon: NO_PEOPLE.icon, title: 'No members yet', body: 'The people of this group appear here.' }
 
@@ -33,8 +33,7 @@ export default function GroupDetailPage() {
       <LiveList
         ariaLabel="Members"
         name={`groups.members.${id}`}
-        sql={MEMBERS_SQL}
-        totalSql={MEMBERS_TOTAL_SQL}
+        {...MEMBERS}
         params={[id]}
         acquisitions={tableAcquisitions('contact_lists', 'contact_list_members')}
         read={readPerson}

@@ -1,5 +1,5 @@
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { inNetworkSql } from '@zenqo/hooks/records/network.ts'
+import { NETWORK_PEOPLE } from '@zenqo/hooks/records/people-lists.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { type Company, companyDisplay } from '@zenqo/local-db/display/company.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
@@ -15,12 +15,6 @@ import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
 import { SectionTabs } from '../pieces/section-tabs.tsx'
 import { TopBar } from '../pieces/top-bar.tsx'
-
-const PEOPLE_FROM = `
-  FROM contacts AS c
-  WHERE c.user_id = $1 AND c.workspace_id = $2 AND c.is_archived = false AND c.is_self = false AND ${inNetworkSql('c')}`
-const PEOPLE_SQL = `SELECT c.* ${PEOPLE_FROM} ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name, c.id LIMIT $3 OFFSET $4`
-const PEOPLE_TOTAL_SQL = `SELECT count(*)::int AS total ${PEOPLE_FROM}`
 
 const COMPANIES_FROM = 'FROM user_companies WHERE user_id = $1 AND workspace_id = $2'
 const COMPANIES_SQL = `
@@ -97,8 +91,7 @@ function People() {
     <LiveList
       ariaLabel="People"
       name="network.Contacts"
-      sql={PEOPLE_SQL}
-      totalSql={PEOPLE_TOTAL_SQL}
+      {...NETWORK_PEOPLE}
       acquisitions={tableAcquisitions('contacts')}
       read={readPerson}
       renderRow={renderPerson}

@@ -1,5 +1,4 @@
-import { contactDisplay, type Contact } from '@zenqo/local-db/display/contact.ts'
-import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { type ListedContact, listedContactDisplay } from '@zenqo/local-db/display/contact.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
@@ -11,9 +10,9 @@ export const NO_PEOPLE = {
   body: 'People you add from your inbox and LinkedIn appear here.',
 }
 
-export const readPerson = (row: Row): Contact => contactDisplay(row)
+export const readPerson = listedContactDisplay
 
-export const renderPerson = ({ id, fullName, photoUrl, lastTouchAt, ...person }: Contact) => (
+export const renderPerson = ({ id, fullName, photoUrl, lastTouchAt, ...person }: ListedContact) => (
   <RecordRow
     leading={<PersonAvatar name={fullName} seed={id} src={photoUrl} />}
     name={fullName}
@@ -28,5 +27,5 @@ export const positionOf = ({
   currentTitle,
   currentCompanyName,
   headline,
-}: Pick<Contact, 'currentTitle' | 'currentCompanyName' | 'headline'>): string | null =>
+}: Pick<ListedContact, 'currentTitle' | 'currentCompanyName' | 'headline'>): string | null =>
   [currentTitle, currentCompanyName].filter(Boolean).join(' · ') || headline

@@ -1,3 +1,5 @@
+import { listedContactDisplay } from '@zenqo/local-db/display/contact.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
 import { openWindow } from '@zenqo/local-db/engine/testing/page/open-window.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
@@ -8,15 +10,19 @@ import { createBrowserDeliveryWake } from '@zenqo/local-db/replication/leading/d
 import { useMirrorQuery } from '../../live-read/use-mirror-query.ts'
 import { useDispatchCreateContact } from '../../local-actions/people.ts'
 import { useDispatchCreateTask } from '../../local-actions/work.ts'
-import { inNetworkSql } from '../../records/network.ts'
+import { NETWORK_PEOPLE } from '../../records/people-lists.ts'
 import { showView } from './show-view.tsx'
 
 const ROWS_A_WRITE = 5000
 const SERVER_DELAY_MS = 30
 
-const OWN = 'user_id = $1 AND workspace_id = $2'
-const PEOPLE = `FROM contacts WHERE ${OWN} AND is_archived = false AND is_self = false AND ${inNetworkSql()}`
-const TASKS = `FROM tasks WHERE ${OWN} AND NOT completed`
+/** As many as the screens' lists read at a time. */
+const WINDOW_SIZE = 120
+const TASKS_FROM = 'FROM tasks WHERE user_id = $1 AND workspace_id = $2 AND completed = false'
+const TASKS = {
+  sql: `SELECT * ${TASKS_FROM} ORDER BY due_at NULLS LAST, created_at DESC, id LIMIT $3 OFFSET $4`,
+  totalSql: `SELECT count(*)::int AS total ${TASKS_FROM}`,
+}
 
 /** Shows people and tasks as their screens do, over a database that holds so many people. */
 export async function showLists({ people }: { people: number }) {
@@ -50,22 +56,22 @@ function Lists({ db }: { db: AdmittedDb }) {
   Object.assign(window, { change })
   return (
     <>
-      <List db={db} from={PEOPLE} order="last_touch_at DESC NULLS LAST, full_name, id" shown="full_name" />
-      <List db={db} from={TASKS} order="sort_order DESC, created_at DESC" shown="title" />
+      <List db={db} {...NETWORK_PEOPLE} show={row => listedContactDisplay(row).fullName} />
+      <List db={db} {...TASKS} show={row => String(row['title'])} />
     </>
   )
 }
 
 /** Its first rows, and how many there are. */
-function List({ db, from, order, shown }: { db: AdmittedDb; from: string; order: string; shown: string }) {
+function List({ db, sql, totalSql, show }: { db: AdmittedDb; sql: string; totalSql: string; show(row: Row): string }) {
   const { userId, workspaceId } = db.admission.admission
   const params = [userId, workspaceId]
-  const rows = useMirrorQuery<Record<string, string>>({ sql: `SELECT * ${from} ORDER BY ${order} LIMIT 50`, params })
-  const counted = useMirrorQuery<{ total: number }>({ sql: `SELECT count(*)::int AS total ${from}`, params })
+  const rows = useMirrorQuery({ sql, params: [...params, WINDOW_SIZE, 0] })
+  const counted = useMirrorQuery<{ total: number }>({ sql: totalSql, params })
   return (
     <section title={`${counted.data[0]?.total} rows`}>
       {rows.data.map(row => (
-        <p key={row['id']}>{row[shown]}</p>
+        <p key={String(row['id'])}>{show(row)}</p>
       ))}
     </section>
   )

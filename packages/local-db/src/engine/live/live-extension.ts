@@ -5,6 +5,7 @@ import { type IncrementalQuery, openIncrementalQuery, type OrderedRows } from '.
 import { type LiveQuery, type LiveQueryOptions, openLiveQuery } from './live-query.ts'
 import type { LiveState } from './live-view.ts'
 import { prepare } from './notification-triggers.ts'
+import { createRefreshOrder } from './refresh-order.ts'
 
 export interface LiveNamespace {
   /** Has every table tell of its changes. From then on a live query of a table that doesn't fails. */
@@ -23,7 +24,7 @@ export const live: EngineExtension<LiveNamespace> = {
 }
 
 function createLiveNamespace(engine: Engine): LiveNamespace {
-  const state: LiveState = { engine, seen: new Set(), prepared: false }
+  const state: LiveState = { engine, seen: new Set(), prepared: false, order: createRefreshOrder() }
   return {
     async prepare() {
       const keys = await engine._zenqoLiveSubscriptionTransaction(prepare)

@@ -147,3 +147,20 @@ test('before the preparation a query makes its triggers itself, afterwards it fa
   await engine.live.prepare()
   await engine.live.query({ query })
 })
+
+test('after a change the quick queries are read before a slow one, even if that is the oldest', async () => {
+  const told: string[] = []
+  const [slow, quick] = [createReader(), createReader()]
+  const open = (name: string, query: string, { callback }: typeof slow) =>
+    engine.live.query({ query, callback: result => (told.push(name), callback(result)) })
+  const queries = [
+    await open('slow', 'SELECT count(*) FROM people, generate_series(1, 200000) AS i WHERE id + i > 0', slow),
+    await open('quick', 'SELECT * FROM people', quick),
+  ]
+  for (const id of [1, 2]) {
+    told.length = 0
+    await Promise.all([slow.next(), quick.next(), engine.query('DELETE FROM people WHERE id = $1', [id])])
+    expect(told).toEqual(['quick', 'slow'])
+  }
+  for (const query of queries) await query.unsubscribe()
+})

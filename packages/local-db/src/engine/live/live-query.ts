@@ -43,7 +43,8 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const subscribers = createSubscribers(callback, end)
   const refreshes = createCoalescedRun(refreshNow)
   const refreshAfterChange = () => void refreshes.run().catch(error => onError?.(error))
-  const view = createLiveView(state, options, refreshAfterChange)
+  const turn = state.order.join(refreshAfterChange)
+  const view = createLiveView(state, options, turn.ask)
   const get = `${view.prefix}_get`
   const getTotalCount = `${view.prefix}_get_total_count`
 
@@ -56,7 +57,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
           PREPARE ${getTotalCount} AS SELECT count(*)::int AS count FROM ${view.name};`)
         totalCount = await count(tx)
       }
-      return read(tx)
+      return turn.timed(() => read(tx))
     })
 
   async function read(runner: Pick<StatementRunner, 'query'>): Promise<LiveResult<R>> {
@@ -72,10 +73,12 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
 
   async function refreshNow() {
     if (subscribers.empty) return
-    const result = await read(state.engine).catch(error => {
-      if (subscribers.active && view.isGone(error)) return setUp()
-      throw error
-    })
+    const result = await turn
+      .timed(() => read(state.engine))
+      .catch(error => {
+        if (subscribers.active && view.isGone(error)) return setUp()
+        throw error
+      })
     subscribers.tell(result)
     if (!window || !subscribers.active) return
     const newCount = await count(state.engine)

@@ -1,6 +1,7 @@
 import type { Engine, EngineTransaction, Unlisten } from '../engine.ts'
 import { formatQuery } from '../statements/format-query.ts'
 import { changeChannel, ensure, tableKey } from './notification-triggers.ts'
+import type { RefreshOrder } from './refresh-order.ts'
 import { tablesOfView } from './tables-of-view.ts'
 
 /** What the live queries of one engine share. */
@@ -10,6 +11,7 @@ export interface LiveState {
   seen: Set<string>
   /** Once true, live queries leave the catalog's triggers alone. */
   prepared: boolean
+  order: RefreshOrder
 }
 
 export interface LiveView {

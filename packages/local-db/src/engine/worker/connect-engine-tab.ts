@@ -2,7 +2,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import type { EmbeddedEngine } from '../embedded-engine.ts'
 import type { StructuredLogger } from '../logging/logger.ts'
 import { holdLock } from './hold-lock.ts'
-import { errorRecord, tabChannelName, tabCloseLockName, type TabMessage } from './messages.ts'
+import { errorRecord, tabChannelName, tabCloseLockName, type TabMessage, type WorkerPort } from './messages.ts'
 import { createTabApi } from './tab-api.ts'
 
 /** From a window's tab id to what tells it once more that it is connected. */
@@ -10,35 +10,37 @@ export type ConnectedTabs = Map<string, () => void>
 
 export interface TabConnection {
   tabId: string
+  /** The way to the window, if it is the one that started this worker. */
+  port: WorkerPort | null
   ownerId: string
   tabs: ConnectedTabs
   engine: EmbeddedEngine
   logger: StructuredLogger
 }
 
-/** Serves one window on its own channel until it goes. A window that is connected already is only told so. */
-export function connectEngineTab({ tabId, ownerId, tabs, engine, logger }: TabConnection): void {
+/** Serves one window until it goes. A window that is connected already is only told so. */
+export function connectEngineTab({ tabId, port, ownerId, tabs, engine, logger }: TabConnection): void {
   const known = tabs.get(tabId)
   if (known) return known()
 
-  const channel = new BroadcastChannel(tabChannelName(tabId))
+  const line: WorkerPort = port ?? new BroadcastChannel(tabChannelName(tabId))
   let departed = false
   const post = (message: TabMessage) => {
-    if (!departed) channel.postMessage(message)
+    if (!departed) line.postMessage(message)
   }
   const acknowledge = () => post({ type: 'connected', ownerId })
   tabs.set(tabId, acknowledge)
 
   void holdLock(tabCloseLockName(tabId)).then((release: Stop) => {
     departed = true
-    channel.close()
+    if (!port) line.close()
     tabs.delete(tabId)
     release()
   })
 
   const api: Partial<Record<string, (...args: never[]) => Promise<unknown>>> = createTabApi(tabId, engine)
 
-  channel.addEventListener('message', async ({ data }: MessageEvent<TabMessage>) => {
+  line.addEventListener('message', async ({ data }) => {
     if (data.type !== 'rpc-call') return
     const { callId, method, args } = data
     try {

@@ -19,9 +19,11 @@ export type WorkerMessage =
   | { type: 'ready'; id: string }
   | { type: 'leader-now'; ownerId: string }
   | InitErrorMessage
+  | NotifyMessage
+  | TabMessage
 
 /** From a window to the worker that it started. */
-export type InitMessage = { type: 'init'; options: InitOptions }
+export type InitMessage = { type: 'init'; options: InitOptions; tabId: string }
 
 /** On the store's broadcast channel, between its owner and all windows. */
 export type BroadcastMessage =
@@ -29,11 +31,15 @@ export type BroadcastMessage =
   | InitErrorMessage
   /** `id` is the window's tab id. */
   | { type: 'tab-here'; id: string }
-  | { type: 'notify'; channel: string; payload: string }
+  | NotifyMessage
 
+export type NotifyMessage = { type: 'notify'; channel: string; payload: string }
 export type InitErrorMessage = { type: 'init-error'; ownerId: string; error: ErrorRecord }
 
-/** On the channel of one window, between it and the owner. */
+/**
+ * Between one window and the owner, on that window's channel. The owner's own window has the worker's port instead: a
+ * channel leads through another process, which takes longer than most statements do.
+ */
 export type TabMessage =
   | { type: 'connected'; ownerId?: string }
   | { type: 'rpc-call'; callId: string; method: string; args: unknown[] }
@@ -45,8 +51,8 @@ export interface WorkerPort {
   postMessage(message: WorkerMessage): void
   addEventListener(
     type: 'message',
-    listener: (event: MessageEvent<InitMessage>) => void,
-    options: { once: boolean },
+    listener: (event: MessageEvent<InitMessage | TabMessage>) => void,
+    options?: { once: boolean },
   ): void
   /** Ends the worker. */
   close(): void

@@ -57,7 +57,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   let readyWait: ReadyWait | null = null
 
   // Told at once, and again when the worker asks: it may have asked already, and a window that starts answers late.
-  const tellOptions = () => worker.postMessage({ type: 'init', options: init } satisfies InitMessage)
+  const tellOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
   tellOptions()
   worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })
   worker.addEventListener(
@@ -70,6 +70,9 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
         hearOwner(data.ownerId)
       }
       if (data.type === 'init-error') hearInitError(data)
+      if (data.type === 'notify') onNotification(data.channel, data.payload)
+      if (data.type === 'connected') hearConnected(data.ownerId)
+      if ('callId' in data) calls.settle(data)
     },
     { signal },
   )
@@ -81,7 +84,8 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     const broadcast = new BroadcastChannel(broadcastChannelName(id))
     const tab = new BroadcastChannel(tabChannelName(tabId))
     broadcast.addEventListener('message', ({ data }: MessageEvent<BroadcastMessage>) => {
-      if (data.type === 'notify') onNotification(data.channel, data.payload)
+      // The owner has told its own window already.
+      if (data.type === 'notify' && !isLeader) onNotification(data.channel, data.payload)
       if (data.type === 'leader-here') hearOwner(data.ownerId)
       if (data.type === 'init-error') hearInitError(data)
     })
@@ -178,8 +182,8 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
       fence.assert()
       await whenReady()
       fence.assert()
-      const { tab } = channels!
-      return calls.start(method, args, message => tab.postMessage(message))
+      const line = isLeader ? worker : channels!.tab
+      return calls.start(method, args, message => line.postMessage(message))
     },
     close: () => end(new Error('Local database worker is closed')),
     get isReady() {

@@ -26,7 +26,7 @@ export interface EngineWorkerOptions {
  * serves every window. The others wait until it has gone, and then the one that waited longest takes its place.
  */
 export async function runEngineWorker({ port, init, logger = createLogger() }: EngineWorkerOptions): Promise<void> {
-  const options = await receiveOptions(port)
+  const { options = {}, tabId } = await receiveInit(port)
   const id = options.id ?? defaultIdentity(options.dataDir)
   port.postMessage({ type: 'ready', id })
   const channel = new BroadcastChannel(broadcastChannelName(id))
@@ -41,7 +41,7 @@ export async function runEngineWorker({ port, init, logger = createLogger() }: E
     if (data.type !== 'tab-here') return
     const opened = await opening
     if ('error' in opened) broadcast({ type: 'init-error', ownerId, error: opened.error })
-    else connectEngineTab({ tabId: data.id, tabs, ownerId, engine: opened.engine, logger })
+    else connectEngineTab({ tabId: data.id, port: data.id === tabId ? port : null, tabs, ownerId, ...opened, logger })
   })
   announce()
   port.postMessage({ type: 'leader-now', ownerId })
@@ -52,7 +52,10 @@ export async function runEngineWorker({ port, init, logger = createLogger() }: E
     port.postMessage({ type: 'init-error', ownerId, error: opened.error })
     return
   }
-  opened.engine.onNotification((channel, payload) => broadcast({ type: 'notify', channel, payload }))
+  opened.engine.onNotification((channel, payload) => {
+    port.postMessage({ type: 'notify', channel, payload })
+    broadcast({ type: 'notify', channel, payload })
+  })
   opened.engine.onPersistenceFailure(failure => {
     // Memory is ahead of storage now. The next owner opens what is stored, and this one must save nothing more.
     port.postMessage({ type: 'init-error', ownerId, error: errorRecord(failure) })
@@ -61,10 +64,9 @@ export async function runEngineWorker({ port, init, logger = createLogger() }: E
   })
 }
 
-function receiveOptions(port: WorkerPort): Promise<InitOptions> {
+function receiveInit(port: WorkerPort): Promise<Partial<InitMessage>> {
   return new Promise(resolve => {
-    const receive = ({ data }: MessageEvent<InitMessage>) => resolve(data.type === 'init' ? data.options : {})
-    port.addEventListener('message', receive, { once: true })
+    port.addEventListener('message', ({ data }) => resolve(data.type === 'init' ? data : {}), { once: true })
     port.postMessage({ type: 'here' })
   })
 }

@@ -22,12 +22,15 @@ declare function requestServer(
 
 const counts = { polls: 0, calls: 0 }
 
-/** Every statement, transaction and flush goes to the database's worker this way. */
+/** Every statement, transaction and flush goes to the database's worker one of these ways. */
 function countCalls() {
-  const { postMessage } = BroadcastChannel.prototype
-  BroadcastChannel.prototype.postMessage = function (message) {
-    counts.calls += 1
-    postMessage.call(this, message)
+  const ways: { postMessage(message: unknown): void }[] = [Worker.prototype, BroadcastChannel.prototype]
+  for (const way of ways) {
+    const { postMessage } = way
+    way.postMessage = function (message) {
+      counts.calls += 1
+      postMessage.call(this, message)
+    }
   }
 }
 

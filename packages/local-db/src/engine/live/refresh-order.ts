@@ -1,0 +1,40 @@
+import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+
+export type RefreshOrder = ReturnType<typeof createRefreshOrder>
+
+/**
+ * The database answers one query at a time. Of the live queries that one change calls back, those that were quickest
+ * last time ask first, so that a list's rows don't wait for the count of a large table.
+ */
+export function createRefreshOrder(time: Time = systemTime) {
+  const due = new Set<{ tookMs: number; refresh(): void }>()
+  let lastEndedAt = 0
+
+  function startDue() {
+    const queries = [...due].sort((a, b) => a.tookMs - b.tookMs)
+    due.clear()
+    for (const { refresh } of queries) refresh()
+  }
+
+  return {
+    join(refresh: () => void) {
+      const query = { tookMs: 0, refresh }
+      return {
+        /** Calls `refresh` in its turn. */
+        ask() {
+          if (due.size === 0) queueMicrotask(startDue)
+          due.add(query)
+        },
+        /** Notes how long a read takes, without what it waits for the reads before it. */
+        async timed<T>(read: () => Promise<T>): Promise<T> {
+          const askedAt = time.monotonic()
+          const result = await read()
+          const startedAt = Math.max(askedAt, lastEndedAt)
+          lastEndedAt = time.monotonic()
+          query.tookMs = lastEndedAt - startedAt
+          return result
+        },
+      }
+    },
+  }
+}
