@@ -3,28 +3,24 @@ import { startStandIn } from '../tools/application.mjs'
 import { serveChangesPage, startBrowser } from '../tools/engine-page.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
-
-/** A first start makes a database, on a machine that may be busy with more. */
-const PATIENCE_MS = 90_000
-const LONG = { timeout: 5 * PATIENCE_MS }
+import { LONG, PATIENCE_MS } from './patience.ts'
+import { sendJson } from './send-json.ts'
 
 async function startServer() {
   const { origin, stop } = await startStandIn()
   onTestFinished(async () => void (await stop()))
-  const tell = (method: string, path: string, body: unknown) =>
-    fetch(origin + path, { method, headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) })
   const read = async (sql: string): Promise<Record<string, string>[]> =>
-    (await tell('POST', '/stand-in/write', { sql })).json()
+    (await sendJson('POST', `${origin}/stand-in/write`, { sql })).json()
   return {
     origin,
     read,
-    signIn: async () => (await tell('POST', '/auth/v1/token', { refresh_token: 'refresh-test' })).json(),
+    signIn: async () => (await sendJson('POST', `${origin}/auth/v1/token`, { refresh_token: 'refresh-test' })).json(),
     until: (sql: string) => expect.poll(() => read(sql), { timeout: PATIENCE_MS }),
     /** From now on it answers no request whose path begins so, and all others. */
     refuse: (...paths: string[]) =>
-      tell(
+      sendJson(
         'PUT',
-        '/stand-in/faults',
+        `${origin}/stand-in/faults`,
         paths.map(path => ({ path, status: 503 })),
       ),
   }

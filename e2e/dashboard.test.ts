@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
+import { LONG, PATIENCE_MS } from './patience.ts'
 
-/** A first start makes a database, on a machine that may be busy with more. */
-const PATIENCE_MS = 90_000
-const LONG = { timeout: 4 * PATIENCE_MS }
 const UNKNOWN = '00000000-0000-4000-8000-000000000000'
 
 let page: Page

@@ -2,11 +2,9 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
+import { LONG, PATIENCE_MS } from './patience.ts'
 import { openSecondWindow } from './second-window.ts'
-
-/** A first start makes a database, on a machine that may be busy with more. */
-const PATIENCE_MS = 90_000
-const LONG = { timeout: 4 * PATIENCE_MS }
+import { sendJson } from './send-json.ts'
 
 let page: Page
 let server: string
@@ -26,16 +24,10 @@ beforeAll(async () => {
 }, LONG.timeout)
 
 const reminders = (window: Page) => window.getByRole('list', { name: 'Reminders' }).locator('[data-interactive-row]')
-const tell = (method: string, path: string, body: unknown) =>
-  fetch(`${server}/stand-in/${path}`, {
-    method,
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  })
 
 /** On the server, of the reminder that is due first. */
 const retitle = (title: string) =>
-  tell('POST', 'write', {
+  sendJson('POST', `${server}/stand-in/write`, {
     sql: 'UPDATE tasks SET title = $1 WHERE id = (SELECT id FROM tasks WHERE NOT completed ORDER BY due_at, id LIMIT 1)',
     params: [title],
   })
@@ -73,9 +65,9 @@ test(
 )
 
 test('without a lease the window shows no rows, and with the next one it catches up', LONG, async () => {
-  await tell('PUT', 'refusal', 'admission_expired')
+  await sendJson('PUT', `${server}/stand-in/refusal`, 'admission_expired')
   await reminders(page).first().waitFor({ state: 'detached' })
   await retitle('Changed behind the lock')
-  await tell('PUT', 'refusal', null)
+  await sendJson('PUT', `${server}/stand-in/refusal`, null)
   await untilShown(page, 'Changed behind the lock')
 })

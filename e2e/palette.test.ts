@@ -2,12 +2,10 @@ import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
+import { LONG, PATIENCE_MS } from './patience.ts'
+import { sendJson } from './send-json.ts'
 
 // All of it by keyboard: nothing here is clicked.
-
-/** A first start makes a database, on a machine that may be busy with more. */
-const PATIENCE_MS = 90_000
-const LONG = { timeout: 4 * PATIENCE_MS }
 
 let page: Page
 let server: string
@@ -27,11 +25,7 @@ beforeAll(async () => {
 
 /** The first row of a query on the server. */
 async function onServer<Row = Record<'id' | 'name', string>>(sql: string, ...params: unknown[]): Promise<Row> {
-  const response = await fetch(`${server}/stand-in/write`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ sql, params }),
-  })
+  const response = await sendJson('POST', `${server}/stand-in/write`, { sql, params })
   return ((await response.json()) as Row[])[0]!
 }
 

@@ -3,11 +3,10 @@ import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { LONG, PATIENCE_MS } from './patience.ts'
 import { openSecondWindow } from './second-window.ts'
+import { sendJson } from './send-json.ts'
 
-/** A first start makes a database, on a machine that may be busy with more. */
-const PATIENCE_MS = 90_000
-const LONG = { timeout: 4 * PATIENCE_MS }
 /** Any address of the product, whose server is the stand-in. */
 const AUTHORIZE = '/auth/authorize?provider=google&client=desktop&attemptId=x'
 
@@ -27,12 +26,7 @@ async function open(options: Parameters<typeof openApplication>[0] = {}) {
   return application
 }
 
-const tellServer = (path: string, body: unknown) =>
-  fetch(server + path, {
-    method: 'PUT',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  })
+const tellServer = (path: string, body: unknown) => sendJson('PUT', server + path, body)
 
 const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
