@@ -1,5 +1,8 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 
+/** Shorter times tell nothing apart: the first to ask also waits for the change to be saved. */
+const QUICK_MS = 30
+
 export type RefreshOrder = ReturnType<typeof createRefreshOrder>
 
 /**
@@ -18,7 +21,7 @@ export function createRefreshOrder(time: Time = systemTime) {
 
   return {
     join(refresh: () => void) {
-      const query = { tookMs: 0, refresh }
+      const query = { tookMs: QUICK_MS, refresh }
       return {
         /** Calls `refresh` in its turn. */
         ask() {
@@ -31,7 +34,7 @@ export function createRefreshOrder(time: Time = systemTime) {
           const result = await read()
           const startedAt = Math.max(askedAt, lastEndedAt)
           lastEndedAt = time.monotonic()
-          query.tookMs = lastEndedAt - startedAt
+          query.tookMs = Math.max(QUICK_MS, lastEndedAt - startedAt)
           return result
         },
       }
