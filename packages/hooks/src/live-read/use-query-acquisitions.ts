@@ -1,3 +1,4 @@
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
 import { canonicalAcquisition } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { useMemo } from 'react'
 import type { AcquisitionDescriptor } from './acquisition-descriptors.ts'
@@ -22,6 +23,8 @@ export function useQueryAcquisitions(descriptors: readonly AcquisitionDescriptor
   const work = useMemo((): Work<Completion> | null => {
     if (!enabled || declared.length === 0) return null
     return async (db, signal) => {
+      // The view's own query goes first: what the mirror holds already is shown without waiting for this.
+      await sleep(systemTime, 0)
       await Promise.all(declared.map(slice => followAcquisition(db, slice, signal, isReadWhole(slice))))
       return { key }
     }

@@ -56,6 +56,16 @@ test('a callback gets the rows at the start and after each change behind the que
   expect((await engine.query(leftovers)).rows).toEqual([])
 })
 
+test('a change that is made as soon as the first rows are there is not missed', async () => {
+  const reader = createReader()
+  const opening = engine.live.query({ query: 'SELECT count(*)::int FROM people', callback: reader.callback })
+  await reader.next()
+  void engine.query('DELETE FROM people WHERE id = 1')
+  await reader.next()
+  expect(reader.results.map(({ rows }) => rows)).toEqual([[{ count: 25 }], [{ count: 24 }]])
+  await (await opening).unsubscribe()
+})
+
 test('a window moves, and its total follows', async () => {
   const reader = createReader()
   const query = 'SELECT id FROM people ORDER BY id'

@@ -47,10 +47,11 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const view = createLiveView(state, options, turn.ask)
   const get = `${view.prefix}_get`
   const getTotalCount = `${view.prefix}_get_total_count`
+  const prepareGet = `PREPARE ${get} AS SELECT * FROM ${view.name}`
 
   const setUp = () =>
     view.open(async tx => {
-      if (!window) await tx.exec(`PREPARE ${get} AS SELECT * FROM ${view.name}`)
+      if (!window) await tx.exec(prepareGet)
       else {
         await tx.exec(`
           PREPARE ${get} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
@@ -92,12 +93,28 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
     await view.close(`DEALLOCATE ${get}; ${window ? `DEALLOCATE ${getTotalCount}` : ''}`)
   }
 
-  const initialResults = await setUp().catch(async error => {
+  /**
+   * Making the view takes longer than most queries do, above all the first one of a start. So the callback gets its rows
+   * before that. The transaction lets no change slip in between.
+   */
+  async function setUpBehindRows() {
+    let first: LiveResult<R>
+    return view.open(
+      tx => tx.exec(prepareGet).then(() => first),
+      async (tx, text) => {
+        first = await turn.timed(() => tx.query<R>(text))
+        if (!signal?.aborted) subscribers.tell(first)
+      },
+    )
+  }
+
+  const tellsEarly = !window && callback !== undefined
+  const initialResults = await (tellsEarly ? setUpBehindRows() : setUp()).catch(async error => {
     await subscribers.unsubscribe().catch(() => {})
     throw error
   })
   await subscribers.leaveWith(signal, onError)
-  subscribers.tell(initialResults)
+  if (!tellsEarly) subscribers.tell(initialResults)
   return {
     initialResults,
     subscribe: subscribers.subscribe,

@@ -18,8 +18,14 @@ export interface LiveView {
   /** How the names of all objects of this view begin. */
   prefix: string
   name: string
-  /** Makes the view, and in the same transaction whatever else `finish` makes. After an owner change it does so anew. */
-  open<T>(finish: (tx: EngineTransaction) => Promise<T>): Promise<T>
+  /**
+   * Makes the view, and in the same transaction whatever else `finish` makes. After an owner change it does so anew.
+   * `begin` comes first in it, and gets the query with its parameters written in.
+   */
+  open<T>(
+    finish: (tx: EngineTransaction) => Promise<T>,
+    begin?: (tx: EngineTransaction, text: string) => Promise<void>,
+  ): Promise<T>
   /** Ends the listening, and drops the view and what the script `drop` names. */
   close(drop: string): Promise<void>
   /** Whether a failure says that the connection which had the view's objects is gone, and they with it. */
@@ -42,9 +48,10 @@ export function createLiveView(
     prefix,
     name,
     isGone,
-    async open(finish) {
+    async open(finish, begin) {
       const { keys, result } = await state.engine._zenqoLiveSubscriptionTransaction(async tx => {
         const text = await formatQuery(state.engine, query.query, query.params, tx)
+        await begin?.(tx, text)
         await tx.query(`CREATE OR REPLACE TEMP VIEW ${name} AS ${text}`)
         const tables = await tablesOfView(tx, name)
         const keys = await ensure(tx, tables, state.seen, state.prepared)
