@@ -2,5 +2,4 @@ import { startDatabaseEarly } from './start/start-database-early.ts'
 import './styles.css'
 
 // This script stays small, so that the database is under way while the rest of the page is still being loaded.
-startDatabaseEarly()
-void import('./main.tsx')
+void startDatabaseEarly().then(() => import('./main.tsx'))

@@ -15,7 +15,7 @@ test('an engine that was started early lets its store go when another window sig
   rememberOpening(databaseName)
   localStorage.setItem(ADMISSION_KEY, JSON.stringify({ databaseName }))
 
-  startDatabaseEarly()
+  await startDatabaseEarly()
   await vi.waitUntil(isOwned, 30_000)
   other.contentWindow!.localStorage.removeItem(ADMISSION_KEY)
   await vi.waitUntil(async () => !(await isOwned()), 20_000)

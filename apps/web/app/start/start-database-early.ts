@@ -3,14 +3,25 @@ import { mirrorWorkerFactory } from '@zenqo/local-db/engine/worker/mirror-worker
 import { hasOpenedBefore } from '@zenqo/local-db/window/stored/presence-marker.ts'
 import { ADMISSION_KEY } from '../session/admission-key.ts'
 
-/** Starts the engine of whoever was admitted last. It is a guess: the gate decides whether anybody gets to use it. */
-export function startDatabaseEarly() {
+/** The page waits no longer than this for a worker that is held up. */
+const UNDER_WAY_WITHIN_MS = 300
+
+/**
+ * Starts the engine of whoever was admitted last. It is a guess: the gate decides whether anybody gets to use it.
+ * Resolves once the worker goes on by itself. Until then it needs the page's thread, and waits whenever that is busy.
+ */
+export async function startDatabaseEarly(): Promise<void> {
   const name = lastDatabaseName()
   if (typeof name !== 'string' || !hasOpenedBefore(name)) return
-  giveHeadStart(name, mirrorWorkerFactory)
+  const worker = mirrorWorkerFactory()
+  giveHeadStart(name, () => worker)
   // Another window can sign out before this one has a gate. The engine would keep the store, or make it anew.
   window.addEventListener('storage', () => {
     if (lastDatabaseName() !== name) void dropHeadStart()
+  })
+  await new Promise(resolve => {
+    worker.addEventListener('message', resolve, { once: true })
+    setTimeout(resolve, UNDER_WAY_WITHIN_MS)
   })
 }
 

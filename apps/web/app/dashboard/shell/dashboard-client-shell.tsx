@@ -19,6 +19,7 @@ import { HttpQueryProvider } from './providers/http-query-provider.tsx'
 import { AfterForeground, StartupAccount } from './providers/startup-account.tsx'
 import { SyncEngineCoordinator } from './providers/sync-engine-coordinator.tsx'
 import { useShellProps } from './providers/use-shell-props.ts'
+import { Rehearsal } from './rehearsal/rehearsal.tsx'
 import { PersistedAgentChatProvider, ChatTabProvider } from './slots/assistant.tsx'
 import { ConnectionsAttentionProvider, ExtensionProvisioner, ExtensionStateProvider } from './slots/connections.tsx'
 import { ScopedContextPanelProvider } from './slots/context-panel.tsx'
@@ -43,6 +44,7 @@ export function DashboardClientShell({ children }: { children: ReactNode }) {
         >
           <HttpQueryProvider>
             <DbLoadingOverlay />
+            <Rehearsal />
             {/* Nothing below begins before it is sure that the database is this user's. */}
             <LocalOwnerBoundary>
               <AuthIdentify userId={userId} />
