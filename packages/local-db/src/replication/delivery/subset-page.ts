@@ -29,11 +29,14 @@ export async function readSubsetPage(response: Response): Promise<SubsetPage> {
     const read = READERS[type]
     return read ? [[column, read] as const] : []
   })
-  // A page can be a megabyte: to receive, read and parse it in one go would hold up the window.
+  // A page can be a megabyte: to receive, decode, parse and convert it in one go would hold up the window.
   await nextTask()
   const bytes = new Uint8Array(await response.arrayBuffer())
   await nextTask()
-  const { metadata, data } = bodySchema.parse(JSON.parse(decode(bytes)))
+  const text = decode(bytes)
+  await nextTask()
+  const { metadata, data } = bodySchema.parse(JSON.parse(text))
+  await nextTask()
   const rows = data as (RowChange & { value: Record<string, unknown> })[]
   for (const { value } of rows) {
     for (const [column, read] of readers) {
