@@ -5,7 +5,7 @@ import { type Company, companyDisplay } from '@zenqo/local-db/display/company.ts
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
-import { startTransition, useState } from 'react'
+import { useState } from 'react'
 import { LiveList } from '../lists/live-list.tsx'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
@@ -64,14 +64,7 @@ export default function NetworkPage() {
   return (
     <section aria-label="Network" className="flex h-full flex-col">
       <TopBar>
-        <SectionTabs
-          ariaLabel="Network views"
-          tabs={TABS}
-          activeId={tab}
-          // What the new tab begins to read can wait until it is painted.
-          onChange={id => startTransition(() => choose(id))}
-          className="flex-1"
-        />
+        <SectionTabs ariaLabel="Network views" tabs={TABS} activeId={tab} onChange={choose} className="flex-1" />
         <SearchButton />
       </TopBar>
       <div role="tabpanel" id={`tabpanel-${tab}`} aria-labelledby={`tab-${tab}`} className="min-h-0 flex-1">

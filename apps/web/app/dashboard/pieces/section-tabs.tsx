@@ -77,7 +77,7 @@ export function SectionTabs({
               }
               onKeyDown={event => moveWith(event, index)}
               className={cn(
-                'flex h-full items-center gap-1.5 text-sm font-medium whitespace-nowrap text-ink-3 transition-colors hover:text-ink-1 aria-selected:text-ink-1',
+                'flex h-full items-center gap-1.5 text-sm font-medium whitespace-nowrap text-ink-3 hover:text-ink-1 hover:transition-colors aria-selected:text-ink-1',
                 focusRing,
               )}
             >
