@@ -32,11 +32,13 @@ function readPackages(/** @type {string} */ lockFile) {
 
 function installPackages() {
   console.log('Installing packages…')
+  // Where NODE_ENV is "production", npm would leave out the tools that build the application.
+  const flags = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
   try {
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], 'ignore')
+    run('npm', ['ci', ...flags], 'ignore')
   } catch {
     // It refuses a lock file when some platform's builds cannot be had. A plain installation doesn't mind.
-    run('npm', ['install', '--no-save', '--no-audit', '--no-fund', '--loglevel=error'])
+    run('npm', ['install', '--no-save', ...flags])
   }
 }
 

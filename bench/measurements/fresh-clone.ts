@@ -25,9 +25,11 @@ const measurement: Measurement = {
       await page.getByRole('button', { name: 'Continue with Google' }).waitFor()
       return (performance.now() - startedAt) / 1000
     } finally {
-      // As Ctrl+C does: it reaches the whole group.
-      process.kill(-child.pid!, 'SIGINT')
-      await once(child, 'exit')
+      if (child.exitCode === null) {
+        // As Ctrl+C does: it reaches the whole group.
+        process.kill(-child.pid!, 'SIGINT')
+        await once(child, 'exit')
+      }
       rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
     }
   },
