@@ -1,10 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startStandIn } from '../tools/application.mjs'
-import { serveEnginePage, startBrowser } from '../tools/engine-page.mjs'
+import { serveEnginePage } from '../tools/engine-page.mjs'
 import { openApplication } from '../tools/open-application.mjs'
+import { withServedPage } from './served-page.ts'
 
 /** Filling the database with much data takes minutes. */
 const PATIENCE_MS = 900_000
@@ -18,28 +16,25 @@ export interface FilledPage {
 /** A page with the database alone, which a stand-in server of its own fills. `flags`: how much data that has. */
 export async function withFilledPage<T>(flags: string[], use: (filled: FilledPage) => Promise<T>): Promise<T> {
   const server = await startStandIn(...flags)
-  const files = await serveEnginePage()
-  const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-  const browser = await startBrowser(profile)
   try {
     const { access_token: token } = await post(server.origin, '/auth/v1/token', { refresh_token: 'refresh-bench' })
-    const page = await browser.context.newPage()
-    // As in the application, the page's requests go through its host: a browser opens few connections to a server.
-    await page.exposeFunction('requestServer', async (path: string, headers: Record<string, string>) => {
-      const response = await fetch(server.origin + path, { headers: { ...headers, authorization: `Bearer ${token}` } })
-      return {
-        status: response.status,
-        headers: Object.fromEntries(response.headers),
-        body: await response.text(),
-      }
+    return await withServedPage(serveEnginePage, async openTab => {
+      const page = await openTab()
+      // As in the application, the page's requests go through its host: a browser opens few connections to a server.
+      await page.exposeFunction('requestServer', async (path: string, headers: Record<string, string>) => {
+        const response = await fetch(server.origin + path, {
+          headers: { ...headers, authorization: `Bearer ${token}` },
+        })
+        return {
+          status: response.status,
+          headers: Object.fromEntries(response.headers),
+          body: await response.text(),
+        }
+      })
+      return use({ page, write: writeTo(server.origin) })
     })
-    await page.goto(files.url)
-    return await use({ page, write: writeTo(server.origin) })
   } finally {
-    await browser.close()
-    files.stop()
     await server.stop()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
-import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { LONG, PATIENCE_MS } from './patience.ts'
 import { openSecondWindow } from './second-window.ts'
@@ -9,18 +8,13 @@ import { sendJson } from './send-json.ts'
 let page: Page
 let server: string
 beforeAll(async () => {
-  const standIn = await startStandIn()
-  server = standIn.origin
-  const application = await openApplication({ server })
-  ;({ page } = application)
+  const application = await openApplication()
+  ;({ page, server } = application)
   page.context().setDefaultTimeout(PATIENCE_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Reminders', exact: true }).click()
   await reminders(page).first().waitFor()
-  return async () => {
-    await application.stop()
-    await standIn.stop()
-  }
+  return async () => void (await application.stop())
 }, LONG.timeout)
 
 const reminders = (window: Page) => window.getByRole('list', { name: 'Reminders' }).locator('[data-interactive-row]')

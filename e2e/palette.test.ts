@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { LONG, PATIENCE_MS } from './patience.ts'
 import { sendJson } from './send-json.ts'
@@ -10,17 +9,12 @@ import { sendJson } from './send-json.ts'
 let page: Page
 let server: string
 beforeAll(async () => {
-  const standIn = await startStandIn()
-  server = standIn.origin
-  const application = await openApplication({ server })
-  page = application.page
+  const application = await openApplication()
+  ;({ page, server } = application)
   page.setDefaultTimeout(PATIENCE_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).press('Enter')
   await page.locator('[data-interactive-row]').first().waitFor()
-  return async () => {
-    await application.stop()
-    await standIn.stop()
-  }
+  return async () => void (await application.stop())
 }, LONG.timeout)
 
 /** The first row of a query on the server. */

@@ -14,8 +14,9 @@ const PATIENCE_MS = 60_000
 export async function openApplication(options = {}) {
   const temporary = options.userDataDirectory ? null : mkdtempSync(join(tmpdir(), 'zenqo-'))
   const standIn = options.server ? null : await startStandIn()
+  const server = standIn?.origin ?? options.server ?? ''
   const application = await startApplication({
-    server: standIn?.origin ?? '',
+    server,
     ...(temporary && { userDataDirectory: temporary }),
     ...options,
   })
@@ -23,6 +24,7 @@ export async function openApplication(options = {}) {
   return {
     ...application,
     page,
+    server,
     /** Answers the exit code. */
     async stop() {
       await page.context().browser()?.close()

@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { serveChangesPage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveChangesPage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 const PEOPLE = 100_000
 const CHANGES = 40
@@ -21,21 +19,13 @@ const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(n
  * task and a new person among all the others, the slower one counts.
  */
 async function measure(): Promise<number> {
-  const page = await serveChangesPage()
-  const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-  const browser = await startBrowser(profile)
-  try {
-    const tab = await browser.context.newPage()
-    await tab.goto(page.url)
+  return withServedPage(serveChangesPage, async openTab => {
+    const tab = await openTab()
     await tab.evaluate(amounts => window.showLists(amounts), { people: PEOPLE })
     await tab.getByTitle(`${PEOPLE} rows`).waitFor()
     const { task, person, write } = await tab.evaluate(takeTimes, { count: CHANGES, pauseMs: PAUSE_MS })
     return Math.max(median(task), median(person)) - median(write)
-  } finally {
-    await browser.close()
-    page.stop()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-  }
+  })
 }
 
 /** In the page. They take turns, so that what else the machine does meets all. */

@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveEnginePage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 const WRITES = 40
 const LIST = 'SELECT name FROM people ORDER BY name LIMIT 50'
@@ -19,18 +17,14 @@ const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(n
 
 /** What passes between a write's answer in one window and the callback in another, less the query's own time. */
 async function measure(): Promise<number> {
-  const page = await serveEnginePage()
-  const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-  const browser = await startBrowser(profile)
-  const openWindow = async () => {
-    const tab = await browser.context.newPage()
-    await tab.goto(page.url)
-    await tab.evaluate(async () => {
-      window.engine = (await trial.open('windows')).engine
-    })
-    return tab
-  }
-  try {
+  return withServedPage(serveEnginePage, async openTab => {
+    const openWindow = async () => {
+      const tab = await openTab()
+      await tab.evaluate(async () => {
+        window.engine = (await trial.open('windows')).engine
+      })
+      return tab
+    }
     const writer = await openWindow()
     await writer.evaluate(() =>
       window.engine.exec(
@@ -68,11 +62,7 @@ async function measure(): Promise<number> {
       delays.push((await reader.evaluate(() => window.calledAt)) - answeredAt)
     }
     return median(delays) - median(queryTimes)
-  } finally {
-    await browser.close()
-    page.stop()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-  }
+  })
 }
 
 const measurement: Measurement = { name: 'database-change-in-another-window', unit: 'ms', limit: 8, measure }

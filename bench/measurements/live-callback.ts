@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveEnginePage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 /** The best of these counts, since the machine may have other work. */
 const ROUNDS = 8
@@ -26,18 +24,14 @@ const measurement: Measurement = {
   unit: 'ms',
   limit: 8,
   async measure() {
-    const page = await serveEnginePage()
-    const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-    const browser = await startBrowser(profile)
-    const openWindow = async () => {
-      const tab = await browser.context.newPage()
-      await tab.goto(page.url)
-      await tab.evaluate(async () => {
-        window.db = await window.trial.openWindow('bench')
-      })
-      return tab
-    }
-    try {
+    return withServedPage(serveEnginePage, async openTab => {
+      const openWindow = async () => {
+        const tab = await openTab()
+        await tab.evaluate(async () => {
+          window.db = await window.trial.openWindow('bench')
+        })
+        return tab
+      }
       const [writer, reader] = [await openWindow(), await openWindow()]
       await writer.evaluate(() =>
         window.db.exec(`INSERT INTO workspaces (name, owner_id) VALUES ('first', gen_random_uuid())`),
@@ -51,11 +45,7 @@ const measurement: Measurement = {
       const medians: number[] = []
       for (let round = 0; round < ROUNDS; round++) medians.push(await takeMedian(writer, reader, round))
       return Math.min(...medians)
-    } finally {
-      await browser.close()
-      page.stop()
-      rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-    }
+    })
   },
 }
 export default measurement

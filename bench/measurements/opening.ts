@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveEnginePage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 /** The best of these counts, since the machine may have other work. */
 const ROUNDS = 12
@@ -19,17 +17,13 @@ const measurement: Measurement = {
   unit: 'ms',
   limit: 60,
   async measure() {
-    const page = await serveEnginePage()
-    const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-    const browser = await startBrowser(profile)
-    const open = async (useMs = 0) => {
-      const tab = await browser.context.newPage()
-      await tab.goto(page.url)
-      const times = await tab.evaluate(useMs => window.trial.timeOpening('bench', useMs), useMs)
-      await tab.close()
-      return times
-    }
-    try {
+    return withServedPage(serveEnginePage, async openTab => {
+      const open = async (useMs = 0) => {
+        const tab = await openTab()
+        const times = await tab.evaluate(useMs => window.trial.timeOpening('bench', useMs), useMs)
+        await tab.close()
+        return times
+      }
       // The first start makes the store, and the second is the first to find one.
       await open(USE_MS)
       await open(USE_MS)
@@ -41,11 +35,7 @@ const measurement: Measurement = {
         best.write = Math.min(best.write, write)
       }
       return best.opening - 2 * best.write
-    } finally {
-      await browser.close()
-      page.stop()
-      rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-    }
+    })
   },
 }
 export default measurement

@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveEnginePage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 const ROWS = 100_000
 const BATCH = 5000
@@ -49,12 +47,8 @@ const PAGES = {
 type Screen = keyof typeof PAGES
 
 async function takeTimes(): Promise<Record<Screen, number>> {
-  const page = await serveEnginePage()
-  const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-  const browser = await startBrowser(profile)
-  try {
-    const tab = await browser.context.newPage()
-    await tab.goto(page.url)
+  return withServedPage(serveEnginePage, async openTab => {
+    const tab = await openTab()
     await tab.evaluate(async () => {
       window.db = await window.trial.openWindow('rows')
     })
@@ -64,11 +58,7 @@ async function takeTimes(): Promise<Record<Screen, number>> {
       times.push([screen, await tab.evaluate(readPage, { read, rounds: ROUNDS })])
     }
     return Object.fromEntries(times) as Record<Screen, number>
-  } finally {
-    await browser.close()
-    page.stop()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-  }
+  })
 }
 
 async function fillTable({ fill, rows, batch }: { fill: string; rows: number; batch: number }) {

@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { serveSearchPage, startBrowser } from '../../tools/engine-page.mjs'
+import { serveSearchPage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { withServedPage } from '../served-page.ts'
 
 const AMOUNTS = { people: 100_000, companies: 5000, mails: 100_000 }
 /** 50 letters: names, parts of names, words that are in every row, and one that is in none. */
@@ -54,13 +52,9 @@ const measurement: Measurement = {
   unit: 'ms',
   limit: 50,
   async measure() {
-    const files = await serveSearchPage()
-    const profile = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-    const browser = await startBrowser(profile)
-    try {
-      const page = await browser.context.newPage()
+    return withServedPage(serveSearchPage, async openTab => {
+      const page = await openTab()
       page.setDefaultTimeout(PATIENCE_MS)
-      await page.goto(files.url)
       await page.evaluate(amounts => window.show(amounts), AMOUNTS)
       await page.getByText('Ready').waitFor()
       await page.keyboard.press('Control+k')
@@ -68,11 +62,7 @@ const measurement: Measurement = {
       await page.getByRole('combobox').fill(`number ${AMOUNTS.mails}.`)
       await page.getByRole('option', { name: 'Notes for' }).waitFor()
       return await takeMedian(page)
-    } finally {
-      await browser.close()
-      files.stop()
-      rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-    }
+    })
   },
 }
 export default measurement
