@@ -99,6 +99,34 @@ test.each([404, 410])('a table that is answered with %i is unavailable, until th
   expect(await askForTasks()).toMatchObject({ complete: true })
 })
 
+test('a table that the server offers again is followed again, and what was refused meanwhile is read', async () => {
+  await followTasks()
+  server.disturb({ path: TASKS, times: 1, status: 410 })
+  await expect(askForTasks(true)).rejects.toThrow('Shape unavailable: tasks')
+  await retitle('Offered again')
+  await untilTitle('Offered again')
+  await until(async () => expect(await read('SELECT error FROM _sync_requests')).toEqual([]))
+})
+
+test.each<Omit<Fault, 'path'>>([
+  { status: 400, times: 1 },
+  { status: 409, times: 2 },
+])('a request that has failed by %o is served later, though nobody asks again', async fault => {
+  await followTasks()
+  server.disturb({ path: TASKS, ...fault })
+  await expect(askForTasks(true)).rejects.toThrow()
+  await until(async () => expect(await read('SELECT error FROM _sync_requests')).toEqual([]))
+})
+
+test('a slice that waits for its next attempt is asked for at once at a wake', async () => {
+  await followTasks()
+  server.disturb({ path: TASKS, times: 1, status: 503 })
+  const reading = askForTasks(true)
+  await untilLogged({ table: 'tasks', state: 'offline' })
+  client.wake()
+  expect(await reading).toMatchObject({ complete: true })
+})
+
 test('a backlog that is too large to hold is passed over, and the slices are read again', async () => {
   await followTasks()
   await stopLeading()

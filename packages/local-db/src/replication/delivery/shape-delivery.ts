@@ -19,6 +19,8 @@ import type { AfterApply } from './table-target.ts'
 export interface ShapeDeliveryOptions extends Omit<ShapeSource, 'fence'> {
   /** Everything that the mirror holds of the table has to be read again. */
   expired?: (table: string) => void
+  /** The server has a table again of which it had said that there is none. */
+  offeredAgain?: () => void
   afterApply?: AfterApply
   status?: (table: string, state: TableState, error?: Error) => void
   time?: Time
@@ -41,7 +43,7 @@ const retired = () => new Error('Delivery owner retired')
 
 /** For the leading window, under the access that it has now: once that has lapsed, nothing more is written. */
 export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOptions): ShapeDelivery {
-  const { expired, afterApply = async () => {}, status, time = systemTime, retries, ...source } = options
+  const { expired, offeredAgain, afterApply = async () => {}, status, time = systemTime, retries, ...source } = options
   const fence = db.admission
   const stamp = fence.capture()
   let isClosed = false
@@ -73,6 +75,7 @@ export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOption
       afterApply,
       report: (state, error) => status?.(table, state, error),
       onExpired: () => expired?.(table),
+      onOfferedAgain: () => offeredAgain?.(),
       ...(retries && { retries }),
     })
     tables.set(table, created)

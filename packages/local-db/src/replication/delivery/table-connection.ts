@@ -39,7 +39,7 @@ export interface TableConnection {
   readPage(acquisition: Acquisition, complete?: Complete): Promise<{ rows: RowChange[]; missing: string[] }>
   /** Commits what belongs to the connection, unless it has ended. */
   write(apply: (transaction: LocalDbTransaction) => Promise<boolean>): Promise<void>
-  /** Asks for changes at once. */
+  /** Asks the server at once, whatever attempt was being waited for. */
   refresh(): void
   /** Nothing is written from now on; what is under way fails for this reason. */
   end(reason: Error): void

@@ -25,6 +25,8 @@ export interface TableDeliveryOptions extends ConnectionContext {
   report: (state: TableState, error?: Error) => void
   /** What the mirror holds of the table has to be read again. */
   onExpired: () => void
+  /** The table was unavailable, and is followed again. */
+  onOfferedAgain: () => void
 }
 
 export interface TableDelivery {
@@ -39,12 +41,14 @@ export interface TableDelivery {
 
 /** Keeps one table of the mirror in step with the server. After a failure it begins again, at growing intervals. */
 export function createTableDelivery(options: TableDeliveryOptions): TableDelivery {
-  const { key, table, commits, time, report, onExpired } = options
+  const { key, table, commits, time, report, onExpired, onOfferedAgain } = options
   let connection: TableConnection | null = null
   let ready = new Readiness()
   let state: TableState = 'offline'
   /** The mirror's place in the table's changes was lost, and it has no other yet. */
   let isLost = false
+  /** The server has said that it has no such table. Until it is asked again, whoever needs the table is told so. */
+  let isUnavailable = false
   let isOver = false
   let restart: Timer | null = null
   let restartMs = FIRST_RESTART_MS
@@ -68,6 +72,8 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
         restartMs = FIRST_RESTART_MS
         enter('current')
         ready.reach()
+        if (isUnavailable) onOfferedAgain()
+        isUnavailable = false
       },
       onOffline: () => enter('offline'),
       onLost: lose,
@@ -99,15 +105,13 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
     awaitAnew()
     ready.fail(error)
     enter('offline', error)
-    if (error instanceof UnavailableShapeError) isOver = true
-    else {
-      restart = time.after(restartMs, connect)
-      restartMs = Math.min(2 * restartMs, LONGEST_RESTART_MS)
-    }
+    if (error instanceof UnavailableShapeError) isUnavailable = true
+    restart = time.after(restartMs, connect)
+    restartMs = Math.min(2 * restartMs, LONGEST_RESTART_MS)
   }
 
   function start() {
-    if (!connection && !isOver) connect()
+    if (!connection && !isUnavailable && !isOver) connect()
     return ready.reached
   }
 

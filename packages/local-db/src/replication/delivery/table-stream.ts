@@ -44,7 +44,7 @@ export interface RetryDelays {
 export interface TableStream {
   /** Reads a slice, one at a time. The stream hands over nothing from when the rows are read until `save` resolves. */
   readSubset<T>(subset: AcquisitionSubset, save: (page: SubsetPage) => Promise<T>): Promise<T>
-  /** Asks for changes at once, on a new connection. */
+  /** Asks at once: for changes, on a new connection, and for a slice that waits for its next attempt. */
   refresh(): void
 }
 
@@ -53,6 +53,7 @@ export function openTableStream(options: TableStreamOptions): TableStream {
   const { url, position, onBatch, onLost, onError, signal, time, retries } = options
   /** A change must not be written before a page that was read before it. */
   const section = createExclusiveSection()
+  let pause = new AbortController()
 
   async function request(input: RequestInfo | URL, init: RequestInit = {}): Promise<Response> {
     const address = String(input)
@@ -115,11 +116,15 @@ export function openTableStream(options: TableStreamOptions): TableStream {
         } finally {
           leave()
         }
-        await sleep(time, pauseMs, signal)
+        pause = new AbortController()
+        await sleep(time, pauseMs, AbortSignal.any([signal, pause.signal])).catch(() => signal.throwIfAborted())
       }
     },
-    // It fails when the stream ends meanwhile.
-    refresh: () => void stream.forceDisconnectAndRefresh().catch(() => {}),
+    refresh() {
+      pause.abort()
+      // It fails when the stream ends meanwhile.
+      stream.forceDisconnectAndRefresh().catch(() => {})
+    },
   }
 }
 

@@ -8,8 +8,9 @@ import { UnavailableShapeError } from '../delivery/request-shape.ts'
 import { createShapeDelivery, type ShapeDeliveryOptions } from '../delivery/shape-delivery.ts'
 import { acquireInitialViews, type Leader } from '../serving/acquire-page.ts'
 import { coveredTables } from '../serving/covered-tables.ts'
+import { clearOldRefusals, retryAcquisitionRequests } from '../serving/failed-requests.ts'
 import { refreshExpiredRanges } from '../serving/refresh-expired.ts'
-import { retryAcquisitionRequests, serveAcquisitions } from '../serving/serve-acquisitions.ts'
+import { serveAcquisitions } from '../serving/serve-acquisitions.ts'
 import type { DeliveryWake } from './delivery-wake.ts'
 import { keepSending, type OutboxSending } from './outbox-sending.ts'
 import { persist } from './persist.ts'
@@ -36,6 +37,7 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     ...shapes,
     time,
     expired: table => void readAgain(table),
+    offeredAgain: () => void makingUp.run(),
     async afterApply(transaction, table, ids) {
       await outbox.replay(transaction, table, ids)
       if (table === 'feed_events') await refreshFeedReadIndex(transaction, ids)
@@ -43,7 +45,7 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     status: (table, state, error) =>
       logger.info('sync.shapes.status', { table, state, ...(error && { error: error.message }) }),
   })
-  const leader: Leader = { db, delivery, logger, signal }
+  const leader: Leader = { db, delivery, logger, time, signal }
 
   /** One run at a time, until it succeeds. */
   const persistently = (event: string, work: () => Promise<void>) =>
@@ -71,6 +73,11 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     for (const table of await coveredTables(leader, { expired: true })) void readAgain(table)
     await acquireInitialViews(leader)
   })
+  /** For all that was given up while the server didn't offer a table. */
+  const makingUp = persistently('sync.shapes.acquisition-failed', async () => {
+    await clearOldRefusals(leader)
+    void catchingUp.run()
+  })
 
   let stopServing: (() => Promise<void>) | null = null
   let stopWaking: Stop | null = null
@@ -90,6 +97,6 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     stopWaking?.()
     delivery.close()
     await stopServing?.()
-    await Promise.allSettled([catchingUp, ...rereadings.values()].map(run => run.idle()))
+    await Promise.allSettled([catchingUp, makingUp, ...rereadings.values()].map(run => run.idle()))
   }
 }

@@ -10,8 +10,6 @@ export interface SyncEngineDeps extends LeaderLoopDeps {
 }
 
 export interface SyncEngine {
-  /** Whether this window fills the mirror now. */
-  isLeader(): boolean
   /** Resolves once the window does nothing more for the mirror. */
   stop(): Promise<void>
 }
@@ -19,22 +17,15 @@ export interface SyncEngine {
 /** Has the mirror filled and kept current, by this window or another of the same database. */
 export function startSyncEngine(deps: SyncEngineDeps): SyncEngine {
   const { db, logger } = deps
-  let isActive = false
   const election = electLeader({
     ...deps,
     async onBecomeLeader(signal) {
       try {
-        const runCycle = (cycle: AbortSignal) => {
-          isActive = true
-          return runLeaderLoop(deps, cycle)
-        }
-        await runMirrorAwareLeader({ db, logger, signal, runCycle })
+        await runMirrorAwareLeader({ db, logger, signal, runCycle: cycle => runLeaderLoop(deps, cycle) })
       } catch (error) {
         if (!signal.aborted) logger.error('sync.engine.leader.failed', error)
-      } finally {
-        isActive = false
       }
     },
   })
-  return { isLeader: () => isActive, stop: election.release }
+  return { stop: election.release }
 }

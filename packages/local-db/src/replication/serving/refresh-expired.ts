@@ -59,7 +59,7 @@ async function readFrom(
 }
 
 /** Whether a slice was read at least as far as it had been. */
-export async function reachedContinuation(
+async function reachedContinuation(
   db: Leader['db'],
   table: string,
   current: Acquisition,

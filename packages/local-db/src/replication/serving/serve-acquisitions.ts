@@ -4,6 +4,7 @@ import { findHeldPage } from '../slices/held-pages.ts'
 import { tableOfKey, workspacePrefix } from '../table-key.ts'
 import type { Leader } from './acquire-page.ts'
 import { coveredTables } from './covered-tables.ts'
+import { clearOldRefusals, createRequestRetries } from './failed-requests.ts'
 import { failRequest, finishRequest, QUEUE_HEADS_SQL, type QueuedRequest } from './served-requests.ts'
 
 const TABLES_AT_ONCE = 2
@@ -13,16 +14,17 @@ const TABLES_AT_ONCE = 2
  * queue. The answer ends it, and resolves when it has let go.
  */
 export async function serveAcquisitions(leader: Leader): Promise<() => Promise<void>> {
-  const { db, delivery, signal } = leader
+  const { db, delivery, logger, signal } = leader
   const prefix = workspacePrefix(db.admission.admission.workspaceId)
   await dropUnreadableRequests(leader)
-  await clearOldRefusals(leader, prefix)
+  await clearOldRefusals(leader)
   for (const table of await coveredTables(leader)) void delivery.start(table).catch(() => {})
 
   let heads: QueuedRequest[] = []
   const busy = new Set<string>()
   /** By request: when it was made that has been served. The queue's next answer may not know of it yet. */
   const served = new Map<string, string>()
+  const retryLater = createRequestRetries(leader)
 
   function serveNext() {
     for (const head of heads) {
@@ -48,8 +50,10 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
     } catch (error) {
       if (signal.aborted) return
       const { message } = asError(error)
+      logger.warn('sync.shapes.request-failed', { table: head.table_name.slice(prefix.length), error: message })
       // Without access it stays as it is, for whoever leads next.
       await db.replayableTransaction(transaction => failRequest(transaction, head, message)).catch(() => {})
+      void retryLater()
     }
   }
 
@@ -70,29 +74,4 @@ async function dropUnreadableRequests({ db, logger }: Leader) {
     transaction.query('DELETE FROM _sync_requests WHERE acquisition IS NOT JSON RETURNING table_name'),
   )
   if (rows.length > 0) logger.warn('sync.shapes.unreadable-requests', { count: rows.length })
-}
-
-/** A table that the server didn't offer, or a key that didn't fit, may be fine by now. */
-async function clearOldRefusals({ db }: Leader, prefix: string) {
-  await db.replayableTransaction(transaction =>
-    transaction.exec(
-      `UPDATE _sync_requests SET error = NULL, ${ASKED_AGAIN}
-       WHERE starts_with(table_name, $1) AND error ~ '^(Shape unavailable:|index row size )'`,
-      [prefix],
-    ),
-  )
-}
-
-/** Makes a request one that was just made. */
-const ASKED_AGAIN = `requested_at = greatest(clock_timestamp(), requested_at + interval '1 microsecond')`
-
-/** Has requests served anew that have failed. */
-export async function retryAcquisitionRequests({ db }: Leader) {
-  await db.replayableTransaction(transaction =>
-    transaction.exec(
-      `UPDATE _sync_requests SET error = NULL, ${ASKED_AGAIN}
-       WHERE starts_with(table_name, $1) AND NOT starts_with(error, 'Shape unavailable:')`,
-      [workspacePrefix(db.admission.admission.workspaceId)],
-    ),
-  )
 }

@@ -65,7 +65,7 @@ function following(column: string, { receivedAt, id }: MailboxPageKey, first: nu
 
 const TIMESTAMP = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d:\d\d(\.\d{1,6})?(Z|[+-]\d\d(:?\d\d)?)$/
 
-export function assertPageKey({ receivedAt, id }: MailboxPageKey) {
+function assertPageKey({ receivedAt, id }: MailboxPageKey) {
   const isTime = receivedAt === null || (TIMESTAMP.test(receivedAt) && !Number.isNaN(Date.parse(receivedAt)))
   if (!isTime || !UUID.test(id)) throw new Error('Invalid mailbox continuation')
 }
