@@ -5,6 +5,7 @@ import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { PlaceholderGroup } from '@zenqo/ui/loading/placeholder-group.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useState, type ReactNode } from 'react'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { UnloadedRow, WINDOW_SIZE, WindowedList } from './windowed-list.tsx'
@@ -69,8 +70,14 @@ export function LiveList<Item extends { id: string }>({
 
   if (hasFailed) return <EmptyState variant="idle" icon={empty.icon} title={COPY.failed} body={COPY.retry} />
   if (isEmpty && !rows.isLoading) return <EmptyState variant="idle" {...empty} />
+  const placeholder = (
+    <div className={cn('py-2', className)}>
+      {header}
+      {PLACEHOLDERS}
+    </div>
+  )
   return (
-    <PlaceholderGroup loading={isEmpty} placeholder={<div className="py-2">{PLACEHOLDERS}</div>} className="h-full">
+    <PlaceholderGroup loading={isEmpty} placeholder={placeholder} className="h-full">
       <WindowedList
         ariaLabel={ariaLabel}
         name={name}

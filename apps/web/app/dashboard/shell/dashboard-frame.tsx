@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect, useRef, useState, type ReactNode } from 'react'
+import { ReconnectingNotice } from '../../local-data/reconnecting-notice.tsx'
 import { useAppStartup } from '../../start/startup-session.tsx'
 import { isFocusLost } from '../navigation/keep-focus.ts'
 import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
@@ -51,6 +52,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
                 <DashboardErrorBoundary>{children}</DashboardErrorBoundary>
               </FrameSidebarContext>
             </PrimaryContentBoundary>
+            <ReconnectingNotice />
           </main>
           <UnifiedContextPanel />
         </div>
