@@ -6,7 +6,7 @@ import { createSubscribers } from './subscribers.ts'
 export interface LiveQueryOptions<R = Row> {
   query: string
   params?: readonly unknown[] | null
-  /** Gets every result, the first one included. */
+  /** Gets every result. The first one can come before the opening is over, which may yet fail. */
   callback?: (result: LiveResult<R>) => void
   /** Hears why a change could not be read. The callbacks' last result is out of date from then on. */
   onError?: (error: unknown) => void
