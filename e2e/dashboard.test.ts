@@ -82,6 +82,12 @@ test.for(['profile/nobody', `profile/${UNKNOWN}`, `companies/${UNKNOWN}`, `group
   },
 )
 
+test('a mail that is not there says so, and cannot be snoozed', LONG, async () => {
+  await follow(`/dashboard/inbox?messageId=${UNKNOWN}`)
+  await page.getByText('Waiting for this conversation to sync.').waitFor()
+  expect(await page.getByRole('button', { name: 'Snooze' }).isDisabled()).toBe(true)
+})
+
 test('an address names a tab, also of a page that is kept', LONG, async () => {
   const selected = () => page.getByRole('tab', { selected: true }).textContent()
   for (const visit of ['first', 'second']) {

@@ -2,6 +2,7 @@ import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.t
 import { useScopedQuery } from '@zenqo/hooks/records/use-scoped-query.ts'
 import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
@@ -17,11 +18,13 @@ import { fetchMailText } from './fetch-mail-text.ts'
 import { INBOX_HREF } from './mail-address.ts'
 
 const SnoozeGlyph = SEMANTIC_ICONS['action.snooze']
+const MailGlyph = SEMANTIC_ICONS['navigation.inbox']
 const MAIL_SQL = 'SELECT * FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
 const COPY = {
   noSubject: '(no subject)',
   snooze: 'Snooze',
   noBody: 'The text of this mail can’t be loaded now.',
+  noMail: 'Waiting for this conversation to sync.',
   archived: 'Archived',
   snoozed: (until: string) => `Snoozed until ${formatFireLabel(new Date(until), new Date())}`,
 }
@@ -58,6 +61,7 @@ export function OpenMail({ id }: { id: string }) {
           <Button
             variant="tertiary"
             size="sm"
+            disabled={!mail}
             onClick={() =>
               openSnoozePalette({
                 entityType: 'email',
@@ -73,6 +77,7 @@ export function OpenMail({ id }: { id: string }) {
         </>
       }
     >
+      {!mail && !isLoading && <EmptyState variant="idle" icon={MailGlyph} title={COPY.noMail} />}
       {mail && (
         <article className="mx-auto h-full max-w-[720px] overflow-y-auto px-6 py-8">
           <header className="flex items-center gap-3.5">
