@@ -125,3 +125,20 @@ test('the account menu works by keyboard, and the menu bar reaches the page', LO
   await page.getByRole('dialog', { name: 'Send feedback' }).waitFor()
   await page.keyboard.press('Escape')
 })
+
+test('in the light theme no frame of a start is dark', LONG, async () => {
+  await page.evaluate(() => localStorage.setItem('zenqo-theme', 'light'))
+  await page.addInitScript(() => {
+    const themes = new Set<string | undefined>()
+    Object.assign(window, { themes })
+    requestAnimationFrame(function note() {
+      themes.add(document.documentElement.dataset['theme'])
+      requestAnimationFrame(note)
+    })
+  })
+  // On a cold start there is time for some frames before the first script has come.
+  await page.route('**/assets/index-*.js', route => void setTimeout(() => route.continue(), 300), { times: 1 })
+  await page.reload()
+  await row().waitFor()
+  expect(await page.evaluate('[...themes]')).toEqual(['light'])
+})

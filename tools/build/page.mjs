@@ -22,6 +22,16 @@ const rolldownOptions = {
   },
 }
 
+/**
+ * The first script gives the page its theme, so nothing is painted before it has run. It can't be said in `index.html`,
+ * whose script element the build writes anew.
+ * @type {import('vite').Plugin}
+ */
+const paintAfterFirstScript = {
+  name: 'paint-after-first-script',
+  transformIndexHtml: html => html.replace('<script type="module"', '$& blocking="render"'),
+}
+
 /** The page as files alone, since it runs without inline scripts: workers and assets too get files of their own. */
 export async function buildPage(/** @type {string} */ folder) {
   await makeNewDatabase()
@@ -29,7 +39,7 @@ export async function buildPage(/** @type {string} */ folder) {
     root: WEB,
     configFile: false,
     logLevel: 'warn',
-    plugins: [react(), tailwindcss()],
+    plugins: [react(), tailwindcss(), paintAfterFirstScript],
     define: { 'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version) },
     worker: { format: 'es', rolldownOptions },
     build: {

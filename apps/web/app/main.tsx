@@ -1,4 +1,3 @@
-import { initializeLocalTheme } from '@zenqo/ui/appearance/theme.ts'
 import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
@@ -13,7 +12,6 @@ import { findHost } from './start/page-host.ts'
 const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })
 installAccountExport({ host, readSession })
-initializeLocalTheme()
 
 const root = document.getElementById('root')
 if (root) {

@@ -6,7 +6,8 @@ import {
   type DeviceAppearance,
   type TextSize,
 } from './device-appearance.ts'
-import { REDUCED_MOTION_QUERY, REDUCED_TRANSPARENCY_QUERY, useMediaQuery } from './media-query.ts'
+import { REDUCED_MOTION_QUERY, REDUCED_TRANSPARENCY_QUERY } from './media-query.ts'
+import { useMediaQuery } from './use-media-query.ts'
 import { pageStorage } from './page-storage.ts'
 
 const SAVE_ERROR = 'This choice applies now, but could not be saved on this device.'

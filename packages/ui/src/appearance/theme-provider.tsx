@@ -1,5 +1,6 @@
 import { createContext, use, useCallback, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
-import { DARK_QUERY, useMediaQuery } from './media-query.ts'
+import { DARK_QUERY } from './media-query.ts'
+import { useMediaQuery } from './use-media-query.ts'
 import { pageStorage } from './page-storage.ts'
 import {
   applyLocalTheme,

@@ -1,5 +1,6 @@
 import { useEffect, useRef, type ComponentProps } from 'react'
-import { REDUCED_MOTION_QUERY, useMediaQuery } from '../appearance/media-query.ts'
+import { REDUCED_MOTION_QUERY } from '../appearance/media-query.ts'
+import { useMediaQuery } from '../appearance/use-media-query.ts'
 import { paintFrame } from './frame.ts'
 import type { GravityRequest } from './gravity/gravity-options.ts'
 import { attachGravity } from './gravity/gravity.ts'
