@@ -108,16 +108,6 @@ test('a table that the server offers again is followed again, and what was refus
   await until(async () => expect(await read('SELECT error FROM _sync_requests')).toEqual([]))
 })
 
-test.each<Omit<Fault, 'path'>>([
-  { status: 400, times: 1 },
-  { status: 409, times: 2 },
-])('a request that has failed by %o is served later, though nobody asks again', async fault => {
-  await followTasks()
-  server.disturb({ path: TASKS, ...fault })
-  await expect(askForTasks(true)).rejects.toThrow()
-  await until(async () => expect(await read('SELECT error FROM _sync_requests')).toEqual([]))
-})
-
 test('a slice that waits for its next attempt is asked for at once at a wake', async () => {
   await followTasks()
   server.disturb({ path: TASKS, times: 1, status: 503 })

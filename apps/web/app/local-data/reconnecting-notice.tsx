@@ -2,6 +2,7 @@ import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { after } from '@zenqo/ui/loading/after.ts'
 import { useEffect, useState } from 'react'
+import { FloatingNotice } from './floating-notice.tsx'
 
 /** A computer that wakes up has a new lease sooner than this. */
 const QUIET_MS = 1500
@@ -19,12 +20,10 @@ function NoticeAfterAWhile() {
   const online = useOnline()
   useEffect(() => after(QUIET_MS, () => setIsLate(true)), [])
   return (
-    <div role="status" className="pointer-events-none absolute inset-x-6 bottom-16 flex justify-center">
-      {isLate && (
-        <p className="zenqo-motion-fade type-secondary animate-overlay-enter rounded-lg border border-hairline bg-surface-3 px-4 py-2.5 text-ink-2 shadow-popover">
-          <span className="font-medium text-ink-1">{online ? COPY.online : COPY.offline}</span> {COPY.kept}
-        </p>
-      )}
-    </div>
+    <FloatingNotice isShown={isLate}>
+      <p>
+        <span className="font-medium text-ink-1">{online ? COPY.online : COPY.offline}</span> {COPY.kept}
+      </p>
+    </FloatingNotice>
   )
 }

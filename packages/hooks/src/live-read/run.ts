@@ -1,5 +1,4 @@
-import { backoffMs } from '@zenqo/contracts/backoff.ts'
-import { type Stop, systemTime, type Time, type Timer } from '@zenqo/contracts/time.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
 import { asError } from '@zenqo/local-db/engine/as-error.ts'
 import type { DeliveryWake } from '@zenqo/local-db/replication/leading/delivery-wake.ts'
 
@@ -13,11 +12,8 @@ const LOADING = { isLoading: true, error: null, result: null } as const
 /** Work that can't begin yet. */
 export const WAITING = { getState: () => LOADING, subscribe: () => () => {}, retry() {} }
 
-/**
- * Works while somebody listens. `wake` has it done again, and so has `retry`, unless it is at work. With a `wake`, work
- * that has failed is also done again by itself, at growing intervals.
- */
-export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: DeliveryWake, time: Time = systemTime) {
+/** Works while somebody listens. `wake` has it done again, and so has `retry`, unless it is at work. */
+export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: DeliveryWake) {
   let state: RunState<T> = LOADING
   let start: (() => void) | null = null
   return {
@@ -27,15 +23,10 @@ export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: D
       const ending = new AbortController()
       const { signal } = ending
       let isAtWork = false
-      let failures = 0
-      let nextAttempt: Timer | null = null
       function settle(next: RunState<T>) {
         if (signal.aborted) return
         state = next
         isAtWork = next.isLoading
-        nextAttempt?.cancel()
-        if (next.error && wake) nextAttempt = time.after(backoffMs(failures++), run)
-        else if (!isAtWork) failures = 0
         listener()
       }
       function run() {
@@ -51,7 +42,6 @@ export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: D
       const stopWaking = wake?.onWake(() => wake.shouldRun() && run())
       return () => {
         ending.abort()
-        nextAttempt?.cancel()
         stopWaking?.()
       }
     },

@@ -2,15 +2,22 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import type { AcquisitionDescriptor } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { PlaceholderGroup } from '@zenqo/ui/loading/placeholder-group.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useState, type ReactNode } from 'react'
+import { FloatingNotice } from '../../local-data/floating-notice.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { UnloadedRow, WINDOW_SIZE, WindowedList } from './windowed-list.tsx'
 
-const COPY = { failed: 'This view could not load', retry: 'Try opening this view again.' }
+const COPY = {
+  failed: 'This view could not load',
+  reopen: 'Try opening this view again.',
+  incomplete: 'Some of this list could not load.',
+  retry: 'Try again',
+}
 const PLACEHOLDERS = Array.from({ length: 8 }, (_, index) => <UnloadedRow key={index} index={index} />)
 
 export interface LiveListProps<Item> {
@@ -25,6 +32,8 @@ export interface LiveListProps<Item> {
   params?: readonly unknown[]
   /** The slices that hold them. */
   acquisitions: readonly AcquisitionDescriptor[]
+  /** How the reading of the pages after those slices goes. */
+  rest?: { error: Error | null; retry: () => void }
   read: (row: Row) => Item | null
   renderRow: (item: Item) => ReactNode
   /** Said when there is nothing. */
@@ -44,6 +53,7 @@ export function LiveList<Item extends { id: string }>({
   totalSql,
   params = NO_PARAMS,
   acquisitions,
+  rest,
   read,
   renderRow,
   empty,
@@ -68,8 +78,13 @@ export function LiveList<Item extends { id: string }>({
   const hasFailed = isEmpty && rows.error !== null
   usePrimaryViewReady(!rows.isLoading || hasFailed, hasFailed ? 'error' : isEmpty ? 'empty' : 'content')
 
-  if (hasFailed) return <EmptyState variant="idle" icon={empty.icon} title={COPY.failed} body={COPY.retry} />
+  if (hasFailed) return <EmptyState variant="idle" icon={empty.icon} title={COPY.failed} body={COPY.reopen} />
   if (isEmpty && !rows.isLoading) return <EmptyState variant="idle" {...empty} />
+  function retry() {
+    rest?.retry()
+    // What fails again stays in `rows.error`.
+    rows.refetch().catch(() => {})
+  }
   const placeholder = (
     <div className={cn('py-2', className)}>
       {header}
@@ -89,6 +104,12 @@ export function LiveList<Item extends { id: string }>({
         header={header}
         className={className}
       />
+      <FloatingNotice isShown={Boolean(rows.error ?? rest?.error)}>
+        {COPY.incomplete}
+        <Button variant="tertiary" size="sm" onClick={retry}>
+          {COPY.retry}
+        </Button>
+      </FloatingNotice>
     </PlaceholderGroup>
   )
 }

@@ -57,7 +57,7 @@ export default function InboxPage() {
 }
 
 function MailList() {
-  useIdentityAcquisition('mailbox_messages', INBOX, true)
+  const rest = useIdentityAcquisition('mailbox_messages', INBOX, true)
   return (
     <Page title={COPY.title} trailing={<SearchButton />}>
       <LiveList
@@ -66,6 +66,7 @@ function MailList() {
         sql={INBOX_SQL}
         totalSql={INBOX_TOTAL_SQL}
         acquisitions={ACQUISITIONS}
+        rest={rest}
         read={mailboxMessageDisplay}
         renderRow={renderMail}
         empty={EMPTY}

@@ -79,13 +79,14 @@ export default function NetworkPage() {
 const tabOf = (value: unknown): TabId => TABS.find(({ id }) => id === value)?.id ?? 'contacts'
 
 function People() {
-  useIdentityDirectory('contacts')
+  const rest = useIdentityDirectory('contacts')
   return (
     <LiveList
       ariaLabel="People"
       name="network.Contacts"
       {...NETWORK_PEOPLE}
       acquisitions={tableAcquisitions('contacts')}
+      rest={rest}
       read={readPerson}
       renderRow={renderPerson}
       empty={NO_PEOPLE}
@@ -94,7 +95,7 @@ function People() {
 }
 
 function Companies() {
-  useIdentityDirectory('user_companies')
+  const rest = useIdentityDirectory('user_companies')
   return (
     <LiveList
       ariaLabel="Companies"
@@ -102,6 +103,7 @@ function Companies() {
       sql={COMPANIES_SQL}
       totalSql={COMPANIES_TOTAL_SQL}
       acquisitions={tableAcquisitions('user_companies')}
+      rest={rest}
       read={readCompany}
       renderRow={renderCompany}
       empty={NO_COMPANIES}

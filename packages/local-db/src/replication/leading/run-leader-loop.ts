@@ -45,7 +45,7 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     status: (table, state, error) =>
       logger.info('sync.shapes.status', { table, state, ...(error && { error: error.message }) }),
   })
-  const leader: Leader = { db, delivery, logger, time, signal }
+  const leader: Leader = { db, delivery, logger, signal }
 
   /** One run at a time, until it succeeds. */
   const persistently = (event: string, work: () => Promise<void>) =>

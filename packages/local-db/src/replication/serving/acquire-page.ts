@@ -1,4 +1,3 @@
-import type { Time } from '@zenqo/contracts/time.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import type { ShapeDelivery } from '../delivery/shape-delivery.ts'
@@ -13,7 +12,6 @@ export interface Leader {
   db: AdmittedDb
   delivery: ShapeDelivery
   logger: StructuredLogger
-  time: Time
   /** Aborts when the window leads no longer. */
   signal: AbortSignal
 }

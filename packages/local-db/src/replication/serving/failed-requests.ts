@@ -1,5 +1,3 @@
-import { backoffMs } from '@zenqo/contracts/backoff.ts'
-import { sleep } from '@zenqo/contracts/time.ts'
 import { workspacePrefix } from '../table-key.ts'
 import type { Leader } from './acquire-page.ts'
 
@@ -19,27 +17,4 @@ async function askAgain({ db }: Leader, condition: string) {
       [workspacePrefix(db.admission.admission.workspaceId)],
     ),
   )
-}
-
-/** A failure that comes so long after the last retry has nothing to do with it. */
-const CALM_MS = 60_000
-
-/**
- * Answers what to call when a request has failed: it is served anew, at growing intervals. Nobody else would ask for a
- * directory's next page, and all the pages after it would be missing.
- */
-export function createRequestRetries(leader: Leader): () => Promise<void> {
-  const { time, signal } = leader
-  let attempt = 0
-  let retriedAt = time.monotonic()
-  let isWaiting = false
-  return async function retryLater() {
-    if (isWaiting || signal.aborted) return
-    isWaiting = true
-    if (time.monotonic() - retriedAt > CALM_MS) attempt = 0
-    await sleep(time, backoffMs(attempt++), signal).catch(() => {})
-    isWaiting = false
-    retriedAt = time.monotonic()
-    if (!signal.aborted) await retryAcquisitionRequests(leader).catch(retryLater)
-  }
 }

@@ -4,7 +4,7 @@ import { findHeldPage } from '../slices/held-pages.ts'
 import { tableOfKey, workspacePrefix } from '../table-key.ts'
 import type { Leader } from './acquire-page.ts'
 import { coveredTables } from './covered-tables.ts'
-import { clearOldRefusals, createRequestRetries } from './failed-requests.ts'
+import { clearOldRefusals } from './failed-requests.ts'
 import { failRequest, finishRequest, QUEUE_HEADS_SQL, type QueuedRequest } from './served-requests.ts'
 
 const TABLES_AT_ONCE = 2
@@ -24,7 +24,6 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
   const busy = new Set<string>()
   /** By request: when it was made that has been served. The queue's next answer may not know of it yet. */
   const served = new Map<string, string>()
-  const retryLater = createRequestRetries(leader)
 
   function serveNext() {
     for (const head of heads) {
@@ -53,7 +52,6 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
       logger.warn('sync.shapes.request-failed', { table: head.table_name.slice(prefix.length), error: message })
       // Without access it stays as it is, for whoever leads next.
       await db.replayableTransaction(transaction => failRequest(transaction, head, message)).catch(() => {})
-      void retryLater()
     }
   }
 
