@@ -104,8 +104,3 @@ function busiest(events: readonly TraceEvent[], thread: string): TraceEvent[] {
   )
   return tasks.sort((a, b) => b.length - a.length)[0] ?? []
 }
-
-/** The value that `share` of all values don't exceed. */
-export function percentile(values: readonly number[], share: number): number {
-  return [...values].sort((a, b) => a - b)[Math.ceil(values.length * share) - 1] ?? Number.NaN
-}

@@ -1,5 +1,6 @@
 import { serveChangesPage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { median } from '../percentile.ts'
 import { withServedPage } from '../served-page.ts'
 
 const PEOPLE = 100_000
@@ -11,8 +12,6 @@ declare const window: {
   showLists(amounts: { people: number }): Promise<void>
   change?: { task: Change; person: Change; write(): Promise<void>; isSettled(): Promise<boolean> }
 }
-
-const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)]!
 
 /**
  * How much longer it takes until a change is saved and in its screen's list than until a small write is saved. Of a new

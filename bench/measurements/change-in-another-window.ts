@@ -1,5 +1,6 @@
 import { serveEnginePage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { median } from '../percentile.ts'
 import { withServedPage } from '../served-page.ts'
 
 const WRITES = 40
@@ -12,8 +13,6 @@ interface Engine {
 }
 declare const trial: { open(name: string): Promise<{ engine: Engine }> }
 declare const window: { engine: Engine; calledAt: number }
-
-const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)]!
 
 /** What passes between a write's answer in one window and the callback in another, less the query's own time. */
 async function measure(): Promise<number> {

@@ -11,6 +11,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { openApplication } from '../../tools/open-application.mjs'
 import type { Measurement } from '../measurement.ts'
+import { median } from '../percentile.ts'
 
 const CALLS = 200
 const PIECES = 100
@@ -106,8 +107,6 @@ async function withApplication(answer: Answer, measure: (application: Applicatio
     server.close().closeAllConnections()
   }
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
 const answerKilobyte: Answer = (_, response) => response.end(KILOBYTE)
 

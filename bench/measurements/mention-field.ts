@@ -1,6 +1,6 @@
-import { percentile } from '../frame-work.ts'
 import { withComponent } from '../gallery.ts'
 import type { Measurement } from '../measurement.ts'
+import { percentile } from '../percentile.ts'
 
 const CHARACTERS = 20_000
 const KEYS = 60

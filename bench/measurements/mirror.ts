@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { type FilledPage, withApplication, withFilledPage } from '../filled-page.ts'
-import { percentile } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
+import { median } from '../percentile.ts'
 
 const CHANGES = 40
 /** What has been read is analysed and saved by then. */
@@ -61,7 +61,7 @@ async function followChanges({ page, write }: FilledPage) {
     await list.getByText(title, { exact: true }).waitFor()
     delays.push((await page.evaluate(findLastCallback)) - Date.parse(String(changed!['at'])))
   }
-  return percentile(delays, 0.5)
+  return median(delays)
 }
 
 /** In the page, which notes for its diagnostics when each live query was last answered. */

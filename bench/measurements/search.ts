@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { serveSearchPage } from '../../tools/engine-page.mjs'
 import type { Measurement } from '../measurement.ts'
+import { median } from '../percentile.ts'
 import { withServedPage } from '../served-page.ts'
 
 const AMOUNTS = { people: 100_000, companies: 5000, mails: 100_000 }
@@ -44,7 +45,7 @@ async function takeMedian(page: Page): Promise<number> {
       delays.push(delayMs)
     }
   }
-  return delays.sort((a, b) => a - b)[Math.floor(delays.length / 2)]!
+  return median(delays)
 }
 
 const measurement: Measurement = {

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { percentile, workPerFrame } from '../frame-work.ts'
+import { workPerFrame } from '../frame-work.ts'
 import { withComponent } from '../gallery.ts'
 import type { Measurement } from '../measurement.ts'
+import { percentile } from '../percentile.ts'
 
 const SECONDS = 5
 const PIXELS_PER_SECOND = 3000

@@ -80,9 +80,10 @@ export function LiveList<Item extends { id: string }>({
 
   if (hasFailed) return <EmptyState variant="idle" icon={empty.icon} title={COPY.failed} body={COPY.reopen} />
   if (isEmpty && !rows.isLoading) return <EmptyState variant="idle" {...empty} />
+
   function retry() {
     rest?.retry()
-    // What fails again stays in `rows.error`.
+    // A reading that fails again leaves its error standing.
     rows.refetch().catch(() => {})
   }
   const placeholder = (
