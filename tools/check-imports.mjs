@@ -28,12 +28,35 @@ const ROOMS = {
 const AREAS = 'apps/web/app/dashboard'
 
 /**
+ * The folders of the page, lowest floor first. A folder imports only from lower floors, not from its own.
+ * `app/x` is in apps/web, the others are areas.
+ */
+const FLOORS = [
+  ['app/extension', 'app/window'],
+  ['app/session', 'app/telemetry'],
+  ['app/sign-in', 'app/local-data'],
+  ['navigation', 'shell-signals', 'times'],
+  ['pieces', 'account'],
+  ['rail', 'connections', 'mail-body', 'feedback', 'lists'],
+  ['chat-session', 'mailbox', 'feed', 'reminders'],
+  ['groups', 'calendar'],
+  ['people'],
+  ['compose', 'network'],
+  ['chat', 'mail', 'settings'],
+  ['home', 'files', 'palette'],
+  ['shell'],
+  ['app/start'],
+]
+
+/**
  * Each import that goes where it may not, and each cycle, as a line to read.
  * @param {Record<string, string>} sources texts by path from the root
  */
 export function findImportFaults(sources) {
   const imports = new Map(Object.entries(sources).map(([path, text]) => [path, importsOf(path, text)]))
+  const folders = new Set([...imports.keys()].flatMap(path => folderOf(path) ?? []))
   return [
+    ...[...folders].filter(folder => floorOf(folder) === 0).map(folder => `${folder} has no floor`),
     ...[...imports].flatMap(([path, targets]) => targets.flatMap(({ to }) => misdirected(path, to))),
     ...cycles(imports),
   ]
@@ -50,8 +73,25 @@ function misdirected(/** @type {string} */ from, /** @type {string} */ to) {
   if (inner?.includes('/') && !from.startsWith(`${AREAS}/${area}/`)) {
     return [`${from} imports ${to}: that subfolder is for ${AREAS}/${area} alone`]
   }
-  return []
+  return upward(from, to)
 }
+
+function upward(/** @type {string} */ from, /** @type {string} */ to) {
+  const [fromFolder, toFolder] = [folderOf(from), folderOf(to)]
+  if (!fromFolder || !toFolder || fromFolder === toFolder || to.endsWith('.css')) return []
+  const [fromFloor, toFloor] = [floorOf(fromFolder), floorOf(toFolder)]
+  if (toFloor < fromFloor) return []
+  return [`${from} imports ${to}: ${fromFolder} (floor ${fromFloor}) may not import ${toFolder} (floor ${toFloor})`]
+}
+
+/** The name that FLOORS has for a file's folder; undefined outside the page. The entry scripts count as app/start. */
+function folderOf(/** @type {string} */ path) {
+  if (/^apps\/web\/app\/(first\.ts|main\.tsx)$/.test(path)) return 'app/start'
+  return new RegExp(`^${AREAS}/([^/]+)/`).exec(path)?.[1] ?? /^apps\/web\/(app\/[^/]+)\//.exec(path)?.[1]
+}
+
+/** From 1 up; 0 for a folder that the table lacks. */
+const floorOf = (/** @type {string} */ folder) => FLOORS.findIndex(folders => folders.includes(folder)) + 1
 
 const roomOf = (/** @type {string} */ path) => Object.keys(ROOMS).find(room => path.startsWith(`${room}/`))
 

@@ -26,8 +26,28 @@ test.each([
   },
   {
     name: 'a subfolder of another area',
-    sources: { [`${DASHBOARD}/inbox/a.ts`]: "export * from '../people/rows/b.ts'" },
+    sources: { [`${DASHBOARD}/mail/a.ts`]: "export * from '../people/rows/b.ts'" },
     fault: `that subfolder is for ${DASHBOARD}/people alone`,
+  },
+  {
+    name: 'a type from a higher floor',
+    sources: { [`${DASHBOARD}/rail/a.ts`]: "import type { B } from '../people/b.ts'" },
+    fault: 'rail (floor 6) may not import people (floor 9)',
+  },
+  {
+    name: 'a lazy import from the same floor',
+    sources: { [`${DASHBOARD}/mail/reader/a.ts`]: "import('../../chat/b.tsx')" },
+    fault: 'mail (floor 11) may not import chat (floor 11)',
+  },
+  {
+    name: 'an entry script imported from below',
+    sources: { 'apps/web/app/session/a.ts': "import { b } from '../first.ts'" },
+    fault: 'app/session (floor 2) may not import app/start (floor 14)',
+  },
+  {
+    name: 'a folder that the table lacks',
+    sources: { [`${DASHBOARD}/misc/a.ts`]: '' },
+    fault: 'misc has no floor',
   },
   {
     name: 'a cycle',
@@ -44,9 +64,9 @@ test.each([
 
 test('lets the rest pass', () => {
   const sources = {
-    [`${DASHBOARD}/inbox/a.ts`]:
+    [`${DASHBOARD}/mail/a.ts`]:
       "import { row } from '../people/row.ts'\nimport { x } from './rows/x.ts'\nimport 'react'",
-    [`${DASHBOARD}/people/row.ts`]: "import { live } from '@zenqo/hooks/live.ts'",
+    [`${DASHBOARD}/people/row.ts`]: "import { live } from '@zenqo/hooks/live.ts'\nimport '../shell/window.css'",
     'packages/local-db/src/client.ts': "new URL('./worker.ts', import.meta.url)",
     'packages/local-db/src/worker.ts': "import type { Client } from './client.ts'",
   }

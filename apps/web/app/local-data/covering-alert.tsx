@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { WindowDragBar } from '../start/window-drag-bar.tsx'
+import { WindowDragBar } from '../window/window-drag-bar.tsx'
 import { Disclosure } from './disclosure.tsx'
 
 const DETAILS = 'Technical details'

@@ -4,7 +4,7 @@ import { COLD } from '@zenqo/local-db/window/local-db-value.ts'
 import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { AppStartup } from '../start/startup-session.tsx'
+import { AppStartup } from '../window/startup-session.tsx'
 import { DbLoadingOverlay } from './db-loading-overlay.tsx'
 
 const HELP = page.getByRole('dialog', { name: 'Still opening your workspace' })

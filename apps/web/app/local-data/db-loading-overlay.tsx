@@ -4,7 +4,7 @@ import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { after } from '@zenqo/ui/loading/after.ts'
 import { useEffect, useState } from 'react'
-import { useAppStartup } from '../start/startup-session.tsx'
+import { useAppStartup } from '../window/startup-session.tsx'
 import { LocalDbErrorScreen } from './local-db-error-screen.tsx'
 import { StartupRecovery } from './startup-recovery.tsx'
 

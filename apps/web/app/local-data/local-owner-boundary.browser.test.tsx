@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { DESKTOP_AUTH_STORAGE_KEY } from '../session/identity/current-session.ts'
 import { readSavedAdmission } from '../session/saved-admission.ts'
-import { AdmissionContext, type AdmittedShell } from '../start/admission/admission-state.ts'
+import { AdmissionContext, type AdmittedShell } from '../session/admission-state.ts'
 import { LocalOwnerBoundary } from './local-owner-boundary.tsx'
 
 let dashboard: Awaited<ReturnType<typeof openTestPage>>

@@ -7,8 +7,8 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { useEffect, useState, type ReactNode } from 'react'
 import { readCurrentSessionIdentity } from '../session/identity/current-session.ts'
 import { saveAdmission, type SavedAdmission } from '../session/saved-admission.ts'
-import { useAdmission } from '../start/admission/admission-state.ts'
-import { useAppStartup } from '../start/startup-session.tsx'
+import { useAdmission } from '../session/admission-state.ts'
+import { useAppStartup } from '../window/startup-session.tsx'
 
 const COPY = {
   unverified: 'Saved data could not be verified for this account. Your data has been preserved.',

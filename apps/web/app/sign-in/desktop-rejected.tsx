@@ -1,7 +1,7 @@
 import type { AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Logo } from '@zenqo/ui/icons/logo.tsx'
-import { openWebsite } from '../start/website.ts'
+import { openWebsite } from '../window/website.ts'
 
 interface RejectionCopy {
   message: string

@@ -1,10 +1,10 @@
 import { lazy, Suspense, useEffect, useLayoutEffect, useSyncExternalStore, type ReactNode } from 'react'
-import { AdmissionContext } from './admission/admission-state.ts'
+import { AdmissionContext } from '../session/admission-state.ts'
 import type { ShellGate, ShellState } from './gate/shell-gate.ts'
-import { AppStartup, useAppStartup } from './startup-session.tsx'
-import { WindowDragBar } from './window-drag-bar.tsx'
+import { AppStartup, useAppStartup } from '../window/startup-session.tsx'
+import { WindowDragBar } from '../window/window-drag-bar.tsx'
 
-const DashboardApp = lazy(() => import('../dashboard/dashboard-app.tsx'))
+const DashboardApp = lazy(() => import('../dashboard/shell/dashboard-app.tsx'))
 const DesktopLogin = lazy(() => import('../sign-in/desktop-login.tsx'))
 const DesktopRejected = lazy(() => import('../sign-in/desktop-rejected.tsx'))
 

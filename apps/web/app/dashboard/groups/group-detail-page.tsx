@@ -5,7 +5,7 @@ import { peopleListSql } from '@zenqo/hooks/records/people-lists.ts'
 import { LiveList } from '../lists/live-list.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
-import { NO_PEOPLE, readPerson, renderPerson } from '../people/person-rows.tsx'
+import { NO_PEOPLE, readPerson, renderPerson } from '../pieces/person-rows.tsx'
 import { Page } from '../pieces/page.tsx'
 
 const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspace_id = $2 AND id = $3'

@@ -8,7 +8,7 @@ import { LiveList } from '../lists/live-list.tsx'
 import { useStableTimestamp } from '../lists/stable-timestamp.ts'
 import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
-import { useSelfIdentity } from '../shell/self-identity.tsx'
+import { useSelfIdentity } from '../account/self-identity.tsx'
 import { greetingAt } from './greeting.ts'
 
 const FROM = `

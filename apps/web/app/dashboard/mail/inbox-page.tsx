@@ -10,7 +10,7 @@ import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
 import { LinkedThread } from './linked-thread.tsx'
-import { mailHref, readMailAddress } from './mail-address.ts'
+import { mailHref, readMailAddress } from '../navigation/mail-address.ts'
 import { OpenMail } from './open-mail.tsx'
 
 const FROM = `

@@ -3,7 +3,7 @@ import { useScopedQuery } from '@zenqo/hooks/records/use-scoped-query.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import { useEffect } from 'react'
 import { useLocalRouter } from '../navigation/router.ts'
-import { INBOX_HREF, mailHref } from './mail-address.ts'
+import { INBOX_HREF, mailHref } from '../navigation/mail-address.ts'
 
 const THREAD_SQL = `
   SELECT representative_message_id FROM mail_threads WHERE user_id = $1 AND workspace_id = $2 AND id = $3`

@@ -12,10 +12,10 @@ import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { formatFireLabel } from '../pieces/fire-label.ts'
 import { Page } from '../pieces/page.tsx'
-import { publishSelection } from '../shell/current-selection.ts'
-import { openSnoozePalette } from '../shell/signals.ts'
+import { publishSelection } from '../shell-signals/current-selection.ts'
+import { openSnoozePalette } from '../shell-signals/signals.ts'
 import { fetchMailText } from './fetch-mail-text.ts'
-import { INBOX_HREF } from './mail-address.ts'
+import { INBOX_HREF } from '../navigation/mail-address.ts'
 
 const SnoozeGlyph = SEMANTIC_ICONS['action.snooze']
 const MailGlyph = SEMANTIC_ICONS['navigation.inbox']

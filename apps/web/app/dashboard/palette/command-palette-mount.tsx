@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from 'react'
-import { useIsForegroundDone } from '../../start/startup-session.tsx'
-import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell/signals.ts'
+import { useIsForegroundDone } from '../../window/startup-session.tsx'
+import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell-signals/signals.ts'
 import { createFocusLoan } from './focus-loan.ts'
-import { resolveMentionPicker } from './mention-picker.ts'
+import { resolveMentionPicker } from '../shell-signals/mention-picker.ts'
 import type { Opening } from './palette-dialog.tsx'
 
 const GLOBAL: OpenPaletteRequest = { mode: 'global' }

@@ -5,11 +5,11 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { LocalRouterProvider } from '../navigation/router-provider.tsx'
-import { OPEN_AGENT_PANEL_EVENT } from '../shell/agent-panel.ts'
-import { publishSelection } from '../shell/current-selection.ts'
-import { openCommandPalette } from '../shell/signals.ts'
+import { OPEN_AGENT_PANEL_EVENT } from '../shell-signals/agent-panel.ts'
+import { publishSelection } from '../shell-signals/current-selection.ts'
+import { openCommandPalette } from '../shell-signals/signals.ts'
 import { CommandPaletteMount } from './command-palette-mount.tsx'
-import { openMentionPicker, openTagPicker } from './mention-picker.ts'
+import { openMentionPicker, openTagPicker } from '../shell-signals/mention-picker.ts'
 import { commandRegistry } from './palette-dialog.tsx'
 
 const ACCOUNT = { userId: '11111111-1111-4111-8111-111111111111', workspaceId: '22222222-2222-4222-8222-222222222222' }
@@ -18,7 +18,7 @@ const { Dashboard } = createTestDashboard(ACCOUNT, COLD)
 const input = page.getByRole('combobox')
 const rows = page.getByRole('option')
 const asked = vi.fn()
-const hearQuestion = (event: Event) => asked((event as CustomEvent).detail.pendingPrompt)
+const handleQuestion = (event: Event) => asked((event as CustomEvent).detail.pendingPrompt)
 
 /** Lets the search for any text end. */
 let answer: () => void
@@ -48,10 +48,10 @@ beforeEach(() => {
     }),
   )
   asked.mockClear()
-  window.addEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion)
+  window.addEventListener(OPEN_AGENT_PANEL_EVENT, handleQuestion)
 })
 afterEach(() => {
-  window.removeEventListener(OPEN_AGENT_PANEL_EVENT, hearQuestion)
+  window.removeEventListener(OPEN_AGENT_PANEL_EVENT, handleQuestion)
   publishSelection(null)
 })
 

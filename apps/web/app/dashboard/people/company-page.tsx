@@ -5,15 +5,15 @@ import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
 import { Page } from '../pieces/page.tsx'
-import { renderPerson } from './person-rows.tsx'
+import { renderPerson } from '../pieces/person-rows.tsx'
 
-const MOST_PEOPLE = 120
+const MAX_PEOPLE = 120
 const PEOPLE = 'People you know'
 
 export default function CompanyPage() {
   const id = useRecordId()
   const { data: company, ...reading } = useCompanyRecord(id)
-  const { data: people } = useCompanyContacts(id, MOST_PEOPLE)
+  const { data: people } = useCompanyContacts(id, MAX_PEOPLE)
   usePrimaryViewReady(company !== null)
   expectRecord(company, reading)
   return (

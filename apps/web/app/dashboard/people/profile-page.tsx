@@ -4,7 +4,7 @@ import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
 import { Page } from '../pieces/page.tsx'
-import { positionOf } from './person-rows.tsx'
+import { positionOf } from '../pieces/person-rows.tsx'
 
 export default function ProfilePage() {
   const { data: person, ...reading } = useContactRecord(useRecordId())

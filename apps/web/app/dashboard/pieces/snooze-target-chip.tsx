@@ -1,7 +1,7 @@
 import { Pill } from '@zenqo/ui/buttons/pill.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ComponentProps } from 'react'
-import type { SnoozableEntity, SnoozeTarget } from '../shell/snooze-target.ts'
+import type { SnoozableEntity, SnoozeTarget } from '../shell-signals/snooze-target.ts'
 
 const LABELS: Readonly<Record<SnoozableEntity, string>> = {
   email: 'Email',

@@ -7,7 +7,7 @@ import { TimezoneProvider } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useMemo, useState, type ReactNode } from 'react'
 import { DbLoadingOverlay } from '../../local-data/db-loading-overlay.tsx'
 import { LocalOwnerBoundary } from '../../local-data/local-owner-boundary.tsx'
-import { useAdmission } from '../../start/admission/admission-state.ts'
+import { useAdmission } from '../../session/admission-state.ts'
 import { CommandPaletteMount } from '../palette/command-palette-mount.tsx'
 import { AgentPanelBridge } from './frame/agent-panel-bridge.tsx'
 import { DraftGroupKeeper } from './frame/draft-group-keeper.tsx'
@@ -20,12 +20,17 @@ import { AfterForeground, StartupAccount } from './providers/startup-account.tsx
 import { SyncEngineCoordinator } from './providers/sync-engine-coordinator.tsx'
 import { useShellProps } from './providers/use-shell-props.ts'
 import { Rehearsal } from './rehearsal/rehearsal.tsx'
-import { PersistedAgentChatProvider, ChatTabProvider } from './slots/assistant.tsx'
-import { ConnectionsAttentionProvider, ExtensionProvisioner, ExtensionStateProvider } from './slots/connections.tsx'
-import { ScopedContextPanelProvider } from './slots/context-panel.tsx'
-import { AuthIdentify, DesktopAnalytics, monitoringPromotingLogger } from './slots/telemetry.tsx'
+import { ChatTabProvider } from '../chat/chat-tab.tsx'
+import { PersistedAgentChatProvider } from '../chat-session/agent-chat-provider.tsx'
+import { ExtensionProvisioner } from '../../extension/extension-provisioner.tsx'
+import { ExtensionStateProvider } from '../../extension/extension-state.tsx'
+import { ConnectionsAttentionProvider } from '../connections/connections-store.tsx'
+import { ScopedContextPanelProvider } from './rail/scoped-context-panel-provider.tsx'
+import { DesktopAnalytics } from './providers/desktop-analytics.tsx'
+import { AuthIdentify } from '../../telemetry/auth-identify.tsx'
+import { monitoringPromotingLogger } from '../../telemetry/monitoring.ts'
 
-/** What every screen of the signed-in user relies on. It is created anew for another user, workspace or session. */
+/** What every screen of the signed-in user relies on. It is created again for another user, workspace or session. */
 export function DashboardClientShell({ children }: { children: ReactNode }) {
   const { userId, workspaceId } = useAdmission().context
   const [logger] = useState(() => monitoringPromotingLogger(createLogger()))

@@ -1,19 +1,19 @@
 import { lazy, Suspense, useEffect, useRef, useState, type ReactNode } from 'react'
 import { ReconnectingNotice } from '../../local-data/reconnecting-notice.tsx'
-import { useAppStartup } from '../../start/startup-session.tsx'
+import { useAppStartup } from '../../window/startup-session.tsx'
 import { isFocusLost } from '../navigation/keep-focus.ts'
 import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
-import { FrameSidebarContext } from './frame-sidebar.tsx'
+import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
 import { AfterForeground } from './providers/startup-account.tsx'
-import { SelfIdentityProvider } from './self-identity.tsx'
-import { tellCollapsed } from './sidebar/collapse-cookie.ts'
+import { SelfIdentityProvider } from '../account/self-identity.tsx'
+import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
 import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
-import { AskToastHost } from './slots/assistant.tsx'
-import { ComposeWindowHost } from './slots/compose.tsx'
-import { UnifiedContextPanel } from './slots/context-panel.tsx'
+import { AskToastHost } from '../compose/ask-toast-host.tsx'
+import { ComposeWindowHost } from '../compose/compose-window-host.tsx'
+import { UnifiedContextPanel } from './rail/unified-context-panel.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
 
@@ -25,7 +25,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   const [isCollapsed, setCollapsed] = useState(true)
   function toggleSidebar() {
     setCollapsed(!isCollapsed)
-    tellCollapsed(!isCollapsed)
+    saveCollapsed(!isCollapsed)
   }
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)

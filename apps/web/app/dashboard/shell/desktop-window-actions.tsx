@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useLocalRouter } from '../navigation/router.ts'
-import { dispatchOpenAgentPanel } from './agent-panel.ts'
-import { requestFeedback } from './signals.ts'
+import { dispatchOpenAgentPanel } from '../shell-signals/agent-panel.ts'
+import { requestFeedback } from '../shell-signals/signals.ts'
 
 /** Does what the host has brought the window forward for: from a link, or from the menu bar. */
 export function DesktopWindowActions() {

@@ -6,7 +6,7 @@ import { type FormEvent, useId } from 'react'
 import { canContinue } from '../phone-flow/phone-sign-in.ts'
 import { IMESSAGE_ICON, PhoneField } from '../phone-number/phone-field.tsx'
 import { MessageLine } from '../pieces/message-line.tsx'
-import { ConsentArt } from './consent-art.tsx'
+import { ConsentArt } from '@zenqo/ui/icons/consent-art.tsx'
 import { IMESSAGE_COPY as COPY } from './copy.ts'
 import type { IMessageFlow, IMessageFlowOptions } from './use-imessage-flow.ts'
 

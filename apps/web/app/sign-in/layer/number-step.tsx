@@ -1,6 +1,6 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import type { FormEvent } from 'react'
-import { websiteUrl } from '../../start/website.ts'
+import { websiteUrl } from '../../window/website.ts'
 import type { PhoneFlow } from '../phone-flow/phone-flow.ts'
 import { canContinue, type PhoneSignInState } from '../phone-flow/phone-sign-in.ts'
 import { IMESSAGE_ICON, PhoneField } from '../phone-number/phone-field.tsx'

@@ -4,7 +4,7 @@ import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { expect, test } from 'vitest'
 import type { SavedAdmission } from '../../session/saved-admission.ts'
 import { createAdmissionController } from './admission-controller.ts'
-import type { Resolution, ShellAdmissionState } from './admission-state.ts'
+import type { Resolution, ShellAdmissionState } from '../../session/admission-state.ts'
 
 const idOf = (name: string) => `00000000-0000-4000-8000-${name.padEnd(12, '0')}`
 const contextOf = (user: string, session: string): ShellContext => ({

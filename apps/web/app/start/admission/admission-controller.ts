@@ -1,7 +1,7 @@
 import { sameIdentity, type SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import type { SavedAdmission } from '../../session/saved-admission.ts'
-import type { Resolution, ShellAdmissionState } from './admission-state.ts'
+import type { Resolution, ShellAdmissionState } from '../../session/admission-state.ts'
 
 export interface AdmissionControllerDeps {
   readIdentity(): SessionIdentity | null
@@ -18,7 +18,7 @@ export interface AdmissionControllerDeps {
 }
 
 export interface AdmissionController {
-  /** Checks anew, and resolves when that is done or another check has taken its place. */
+  /** Checks again, and resolves when that is done or another check has taken its place. */
   refresh(): Promise<void>
   /** Nobody is admitted any more. */
   invalidate(): void

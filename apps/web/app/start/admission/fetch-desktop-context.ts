@@ -3,7 +3,7 @@ import { onboardingContextSchema, shellContextSchema } from '@zenqo/contracts/se
 import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import { readSession } from '../../session/identity/auth-client.ts'
-import type { Resolution } from './admission-state.ts'
+import type { Resolution } from '../../session/admission-state.ts'
 
 const CONTEXT_URL = `${API_ORIGIN}/api/auth/native-context?admission=desktop`
 const TIMEOUT_MS = 8000
@@ -17,14 +17,14 @@ export async function fetchDesktopContext(
   signal: AbortSignal,
   { time = systemTime, readToken = readAccessToken }: { time?: Time; readToken?: () => Promise<string | null> } = {},
 ): Promise<Resolution> {
-  const ending = new AbortController()
-  const asking = AbortSignal.any([signal, ending.signal])
+  const controller = new AbortController()
+  const asking = AbortSignal.any([signal, controller.signal])
   const outOfTime = sleep(time, TIMEOUT_MS, asking).then(
     () => UNAVAILABLE,
     () => UNAVAILABLE,
   )
   const answer = await Promise.race([ask(asking, readToken).catch(() => UNAVAILABLE), outOfTime])
-  ending.abort()
+  controller.abort()
   return answer
 }
 

@@ -1,5 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { dropHeadStart } from '@zenqo/local-db/engine/opening/head-start.ts'
+import { closePreopenedEngine } from '@zenqo/local-db/engine/opening/preopen.ts'
 import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { broadcastSessionEnded } from '../../session/ending/ask-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
@@ -18,14 +18,14 @@ import {
   rejectSavedAdmission,
 } from '../../session/saved-admission.ts'
 import { createAdmissionController } from './admission-controller.ts'
-import type { ShellAdmissionState } from './admission-state.ts'
+import type { ShellAdmissionState } from '../../session/admission-state.ts'
 import { fetchDesktopContext } from './fetch-desktop-context.ts'
 import { hasSavedDatabase } from './has-saved-database.ts'
 
 const RECHECK_INTERVAL_MS = 60_000
 
 export interface AdmissionWatch {
-  /** Resolves once the server was asked anew. */
+  /** Resolves once the server was asked again. */
   refresh(): Promise<void>
   stop: Stop
 }
@@ -39,7 +39,7 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
     hasDatabase: hasSavedDatabase,
     resolve: fetchDesktopContext,
     publish(state) {
-      if (state.kind !== 'admitted' && state.kind !== 'checking') void dropHeadStart()
+      if (state.kind !== 'admitted' && state.kind !== 'checking') void closePreopenedEngine()
       publish(state)
     },
     reject(identity, reason) {
@@ -51,8 +51,8 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
       if (identity && !departureFences.isHeld()) void broadcastSessionEnded(identity)
     },
   })
-  const ending = new AbortController()
-  const { signal } = ending
+  const lifetime = new AbortController()
+  const { signal } = lifetime
 
   const check = () => void controller.refresh()
   const checkWhileSeen = () => document.visibilityState === 'visible' && check()
@@ -87,7 +87,7 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
     refresh: controller.refresh,
     stop() {
       controller.dispose()
-      ending.abort()
+      lifetime.abort()
       clearInterval(timer)
       stopHearing()
     },

@@ -1,5 +1,5 @@
 import type { AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
-import type { ShellAdmissionState } from '../admission/admission-state.ts'
+import type { ShellAdmissionState } from '../../session/admission-state.ts'
 
 /** What the window shows. */
 export type Gate =

@@ -3,7 +3,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { answerOtherWindows } from '../../session/ending/answer-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
 import { leaveForSignIn } from '../../session/ending/leave-for-sign-in.ts'
-import type { ShellAdmissionState } from '../admission/admission-state.ts'
+import type { ShellAdmissionState } from '../../session/admission-state.ts'
 import { watchAdmission } from '../admission/watch-admission.ts'
 import type { PageHost } from '../page-host.ts'
 import { followAdmission, type Gate, reconcileAuthRejection, settleAuthFailure } from './gate.ts'
@@ -77,7 +77,7 @@ export function openShellGate(host: PageHost): ShellGate {
   const otherWindows = answerOtherWindows(leaveForSignIn)
   const admissions = watchAdmission(admission => {
     const wasVerified = isVerified(state.admission)
-    // While the user leaves, the veil stays up until the page loads anew.
+    // While the user leaves, the veil stays up until the page loads again.
     const isLeaving = admission.kind !== 'admitted' && departureFences.isHeld()
     change({ admission, gate: isLeaving ? { kind: 'checking' } : followAdmission(state.gate, admission.kind) })
     if (admission.kind === 'admitted') otherWindows.bind(admission.context)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { SnoozeTarget } from '../../shell/snooze-target.ts'
+import type { SnoozeTarget } from '../../shell-signals/snooze-target.ts'
 import type { CommandIntent } from './command-intent.ts'
 import { dispatchIntent } from './dispatch-intent.ts'
 

@@ -3,7 +3,7 @@ import type { CommandIntent, PaletteProvider } from '../intents/command-intent.t
 import { byScore } from './score-of-title.ts'
 
 /** The page of that person opens its note field. */
-const FOCUS_NOTE_COMPOSER_EVENT = 'zenqo:focus-note-composer'
+import { FOCUS_NOTE_COMPOSER_EVENT } from '../../shell-signals/signals.ts'
 
 interface Verb {
   id: string

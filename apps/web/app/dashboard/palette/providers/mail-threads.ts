@@ -1,11 +1,11 @@
 import { labels, snippetText, str } from '@zenqo/local-db/display/read-fields.ts'
-import { threadHref } from '../../mail/mail-address.ts'
+import { threadHref } from '../../navigation/mail-address.ts'
 import { searchedThreads } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 
 const NO_SUBJECT = '(no subject)'
-const MOST_PARTICIPANTS = 3
+const MAX_PARTICIPANTS = 3
 
 export const threadsProvider = createEntityProvider({
   id: 'threads',
@@ -15,7 +15,7 @@ export const threadsProvider = createEntityProvider({
   limit: 6,
   toItem(row) {
     const snippet = shorten(snippetText(str(row, 'snippet')) ?? '')
-    const subtitle = snippet || labels(row, 'participants').slice(0, MOST_PARTICIPANTS).join(', ')
+    const subtitle = snippet || labels(row, 'participants').slice(0, MAX_PARTICIPANTS).join(', ')
     return {
       title: str(row, 'subject_normalized')?.trim() || NO_SUBJECT,
       ...(subtitle && { subtitle }),

@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import { runSignOut } from '../../../session/ending/sign-out.ts'
-import { dispatchOpenAgentPanel } from '../../shell/agent-panel.ts'
+import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import type { CommandIntent, PaletteProvider } from '../intents/command-intent.ts'
 import { byScore, scoreOfTitle } from './score-of-title.ts'
 

@@ -9,15 +9,16 @@ import {
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode, RefObject } from 'react'
-import { useAdmission } from '../../../start/admission/admission-state.ts'
+import { useAdmission } from '../../../session/admission-state.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
-import { useSelfIdentity } from '../self-identity.tsx'
-import { useConnectionsNeedAttention } from '../slots/connections.tsx'
+import { useSelfIdentity } from '../../account/self-identity.tsx'
+import { resetCompose } from '../../compose/reset-compose.ts'
+import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
 import { DesktopUpdateStatus } from './desktop-update-status.tsx'
 import { useInvitationAvailability } from './invitation-availability.ts'
 import { MenuLink, menuRow } from './menu-link.tsx'
 import { AccountSyncRow } from './sync-row.tsx'
-import { useSignOut } from './use-sign-out.ts'
+import { useSignOut } from '../../account/use-sign-out.ts'
 
 const FeedbackGlyph = SEMANTIC_ICONS['action.positiveFeedback']
 const COPY = {
@@ -45,7 +46,7 @@ export interface AccountMenuLayerProps {
 export default function AccountMenuLayer({ open, onOpenChange, anchor, onFeedback }: AccountMenuLayerProps) {
   const { email } = useAdmission().context
   const needsAttention = useConnectionsNeedAttention()
-  const signOut = useSignOut()
+  const signOut = useSignOut(resetCompose)
   return (
     <DropdownMenu open={open} onOpenChange={onOpenChange}>
       <DropdownMenuContent

@@ -1,13 +1,13 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useAdmission } from '../../../start/admission/admission-state.ts'
+import { useAdmission } from '../../../session/admission-state.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
 import { sidebarRow } from '../sidebar/sidebar-row.ts'
-import { OPEN_FEEDBACK_EVENT } from '../signals.ts'
-import { useConnectionsNeedAttention } from '../slots/connections.tsx'
-import { FeedbackDialog } from '../slots/feedback.tsx'
-import { isTypingTarget } from '../typing-target.ts'
+import { OPEN_FEEDBACK_EVENT } from '../../shell-signals/signals.ts'
+import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
+import { FeedbackDialog } from '../../feedback/feedback-dialog.tsx'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const AccountGlyph = SEMANTIC_ICONS['navigation.accountMenu']
 const COPY = { account: 'Account', needsAttention: 'Account, connections need attention' }
@@ -27,8 +27,8 @@ export function AccountMenu() {
     setFeedbackOpen(true)
   })
   useEffect(() => {
-    const ending = new AbortController()
-    const { signal } = ending
+    const controller = new AbortController()
+    const { signal } = controller
     window.addEventListener(OPEN_FEEDBACK_EVENT, () => openFeedback(), { signal })
     const press = (event: KeyboardEvent) => {
       if (!isFeedbackShortcut(event)) return
@@ -36,7 +36,7 @@ export function AccountMenu() {
       openFeedback()
     }
     window.addEventListener('keydown', press, { signal })
-    return () => ending.abort()
+    return () => controller.abort()
   }, [])
 
   return (

@@ -1,15 +1,14 @@
+import { MEMBER_INVITATION_SLOTS } from '@zenqo/contracts/member-invitations.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import { useQueryAcquisitions } from '@zenqo/hooks/live-read/use-query-acquisitions.ts'
 import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { acquisitionCoverageFromRows, type SavedPage } from '@zenqo/local-db/replication/slices/coverage.ts'
 import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
-import { useAppStartup } from '../../../start/startup-session.tsx'
+import { useAppStartup } from '../../../window/startup-session.tsx'
 
 const TABLE = 'member_invite_occupancy'
 const OCCUPIED = { kind: 'current' } as const
-/** Each member can invite so many people. */
-const MEMBER_INVITATION_SLOTS = 2
 const KNOWN_STATES = ['sending', 'uncertain', 'sent', 'joined']
 
 /** A third taken slot shows that something is wrong; more need not be read. */

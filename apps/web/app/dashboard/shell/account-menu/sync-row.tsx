@@ -3,7 +3,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { DropdownMenuSeparator } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect } from 'react'
-import { useConnectionsStore } from '../slots/connections.tsx'
+import { useConnectionsStore } from '../../connections/connections-store.tsx'
 import { MenuLink } from './menu-link.tsx'
 
 type LinkedInSync = NonNullable<SettingsConnections['linkedin']['sync']>

@@ -1,8 +1,8 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { LocalRouteContext, type LocalRouter } from '../../navigation/router.ts'
-import { dispatchOpenAgentPanel } from '../agent-panel.ts'
-import { useContextPanelDispatch as findPanel } from '../slots/context-panel.tsx'
+import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
+import { useContextPanelDispatch as findPanel } from '../../rail/context-panel.tsx'
 import { AgentPanelBridge } from './agent-panel-bridge.tsx'
 
 const panel = findPanel()

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isQiroSurfacePath } from '../../chat/conversation-address.ts'
+import { isQiroSurfacePath } from '../../navigation/conversation-address.ts'
 import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
-import { OPEN_AGENT_PANEL_EVENT, type OpenAgentPanelRequest } from '../agent-panel.ts'
+import { OPEN_AGENT_PANEL_EVENT, type OpenAgentPanelRequest } from '../../shell-signals/agent-panel.ts'
 import { ChordIndicator } from '../keys/chord-indicator.tsx'
 import { useChord } from '../keys/use-chord.ts'
-import { useContextPanelDispatch } from '../slots/context-panel.tsx'
-import { isTypingTarget } from '../typing-target.ts'
+import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const LEADER = 'n'
 const FEED = '/dashboard/feed'
@@ -42,11 +42,11 @@ export function AgentPanelBridge() {
     push('/dashboard/settings')
   })
   useEffect(() => {
-    const ending = new AbortController()
-    const { signal } = ending
+    const controller = new AbortController()
+    const { signal } = controller
     window.addEventListener(OPEN_AGENT_PANEL_EVENT, event => answer(event as CustomEvent), { signal })
     window.addEventListener('keydown', event => openSettings(event), { signal })
-    return () => ending.abort()
+    return () => controller.abort()
   }, [])
 
   // In the feed, the address names an entry of the feed.

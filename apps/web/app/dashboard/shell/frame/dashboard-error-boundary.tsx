@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { ErrorBoundary } from '../error-boundary.tsx'
-import { reportDatabaseError } from '../slots/telemetry.tsx'
+import { reportDatabaseError } from '../../../telemetry/monitoring.ts'
 
 /** Keeps a page's failure to that page: with another address, the page there is drawn. */
 export function DashboardErrorBoundary({ children }: { children: ReactNode }) {

@@ -2,7 +2,7 @@ import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useEffect, useRef } from 'react'
 import { usePathname } from '../../navigation/router.ts'
-import { useAgentChatState } from '../slots/assistant.tsx'
+import { useAgentChatState } from '../../chat-session/agent-chat-provider.tsx'
 
 const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
 const HAS_MEMBERS_SQL = 'SELECT EXISTS (SELECT FROM contact_list_members WHERE list_id = $1) AS present'

@@ -1,7 +1,7 @@
 import { systemTime, type Stop, type Time, type Timer } from '@zenqo/contracts/time.ts'
 import { useEffect, useState } from 'react'
 import { useLatest } from '../../navigation/use-latest.ts'
-import { isTypingTarget } from '../typing-target.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 export interface ChordOptions {
   /** The first key, in lower case. */
@@ -12,7 +12,7 @@ export interface ChordOptions {
   windowMs?: number
 }
 
-/** Two keys, one after the other. Answers whether the first one was pressed and the second is awaited. */
+/** Two keys, one after the other. Returns whether the first one was pressed and the second is awaited. */
 export function useChord({ leader, entries, windowMs = 750 }: ChordOptions): boolean {
   const [isPending, setPending] = useState(false)
   const latest = useLatest(entries)

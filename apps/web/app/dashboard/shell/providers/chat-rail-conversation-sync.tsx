@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { useAgentChatState } from '../slots/assistant.tsx'
-import { useContextPanelDispatch } from '../slots/context-panel.tsx'
+import { useAgentChatState } from '../../chat-session/agent-chat-provider.tsx'
+import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 
 /** Tells the rail which conversation is open. */
 export function ChatRailConversationSync() {

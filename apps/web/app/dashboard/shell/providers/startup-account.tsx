@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, type ReactNode } from 'react'
-import { useAppStartup, useIsForegroundDone } from '../../../start/startup-session.tsx'
+import { useAppStartup, useIsForegroundDone } from '../../../window/startup-session.tsx'
 
 /** Covers the window again while the dashboard of another account begins. */
 export function StartupAccount() {

@@ -4,9 +4,9 @@ import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { after } from '@zenqo/ui/loading/after.ts'
 import { useEffect, useState } from 'react'
 import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
-import { useIsForegroundDone } from '../../../start/startup-session.tsx'
-import { sendQueuedFeedback } from '../slots/feedback.tsx'
-import { monitoringPromotingLogger } from '../slots/telemetry.tsx'
+import { useIsForegroundDone } from '../../../window/startup-session.tsx'
+import { sendQueuedFeedback } from '../../feedback/feedback-dialog.tsx'
+import { monitoringPromotingLogger } from '../../../telemetry/monitoring.ts'
 
 /** So long what the database holds already can take to be on screen first. */
 const START_DELAY_MS = 300
@@ -21,9 +21,9 @@ export function SyncEngineCoordinator() {
   const open = isDue && status === 'open' ? db : null
   useEffect(() => {
     if (!open) return
-    const ending = new AbortController()
-    void synchronise(open, ending.signal)
-    return () => ending.abort()
+    const controller = new AbortController()
+    void synchronise(open, controller.signal)
+    return () => controller.abort()
   }, [open])
   return null
 }

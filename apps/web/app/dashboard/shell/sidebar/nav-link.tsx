@@ -1,10 +1,10 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Tooltip } from '@zenqo/ui/layers/tooltip.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { isHomePath } from '../../chat/conversation-address.ts'
+import { isHomePath } from '../../navigation/conversation-address.ts'
 import { Link } from '../../navigation/link.tsx'
 import { usePathname } from '../../navigation/router.ts'
-import { requestHomeRest } from '../signals.ts'
+import { requestHomeRest } from '../../shell-signals/signals.ts'
 import { isActiveItem, type NavigationItem } from './main-navigation.ts'
 import { sidebarRow } from './sidebar-row.ts'
 

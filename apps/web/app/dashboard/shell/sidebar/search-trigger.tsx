@@ -2,7 +2,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Tooltip } from '@zenqo/ui/layers/tooltip.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { KeyCap } from '../../pieces/key-cap.tsx'
-import { openCommandPalette } from '../signals.ts'
+import { openCommandPalette } from '../../shell-signals/signals.ts'
 import { sidebarRow } from './sidebar-row.ts'
 
 const SearchGlyph = SEMANTIC_ICONS['navigation.search']

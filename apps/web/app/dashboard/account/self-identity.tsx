@@ -2,11 +2,11 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import { PersonAvatarSourceProvider } from '@zenqo/ui/people/portrait-source.ts'
 import { createContext, use, useEffect, useMemo, useState, type ReactNode } from 'react'
-import { useAppStartup } from '../../start/startup-session.tsx'
-import type { CardFacts } from './identity/card-facts.ts'
+import { useAppStartup } from '../../window/startup-session.tsx'
+import type { CardFacts } from '@zenqo/contracts/card-facts.ts'
 import { followCardFacts } from './identity/follow-card-facts.ts'
 import { createPortraitResolver } from './identity/portrait-resolver.ts'
-import { announceSelfIdentity } from './signals.ts'
+import { announceSelfIdentity } from '../shell-signals/signals.ts'
 
 /** The row changes with what the server knows of the user. */
 const OWN_CONTACT_SQL = `

@@ -2,7 +2,7 @@ import { type ListedContact, listedContactDisplay } from '@zenqo/local-db/displa
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
-import { RecordRow } from '../pieces/record-row.tsx'
+import { RecordRow } from './record-row.tsx'
 
 export const NO_PEOPLE = {
   icon: SEMANTIC_ICONS['status.people'],

@@ -1,5 +1,5 @@
 import type { MentionToken } from '@zenqo/ui/mentions/pill-element.ts'
-import { openCommandPalette } from '../shell/signals.ts'
+import { openCommandPalette } from './signals.ts'
 
 // Text fields borrow the palette to choose whom they mention. One request waits at a time.
 let pending: ((token: MentionToken | null) => void) | null = null
@@ -17,7 +17,7 @@ export const openMentionPicker = () => requestMention(false)
 /** For fields that mention people and companies. */
 export const openTagPicker = () => requestMention(true)
 
-/** Answers the field that waits. */
+/** Returns the field that waits. */
 export function resolveMentionPicker(token: MentionToken | null): void {
   const resolve = pending
   pending = null

@@ -1,6 +1,3 @@
 // Where the windows in which mail is written go. Without them there are none.
 
 export const ComposeWindowHost = () => null
-
-/** Closes them all. */
-export const resetCompose = (): void => {}

@@ -1,5 +1,3 @@
-import type { ReactNode } from 'react'
-
 // Where the rail to the right of the page goes. Without it nothing opens there.
 
 export interface ContextPanelDispatch {
@@ -11,8 +9,4 @@ export interface ContextPanelDispatch {
 
 const NO_PANEL: ContextPanelDispatch = { setActiveChatConversation() {}, showAgent() {}, showEventDetails() {} }
 
-export const ScopedContextPanelProvider = ({ children }: { children: ReactNode }) => children
-
 export const useContextPanelDispatch = (): ContextPanelDispatch => NO_PANEL
-
-export const UnifiedContextPanel = () => null

@@ -1,16 +1,16 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { scopeHeaders } from '../scope-headers.ts'
-import { SELF_IDENTITY_UPDATED_EVENT } from '../signals.ts'
-import { type CardFacts, cardFactsSchema } from './card-facts.ts'
+import { scopeHeaders } from '@zenqo/hooks/scope-headers.ts'
+import { SELF_IDENTITY_UPDATED_EVENT } from '../../shell-signals/signals.ts'
+import { type CardFacts, cardFactsSchema } from '@zenqo/contracts/card-facts.ts'
 
 const PROFILE = '/api/identity/profile'
 const TIMEOUT_MS = 15_000
 
 /** Tells what the user's card says, now and whenever it may have changed. Null: there is none. */
 export function followCardFacts(scope: AccountScope, listener: (facts: CardFacts | null) => void): Stop {
-  const ending = new AbortController()
-  const { signal } = ending
+  const controller = new AbortController()
+  const { signal } = controller
   let running = new AbortController()
 
   async function refresh() {
@@ -30,7 +30,7 @@ export function followCardFacts(scope: AccountScope, listener: (facts: CardFacts
   }
   document.addEventListener('visibilitychange', () => document.hidden || refresh(), { signal })
   void refresh()
-  return () => ending.abort()
+  return () => controller.abort()
 }
 
 /** Undefined when the server can't tell now. */

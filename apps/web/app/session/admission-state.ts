@@ -1,6 +1,6 @@
 import type { OnboardingContext, ShellContext } from '@zenqo/contracts/session/shell-context.ts'
 import { createContext, use } from 'react'
-import type { SavedAdmission } from '../../session/saved-admission.ts'
+import type { SavedAdmission } from './saved-admission.ts'
 
 /** What the server says of this window's session. */
 export type Resolution =

@@ -3,12 +3,6 @@ import type { ReactNode } from 'react'
 
 // Where the user's connections go. Without them none is known, and none needs attention.
 
-/** What is seen of the browser's extension. */
-export const ExtensionStateProvider = ({ children }: { children: ReactNode }) => children
-
-/** Signs the extension in. */
-export const ExtensionProvisioner: (props: { userId: string }) => ReactNode = () => null
-
 export const ConnectionsAttentionProvider = ({ children }: { children: ReactNode }) => children
 
 export interface ConnectionsStore {

@@ -20,9 +20,3 @@ const NO_CHAT: AgentChatState = { conversationId: null, groupFillTurns: {} }
 export const PersistedAgentChatProvider = ({ children }: { children: ReactNode }) => children
 
 export const useAgentChatState = (): AgentChatState => NO_CHAT
-
-/** Whether the panel shows the conversation or its history. */
-export const ChatTabProvider = ({ children }: { children: ReactNode }) => children
-
-/** Shows what the assistant asks while the user is elsewhere. */
-export const AskToastHost = () => null

@@ -6,6 +6,7 @@ import type { SnoozeTarget } from './snooze-target.ts'
 export const OPEN_COMMAND_PALETTE_EVENT = 'zenqo:open-command-palette'
 export const HOME_REST_EVENT = 'zenqo:home-rest'
 export const OPEN_FEEDBACK_EVENT = 'zenqo:open-feedback'
+export const FOCUS_NOTE_COMPOSER_EVENT = 'zenqo:focus-note-composer'
 export const SELF_IDENTITY_UPDATED_EVENT = 'zenqo:self-identity-updated'
 
 export interface OpenPaletteRequest {

@@ -2,7 +2,7 @@ import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { portraitVariantUrl } from '@zenqo/contracts/portrait-variant.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { PortraitResource, PortraitSourceResolver } from '@zenqo/ui/people/portrait-source.ts'
-import { scopeHeaders } from '../scope-headers.ts'
+import { scopeHeaders } from '@zenqo/hooks/scope-headers.ts'
 import { createPersonPhotoCache, isPersonPhotoPath, type PersonPhotoCache } from './person-photo-cache.ts'
 
 const OWN_PORTRAITS = '/api/identity/portraits/'

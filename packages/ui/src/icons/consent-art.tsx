@@ -1,4 +1,4 @@
-import { Mark } from '@zenqo/ui/icons/mark.tsx'
+import { Mark } from './mark.tsx'
 import type { ReactNode } from 'react'
 
 /** The product's tile, with that of what is to be connected at its corner. */

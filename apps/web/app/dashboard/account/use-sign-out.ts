@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { resetCompose } from '../slots/compose.tsx'
-import { runSignOut } from '../../../session/ending/sign-out.ts'
+import { runSignOut } from '../../session/ending/sign-out.ts'
 
 const REFUSED = "Couldn't sign you out. You're still signed in. Try again."
 
 /** Signs the user out, once at a time. When that is done, the window goes to the sign-in by itself. */
-export function useSignOut() {
+export function useSignOut(resetCompose: () => void) {
   const [isRunning, setRunning] = useState(false)
   async function run() {
     if (isRunning) return

@@ -1,0 +1,2 @@
+/** Closes every compose window. */
+export const resetCompose = (): void => {}

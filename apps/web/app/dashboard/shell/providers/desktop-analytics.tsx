@@ -1,0 +1,2 @@
+/** Counts pages and sessions. */
+export const DesktopAnalytics = () => null
