@@ -12,7 +12,7 @@ const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
 const SHELL_TESTS = 'apps/desktop/platform/{chromium,contract}/**/*.test.ts'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
 /** Room for a machine that is busy; no test waits on purpose. A real fault fails all three times. */
-const PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env['CI'] ? 2 : 0 }
+const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env['CI'] ? 2 : 0 }
 
 export default defineConfig({
   test: {
@@ -22,7 +22,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{packages,apps,tools,bench}/**/*.test.{ts,tsx}'],
           exclude: [...SKIPPED, BROWSER_TESTS, SHELL_TESTS],
-          ...PATIENCE,
+          ...TIMEOUTS,
         },
       },
       {
@@ -38,10 +38,10 @@ export default defineConfig({
           name: 'browser',
           include: [BROWSER_TESTS],
           exclude: SKIPPED,
-          ...PATIENCE,
+          ...TIMEOUTS,
           browser: {
             enabled: true,
-            connectTimeout: 3 * PATIENCE.hookTimeout,
+            connectTimeout: 3 * TIMEOUTS.hookTimeout,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser() ?? '' } }),
@@ -55,7 +55,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts', SHELL_TESTS],
           exclude: SKIPPED,
-          ...PATIENCE,
+          ...TIMEOUTS,
         },
       },
     ],

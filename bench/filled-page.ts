@@ -5,11 +5,11 @@ import { openApplication } from '../tools/open-application.mjs'
 import { withServedPage } from './served-page.ts'
 
 /** Filling the database with much data takes minutes. */
-const PATIENCE_MS = 900_000
+const TIMEOUT_MS = 900_000
 
 export interface FilledPage {
   page: Page
-  /** Runs a statement on the server; answers its rows. */
+  /** Runs a statement on the server; returns its rows. */
   write(sql: string, params: unknown[]): Promise<Record<string, unknown>[]>
 }
 
@@ -43,7 +43,7 @@ export async function withApplication<T>(flags: string[], use: (filled: FilledPa
   const server = await startStandIn(...flags)
   try {
     const { page, stop } = await openApplication({ server: server.origin })
-    page.setDefaultTimeout(PATIENCE_MS)
+    page.setDefaultTimeout(TIMEOUT_MS)
     return await use({ page, write: writeTo(server.origin) }).finally(stop)
   } finally {
     await server.stop()

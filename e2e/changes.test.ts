@@ -3,7 +3,7 @@ import { startStandIn } from '../tools/application.mjs'
 import { serveChangesPage, startBrowser } from '../tools/engine-page.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
-import { LONG, PATIENCE_MS } from './patience.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { sendJson } from './send-json.ts'
 
 async function startServer() {
@@ -15,7 +15,7 @@ async function startServer() {
     origin,
     read,
     signIn: async () => (await sendJson('POST', `${origin}/auth/v1/token`, { refresh_token: 'refresh-test' })).json(),
-    until: (sql: string) => expect.poll(() => read(sql), { timeout: PATIENCE_MS }),
+    until: (sql: string) => expect.poll(() => read(sql), { timeout: TIMEOUT_MS }),
     /** From now on it answers no request whose path begins so, and all others. */
     refuse: (...paths: string[]) =>
       sendJson(
@@ -29,7 +29,7 @@ async function startServer() {
 async function start(options: { server: string; userDataDirectory: string }) {
   const { page, child, ended, stop } = await openApplication(options)
   onTestFinished(async () => void (await stop()))
-  page.setDefaultTimeout(PATIENCE_MS)
+  page.setDefaultTimeout(TIMEOUT_MS)
   const inbox = page.getByRole('link', { name: 'Inbox', exact: true })
   const signIn = page.getByRole('button', { name: 'Continue with Google' })
   // Also after a kill, when the sign-in was only seconds old: a browser takes its time to store that.
@@ -37,7 +37,7 @@ async function start(options: { server: string; userDataDirectory: string }) {
   if (await signIn.isVisible()) await signIn.click()
   const rows = page.getByRole('list', { name: 'Inbox' }).locator('[data-interactive-row]:visible')
   return {
-    /** Snoozes the newest mail of the inbox, and answers its id once the user is told so. */
+    /** Snoozes the newest mail of the inbox, and returns its id once the user is told so. */
     async snoozeNewest() {
       await inbox.click()
       await rows.first().click()
@@ -143,7 +143,7 @@ test('what a program does with the hooks of the screens shows on the server, and
     (SELECT subject FROM mailbox_messages WHERE id = '${id}' AND is_draft) AS draft`
   const expected = [{ archived: 'archive', snoozed: 'snoozed', note: 'Likes tea', task: 'completed', draft: 'Tea?' }]
   const readHere = (sql: string) => page.evaluate(sql => window.read(sql), sql)
-  await expect.poll(() => readHere('SELECT op, last_error FROM _outbox'), { timeout: PATIENCE_MS }).toEqual([])
+  await expect.poll(() => readHere('SELECT op, last_error FROM _outbox'), { timeout: TIMEOUT_MS }).toEqual([])
   expect(await server.read(sql)).toEqual(expected)
   expect(await readHere(sql)).toEqual(expected)
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
-import { LONG, PATIENCE_MS } from './patience.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const UNKNOWN = '00000000-0000-4000-8000-000000000000'
 
@@ -10,7 +10,7 @@ let system: Awaited<ReturnType<typeof openApplication>>['system']
 beforeAll(async () => {
   const application = await openApplication()
   ;({ page, system } = application)
-  page.setDefaultTimeout(PATIENCE_MS)
+  page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await row().waitFor()
   return async () => void (await application.stop())

@@ -66,11 +66,11 @@ test('the credential survives a restart, and calls come back whole or piece by p
   expect(whole).toMatchObject({ status: 201, headers: { 'x-conversation-id': 'Bearer x' }, body: [0, 128, 255] })
 
   const heard: string[] = []
-  await page.exposeFunction('hear', (text: string) => heard.push(text))
+  await page.exposeFunction('record', (text: string) => heard.push(text))
   const head = await page.evaluate(() =>
     zenqoDesktop!.apiStreamStart('chat', { method: 'POST', path: '/api/chat' }, event => {
-      const { hear } = window as unknown as { hear(text: string): void }
-      hear(event.type === 'chunk' ? new TextDecoder().decode(event.chunk) : event.type)
+      const { record } = window as unknown as { record(text: string): void }
+      record(event.type === 'chunk' ? new TextDecoder().decode(event.chunk) : event.type)
     }),
   )
   expect(head).toMatchObject({ kind: 'stream', status: 200 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
-import { LONG, PATIENCE_MS } from './patience.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
 
@@ -10,7 +10,7 @@ let server: string
 beforeAll(async () => {
   const application = await openApplication()
   ;({ page, server } = application)
-  page.context().setDefaultTimeout(PATIENCE_MS)
+  page.context().setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Reminders', exact: true }).click()
   await reminders(page).first().waitFor()
@@ -45,13 +45,13 @@ test(
     await untilShown(page, 'Heard by the only window')
 
     const second = await openSecondWindow(page, '/dashboard/reminders')
-    await expect.poll(() => isLeading(second), { timeout: PATIENCE_MS }).toBe(true)
+    await expect.poll(() => isLeading(second), { timeout: TIMEOUT_MS }).toBe(true)
     await retitle('Heard by the second window')
     for (const window of [page, second]) await untilShown(window, 'Heard by the second window')
 
     // A page that is driven from outside never counts as hidden, so it isn't told that it is shown again.
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-    await expect.poll(() => isLeading(page), { timeout: PATIENCE_MS }).toBe(true)
+    await expect.poll(() => isLeading(page), { timeout: TIMEOUT_MS }).toBe(true)
     await retitle('Heard by the first window again')
     for (const window of [page, second]) await untilShown(window, 'Heard by the first window again')
     await second.close()
@@ -77,7 +77,7 @@ test('a list whose later pages are refused says so, and goes on when asked to', 
 
   await refusal.evaluate(({ end }) => end())
   await notice.getByRole('button', { name: 'Try again' }).click()
-  await expect.poll(countMails, { timeout: PATIENCE_MS }).toBeGreaterThan(before)
+  await expect.poll(countMails, { timeout: TIMEOUT_MS }).toBeGreaterThan(before)
   expect(await notice.count()).toBe(0)
 })
 

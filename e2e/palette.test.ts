@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
-import { LONG, PATIENCE_MS } from './patience.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { sendJson } from './send-json.ts'
 
 // All of it by keyboard: nothing here is clicked.
@@ -11,7 +11,7 @@ let server: string
 beforeAll(async () => {
   const application = await openApplication()
   ;({ page, server } = application)
-  page.setDefaultTimeout(PATIENCE_MS)
+  page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).press('Enter')
   await page.locator('[data-interactive-row]').first().waitFor()
   return async () => void (await application.stop())
@@ -23,7 +23,7 @@ async function onServer<Row = Record<'id' | 'name', string>>(sql: string, ...par
   return ((await response.json()) as Row[])[0]!
 }
 
-const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: PATIENCE_MS })
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: TIMEOUT_MS })
 const address = () => page.url().slice(new URL(page.url()).origin.length)
 const heading = (name: string) => page.getByRole('heading', { name, exact: true }).first()
 const palette = () => page.getByRole('dialog', { name: 'Command palette' })
@@ -32,7 +32,7 @@ const hasFocus = (element: Locator) => element.evaluate(node => node === documen
 
 /** Presses a key until that has led somewhere. */
 const pressUntil = (key: string, isThere: () => Promise<boolean>) =>
-  vi.waitUntil(() => page.keyboard.press(key).then(isThere), { timeout: PATIENCE_MS, interval: 1 })
+  vi.waitUntil(() => page.keyboard.press(key).then(isThere), { timeout: TIMEOUT_MS, interval: 1 })
 
 /** Opens the palette, types, and goes down to the row under that heading. */
 async function choose(text: string, group: string, title: string) {

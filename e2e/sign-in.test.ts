@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
-import { LONG, PATIENCE_MS } from './patience.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
 
@@ -17,16 +17,16 @@ beforeAll(async () => {
   return async () => void (await standIn.stop())
 })
 
-afterEach(() => tellServer('/stand-in/faults', []))
+afterEach(() => controlServer('/stand-in/faults', []))
 
 async function open(options: Parameters<typeof openApplication>[0] = {}) {
   const application = await openApplication({ server, ...options })
-  application.page.setDefaultTimeout(PATIENCE_MS)
+  application.page.setDefaultTimeout(TIMEOUT_MS)
   onTestFinished(async () => void (await application.stop()))
   return application
 }
 
-const tellServer = (path: string, body: unknown) => sendJson('PUT', server + path, body)
+const controlServer = (path: string, body: unknown) => sendJson('PUT', server + path, body)
 
 const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
@@ -77,11 +77,11 @@ test('a sign-in in the browser ends in the dashboard, and so does the next start
 
 test('a refusal is told once, the phone is another way in, and signing out leaves nothing behind', LONG, async () => {
   const { page } = await open()
-  await tellServer('/stand-in/sign-in-refusal', 'not-invited')
+  await controlServer('/stand-in/sign-in-refusal', 'not-invited')
   await google(page).click()
   await page.getByText('We don’t see an invite for that address yet.').waitFor()
   await expect.poll(() => page.evaluate(() => zenqoDesktop!.pullAuthRejection())).toBeNull()
-  await tellServer('/stand-in/sign-in-refusal', null)
+  await controlServer('/stand-in/sign-in-refusal', null)
   await page.reload()
   await google(page).waitFor()
 
@@ -99,7 +99,7 @@ test('a refusal is told once, the phone is another way in, and signing out leave
   await page.keyboard.type(String(code))
   await dashboard(page).waitFor()
 
-  await tellServer('/stand-in/faults', [{ path: '/api/auth/sign-out', status: 503 }])
+  await controlServer('/stand-in/faults', [{ path: '/api/auth/sign-out', status: 503 }])
   await signOut(page)
   await page.getByText("You're signed out here. We couldn't confirm it on the server.").waitFor()
   expect(await whatIsLeft(page)).toEqual(NOTHING)
@@ -115,7 +115,7 @@ test('signing out in one window ends the other, and the user can come back', LON
   await google(page).click()
   await firstRow(page).waitFor()
   const second = await openSecondWindow(page, '/dashboard/network')
-  second.setDefaultTimeout(PATIENCE_MS)
+  second.setDefaultTimeout(TIMEOUT_MS)
   await firstRow(second).waitFor()
 
   await page.bringToFront()
@@ -131,12 +131,12 @@ test('signing out in one window ends the other, and the user can come back', LON
 test('the link that ends a sign-in can start the application', LONG, async () => {
   const userDataDirectory = createFolder()
   const first = await open({ userDataDirectory })
-  await tellServer('/stand-in/faults', [{ path: '/auth/authorize', status: 503 }])
+  await controlServer('/stand-in/faults', [{ path: '/auth/authorize', status: 503 }])
   await google(first.page).waitFor()
   // It answers once the browser is open.
   expect(await first.page.evaluate(() => zenqoDesktop!.openLogin('google'))).not.toBeNull()
   await first.stop()
-  await tellServer('/stand-in/faults', [])
+  await controlServer('/stand-in/faults', [])
 
   const [link = ''] = /zenqo:[^"]+/.exec(await (await fetch(server + AUTHORIZE)).text()) ?? []
   const { page } = await open({ userDataDirectory, links: [link] })

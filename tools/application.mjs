@@ -75,7 +75,7 @@ function startProcess(
 }
 
 /**
- * Answers this very port, any free one by default. Raises when another program has it.
+ * Returns this very port, any free one by default. Throws when another program has it.
  * @returns {Promise<number>}
  */
 export async function findFreePort(port = 0) {

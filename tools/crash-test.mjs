@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { serveEnginePage, startBrowser } from './engine-page.mjs'
 
-const LONGEST_LIFE_MS = 2000
+const MAX_LIFE_MS = 2000
 /** So many of the lives are counted from the page's start, and the others from the first row that it writes. */
 const SHARE_FROM_START = 0.3
 /** So often the browser is killed while the database starts for the very first time. */
@@ -12,7 +12,7 @@ const NEW_STORE_EVERY = 4
 
 /**
  * Has a page write rows, kills the whole browser at a random moment, and looks on the next start whether every confirmed
- * row is there, and no half of an unconfirmed one. Answers what was wrong, one line a fault.
+ * row is there, and no half of an unconfirmed one. Returns what was wrong, one line a fault.
  */
 export async function crashTest(/** @type {number} */ rounds, report = (/** @type {string} */ _line) => {}) {
   const page = await serveEnginePage()
@@ -46,7 +46,7 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
       // Ends when the browser is killed, or when the page can't open its database, which the next round tells.
       const ended = tab.evaluate(write, store.name).catch(() => {})
       if (Math.random() > SHARE_FROM_START) await Promise.race([writing, ended])
-      await new Promise(resolve => setTimeout(resolve, Math.random() * LONGEST_LIFE_MS))
+      await new Promise(resolve => setTimeout(resolve, Math.random() * MAX_LIFE_MS))
       await browser.kill()
     }
   } finally {

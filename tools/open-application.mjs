@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { startApplication, startStandIn } from './application.mjs'
 
-const PATIENCE_MS = 60_000
+const TIMEOUT_MS = 60_000
 
 /**
  * The application as a user finds it, on a stand-in server of its own, with its main window to look at and to use.
@@ -25,7 +25,7 @@ export async function openApplication(options = {}) {
     ...application,
     page,
     server,
-    /** Answers the exit code. */
+    /** Returns the exit code. */
     async stop() {
       await page.context().browser()?.close()
       const code = await application.stop()
@@ -40,12 +40,12 @@ export async function openApplication(options = {}) {
  * Waits for the main window of an application that is starting.
  * @param {{ debuggingAddress: string, child: import('node:child_process').ChildProcess }} application
  */
-export async function findPage({ debuggingAddress, child }, patienceMs = PATIENCE_MS) {
-  for (const end = performance.now() + patienceMs; performance.now() < end; await wait(50)) {
+export async function findPage({ debuggingAddress, child }, timeoutMs = TIMEOUT_MS) {
+  for (const end = performance.now() + timeoutMs; performance.now() < end; await wait(50)) {
     if (child.exitCode !== null) throw new Error(`The application ended with code ${child.exitCode}`)
     const browser = await chromium.connectOverCDP(debuggingAddress).catch(() => null)
     const context = browser?.contexts()[0]
-    if (context) return context.pages()[0] ?? context.waitForEvent('page', { timeout: PATIENCE_MS })
+    if (context) return context.pages()[0] ?? context.waitForEvent('page', { timeout: TIMEOUT_MS })
   }
   throw new Error('The application opened no window')
 }

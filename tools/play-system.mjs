@@ -7,13 +7,13 @@ export function playSystem(host) {
   const order = (/** @type {object} */ order) =>
     new Promise((resolve, reject) => {
       const id = ++lastId
-      const hear = (/** @type {any} */ answer) => {
+      const handler = (/** @type {any} */ answer) => {
         if (answer.id !== id) return
-        host.off('message', hear)
+        host.off('message', handler)
         if (answer.error) reject(new Error(answer.error))
         else resolve(answer.value)
       }
-      host.on('message', hear)
+      host.on('message', handler)
       host.send({ id, order })
     })
   return {

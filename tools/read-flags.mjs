@@ -1,6 +1,6 @@
 import { parseArgs } from 'node:util'
 
-/** What `npm start` is asked for. Raises an error that says which flag it cannot follow. */
+/** What `npm start` is asked for. Throws an error that says which flag it cannot follow. */
 export function readFlags(/** @type {string[]} */ commandArguments) {
   const { values: flags } = parseArgs({
     args: commandArguments,

@@ -20,7 +20,7 @@ const STILL_S = 10
 const SETTLING_MS = 3000
 const LOOKING_MS = 1500
 /** Filling the database takes minutes. */
-const PATIENCE_MS = 1_800_000
+const TIMEOUT_MS = 1_800_000
 const ROW = '[data-web-route-root] [data-interactive-row]'
 /** Where the application keeps its pages' storage, and the origin that they have there. */
 const PROFILE = 'partitions/zenqo/browser'
@@ -42,7 +42,7 @@ async function takeFigures() {
   const enginePage = await serveEnginePage()
   async function inApplication<T>(use: (page: Page) => Promise<T>): Promise<T> {
     const application = await openApplication({ server: standIn.origin, userDataDirectory })
-    application.page.setDefaultTimeout(PATIENCE_MS)
+    application.page.setDefaultTimeout(TIMEOUT_MS)
     return use(application.page).finally(application.stop)
   }
   try {

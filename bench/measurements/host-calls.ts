@@ -59,7 +59,7 @@ const measurements: Measurement[] = [
       }),
   },
   {
-    // By how much an export of 1 GB raises the host's peak above that of 1 MB.
+    // By how much an export of 1 GB throws the host's peak above that of 1 MB.
     name: 'export-memory',
     unit: 'MB',
     limit: 64,

@@ -8,7 +8,7 @@ const AMOUNTS = { people: 100_000, companies: 5000, mails: 100_000 }
 /** 50 letters: names, parts of names, words that are in every row, and one that is in none. */
 const NOWHERE = 'extra'
 const TYPED = ['anbo', 'lukade', 'works', 'friha', 'engineer', 'notes', 'jo', 'thank', 'robin', NOWHERE]
-const PATIENCE_MS = 600_000
+const TIMEOUT_MS = 600_000
 
 interface Press {
   delayMs: number
@@ -55,7 +55,7 @@ const measurement: Measurement = {
   async measure() {
     return withServedPage(serveSearchPage, async openTab => {
       const page = await openTab()
-      page.setDefaultTimeout(PATIENCE_MS)
+      page.setDefaultTimeout(TIMEOUT_MS)
       await page.evaluate(amounts => window.show(amounts), AMOUNTS)
       await page.getByText('Ready').waitFor()
       await page.keyboard.press('Control+k')

@@ -24,7 +24,7 @@ const rolldownOptions = {
 
 /**
  * The first script gives the page its theme, so nothing is painted before it has run. It can't be said in `index.html`,
- * whose script element the build writes anew.
+ * whose script element the build writes again.
  * @type {import('vite').Plugin}
  */
 const paintAfterFirstScript = {

@@ -8,7 +8,8 @@ const sent: unknown[][] = []
 let answer: () => unknown = () => null
 let bridge: ZenqoDesktop
 
-const push = (channel: string, value?: unknown) => [...(listeners.get(channel) ?? [])].forEach(hear => hear(value))
+const push = (channel: string, value?: unknown) =>
+  [...(listeners.get(channel) ?? [])].forEach(listener => listener(value))
 const listening = (channel: string) => listeners.get(channel)?.size ?? 0
 
 beforeAll(async () => {

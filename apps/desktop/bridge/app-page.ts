@@ -12,7 +12,7 @@ const FULL_SCREEN_CLASS = 'zenqo-desktop-fullscreen'
 const ask = <Channel extends keyof AppPageAnswers>(channel: Channel, ...values: unknown[]) =>
   shellMessages.invoke(channel, ...values) as Promise<AppPageAnswers[Channel]>
 
-const hear = <Channel extends keyof AppPagePushes>(
+const subscribe = <Channel extends keyof AppPagePushes>(
   channel: Channel,
   listener: (value: AppPagePushes[Channel]) => void,
 ) => shellMessages.on(channel, value => listener(value as AppPagePushes[Channel]))
@@ -22,7 +22,7 @@ const streams = new Map<string, Stop>()
 
 /** Listens before it asks, so that no piece is missed. */
 const apiStreamStart: ZenqoDesktop['apiStreamStart'] = async (id, request, onEvent) => {
-  const stop = hear(CH.API_STREAM_EVENT, (event: ApiStreamEvent) => {
+  const stop = subscribe(CH.API_STREAM_EVENT, (event: ApiStreamEvent) => {
     if (event.id !== id) return
     if (event.type !== 'chunk') detach()
     onEvent(event)
@@ -48,11 +48,11 @@ const zenqoDesktop: ZenqoDesktop = {
 
   openLogin: provider => ask(CH.AUTH_OPEN_LOGIN, provider),
   getAuthAttemptId: () => ask(CH.AUTH_ATTEMPT_CURRENT),
-  onSetSession: listener => hear(CH.AUTH_SET_SESSION, ({ nonce, deliveryId }) => listener(nonce, deliveryId)),
+  onSetSession: listener => subscribe(CH.AUTH_SET_SESSION, ({ nonce, deliveryId }) => listener(nonce, deliveryId)),
   pullAuthNonce: () => ask(CH.AUTH_NONCE_PULL),
   ackAuthNonce: deliveryId => ask(CH.AUTH_NONCE_ACK, deliveryId),
   onAuthRejected: listener =>
-    hear(CH.AUTH_REJECTED, ({ reason, deliveryId, attemptId }) => listener(reason, deliveryId, attemptId)),
+    subscribe(CH.AUTH_REJECTED, ({ reason, deliveryId, attemptId }) => listener(reason, deliveryId, attemptId)),
   pullAuthRejection: () => ask(CH.AUTH_REJECTION_PULL),
   ackAuthRejection: deliveryId => ask(CH.AUTH_REJECTION_ACK, deliveryId),
 
@@ -60,7 +60,7 @@ const zenqoDesktop: ZenqoDesktop = {
   getDeviceCredentialState: () => ask(CH.AUTH_CREDENTIAL_STATE),
   getSavedDeviceId: () => ask(CH.AUTH_SAVED_DEVICE_ID),
   revokeDeviceToken: expectedUserId => ask(CH.AUTH_REVOKE, expectedUserId),
-  onReprovisionNeeded: listener => hear(CH.REPROVISION_NEEDED, () => listener()),
+  onReprovisionNeeded: listener => subscribe(CH.REPROVISION_NEEDED, () => listener()),
 
   readAuthSession: () => ask(CH.AUTH_SESSION_READ),
   keepAuthSession: session => ask(CH.AUTH_SESSION_KEEP, session),
@@ -79,7 +79,7 @@ const zenqoDesktop: ZenqoDesktop = {
   disconnectLinkedIn: () => ask(CH.LINKEDIN_DISCONNECT),
   connectMailbox: provider => ask(CH.MAILBOX_CONNECT, provider),
   connectContext: target => ask(CH.CONTEXT_CONNECT, target),
-  onMailboxConnected: listener => hear(CH.MAILBOX_CONNECTED, listener),
+  onMailboxConnected: listener => subscribe(CH.MAILBOX_CONNECTED, listener),
   pullOauthCallbacks: providers => ask(CH.OAUTH_CALLBACK_PULL, providers),
   ackOauthCallback: deliveryId => ask(CH.OAUTH_CALLBACK_ACK, deliveryId),
   publishConnectionsAttention: attention => ask(CH.CONNECTIONS_ATTENTION, attention),
@@ -88,10 +88,10 @@ const zenqoDesktop: ZenqoDesktop = {
   whatsappConnect: () => ask(CH.WHATSAPP_CONNECT),
   whatsappDisconnect: () => ask(CH.WHATSAPP_DISCONNECT),
   whatsappRequestPairingCode: phone => ask(CH.WHATSAPP_PAIRING_CODE, phone),
-  onWhatsAppState: listener => hear(CH.WHATSAPP_STATE_CHANGED, listener),
+  onWhatsAppState: listener => subscribe(CH.WHATSAPP_STATE_CHANGED, listener),
 
   getDesktopStatus: () => ask(CH.STATUS),
-  onDesktopStatus: listener => hear(CH.STATUS_CHANGED, listener),
+  onDesktopStatus: listener => subscribe(CH.STATUS_CHANGED, listener),
   kickFleet: () => shellMessages.send(CH.FLEET_WAKE),
 
   getLocalToolHostIdentity: () => ask(CH.LOCAL_TOOL_IDENTITY),
@@ -102,13 +102,15 @@ const zenqoDesktop: ZenqoDesktop = {
   continueLocalTool: pointer => ask(CH.LOCAL_TOOL_CONTINUE, pointer),
 
   getUpdateStatus: () => ask(CH.UPDATE_STATUS),
-  onUpdateStatus: listener => hear(CH.UPDATE_CHANGED, listener),
+  onUpdateStatus: listener => subscribe(CH.UPDATE_CHANGED, listener),
   checkForUpdates: () => ask(CH.UPDATE_CHECK),
   installUpdate: () => ask(CH.UPDATE_INSTALL),
 
   takeWindowAction: () => ask(CH.WINDOW_ACTION_PULL),
-  onWindowAction: listener => hear(CH.WINDOW_ACTION_AVAILABLE, () => listener()),
+  onWindowAction: listener => subscribe(CH.WINDOW_ACTION_AVAILABLE, () => listener()),
 }
 
 shellMessages.expose('zenqoDesktop', { ...zenqoDesktop })
-hear(CH.WINDOW_FULL_SCREEN, isFullScreen => document.documentElement.classList.toggle(FULL_SCREEN_CLASS, isFullScreen))
+subscribe(CH.WINDOW_FULL_SCREEN, isFullScreen =>
+  document.documentElement.classList.toggle(FULL_SCREEN_CLASS, isFullScreen),
+)

@@ -140,7 +140,7 @@ export interface WebContent {
   readonly url: string
   readonly session: ShellSession
   readonly isDestroyed: boolean
-  /** Reaches the listeners that the page's bridge script attached to this channel. Raises when the page is gone. */
+  /** Reaches the listeners that the page's bridge script attached to this channel. Throws when the page is gone. */
   send(channel: string, value?: unknown): void
   runScript(source: string): Promise<unknown>
   capturePng(): Promise<Uint8Array>
@@ -168,7 +168,7 @@ export interface MessageSender {
   readonly content: WebContent
 }
 export interface HostMessages {
-  /** One handler a channel. What it answers or raises is the answer to the page. */
+  /** One handler a channel. What it answers or throws is the answer to the page. */
   handle(channel: string, handler: (sender: MessageSender, ...values: unknown[]) => unknown): Unlisten
   /** For messages that want no answer. */
   on(channel: string, listener: (sender: MessageSender, ...values: unknown[]) => void): Unlisten
@@ -249,7 +249,7 @@ export interface SessionResponse {
   url: string
   /** Names in lower case; several lines of one name are joined by ", ", but for "set-cookie", which is left out. */
   headers: Record<string, string>
-  /** Read it to its end or abort the request. It raises when the connection breaks. */
+  /** Read it to its end or abort the request. It throws when the connection breaks. */
   body: AsyncIterable<Uint8Array>
 }
 
@@ -329,7 +329,7 @@ export interface ShellKeychain {
 /** Finds and downloads a release by itself, and installs it when the application quits. */
 export interface ShellUpdater {
   check(): Promise<void>
-  /** Raises when it cannot. */
+  /** Throws when it cannot. */
   quitAndInstall(): void
   onEvent: Listen<UpdaterEvent>
   /** The application is about to quit for an update. */

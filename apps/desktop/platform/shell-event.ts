@@ -9,14 +9,14 @@ type Fired<Event> = Event extends Holdable
 
 /** An `on…` method together with the way to fire it. */
 export type ShellEvent<Event> = Listen<Event> & {
-  /** Tells every listener; answers whether one of them held the event back. */
+  /** Tells every listener; returns whether one of them held the event back. */
   fire(event: Fired<Event>): boolean
 }
 
 export function createShellEvent<Event>(): ShellEvent<Event> {
-  const listeners = new Set<{ hear: (event: Event) => void }>()
-  const listen: Listen<Event> = hear => {
-    const entry = { hear }
+  const listeners = new Set<{ callback: (event: Event) => void }>()
+  const listen: Listen<Event> = callback => {
+    const entry = { callback }
     listeners.add(entry)
     return () => listeners.delete(entry)
   }
@@ -26,7 +26,7 @@ export function createShellEvent<Event>(): ShellEvent<Event> {
       // The very object goes out: the page that is announced is the one that its window has.
       const preventDefault = { value: () => (isHeld = true), configurable: true }
       const event = Object.defineProperty(fields ?? {}, 'preventDefault', preventDefault) as Event
-      for (const listener of Array.from(listeners)) listener.hear(event)
+      for (const listener of Array.from(listeners)) listener.callback(event)
       return isHeld
     },
   })

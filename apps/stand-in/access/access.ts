@@ -1,5 +1,5 @@
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { admissionHeaders, LONGEST_LEASE_MS, schemaEpoch } from '@zenqo/local-db/engine/admission/admission.ts'
+import { admissionHeaders, MAX_LEASE_MS, schemaEpoch } from '@zenqo/local-db/engine/admission/admission.ts'
 
 export interface Account extends AccountScope {
   sessionId: string
@@ -43,5 +43,5 @@ const refuse = (code: RefusalCode, status = 403) => Response.json({ code }, { st
 
 export function newLease() {
   const verifiedAt = Date.now()
-  return { schemaEpoch, verifiedAt, expiresAt: verifiedAt + LONGEST_LEASE_MS } as const
+  return { schemaEpoch, verifiedAt, expiresAt: verifiedAt + MAX_LEASE_MS } as const
 }

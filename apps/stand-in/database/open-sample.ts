@@ -26,7 +26,7 @@ const SETTINGS = [
 export const isLarge = ({ people = 200, threads = 150 }: Partial<SampleOptions>) => people + threads > 2000
 
 /**
- * A database of one's own with the sample in it. A small one is filled in anew, in memory, so that its times lie around
+ * A database of one's own with the sample in it. A small one is filled in again, in memory, so that its times lie around
  * now. A large one takes a minute and most of a gigabyte: it lies on the disk and is kept for a day.
  */
 export async function openSample(sample: SampleOptions): Promise<PGlite> {

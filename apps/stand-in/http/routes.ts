@@ -9,7 +9,7 @@ export type Handler = (call: Call) => Response | Promise<Response>
 /** Handlers by method and path, such as `GET /api/people/:id`. The last part may be `*`, for whatever follows. */
 export type Routes = Readonly<Record<string, Handler>>
 
-/** Answers with the first route that fits. */
+/** Returns with the first route that fits. */
 export function createRouter(routes: Routes) {
   const table = Object.entries(routes).map(([route, handler]) => {
     const [method, path = ''] = route.split(' ')

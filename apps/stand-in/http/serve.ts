@@ -8,7 +8,7 @@ export interface RunningServer {
   stop(): Promise<void>
 }
 
-/** Answers on this computer alone. Port 0 takes a free one. */
+/** Returns on this computer alone. Port 0 takes a free one. */
 export async function serve(
   port: number,
   answer: (request: Request) => Response | Promise<Response>,

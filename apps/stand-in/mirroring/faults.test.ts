@@ -12,7 +12,7 @@ import { type ClientWindow, openClientWindow } from '../testing/client-window.ts
 import { account, startStoppableServer, type StoppableServer } from '../testing/stoppable-server.ts'
 
 const TASKS = '/api/data/shapes/tasks'
-const PATIENCE_MS = 30_000
+const TIMEOUT_MS = 30_000
 
 let database: ServerDatabase
 let mirror: TestMirror
@@ -59,11 +59,11 @@ const until = (holds: () => unknown) =>
   vi.waitFor(async () => {
     await time.advance(1000)
     await holds()
-  }, PATIENCE_MS)
+  }, TIMEOUT_MS)
 const untilTitle = (title: string) =>
   until(async () => expect(await read(`SELECT title FROM tasks WHERE id = '${taskId}'`)).toEqual([{ title }]))
 const untilLogged = (record: object) =>
-  vi.waitFor(() => expect(logged).toContainEqual(expect.objectContaining(record)), PATIENCE_MS)
+  vi.waitFor(() => expect(logged).toContainEqual(expect.objectContaining(record)), TIMEOUT_MS)
 
 async function followTasks() {
   stopLeading = client.lead()

@@ -6,7 +6,7 @@ import type { Decision } from './journal.ts'
 
 const STATUSES = { VALIDATION: 422, NOT_FOUND: 404, CONFLICT: 409, NOT_READY: 503, INTERNAL: 500 }
 
-/** Makes a client's change with the client's own code, and answers it; of one that can't be made nothing stays. */
+/** Makes a client's change with the client's own code, and returns it; of one that can't be made nothing stays. */
 export async function decide(
   transaction: Transaction,
   operation: Operation,

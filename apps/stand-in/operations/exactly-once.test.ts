@@ -18,7 +18,7 @@ const { ROUNDS = '2', FIRST = '0' } = process.env
 /** Things go wrong until so many changes have been settled in spite of it, however fast the machine is. */
 const SETTLED = 30
 /** The user makes no more while so many wait. */
-const MOST_WAITING = 12
+const MAX_WAITING = 12
 /** A window goes on after these, but has no reason to log them here. */
 const FAULTS = ['localMutation.threw', 'outbox.replay-failed']
 
@@ -135,7 +135,7 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
     let confirmed = 0
     const countWaiting = async () => (await read('SELECT FROM _outbox')).length
     async function change({ act }: ClientWindow) {
-      if ((await countWaiting()) >= MOST_WAITING) return
+      if ((await countWaiting()) >= MAX_WAITING) return
       const [operation, input] = await pickOperation(mirror.db, random)
       const result = await act(operation).invoke(input)
       if (result.ok) confirmed += 1

@@ -25,7 +25,7 @@ export function controlRoutes({
   openShapes: () => Promise<Shapes>
 }): Routes {
   return {
-    /** One statement. Answers the rows that it returns. */
+    /** One statement. Returns the rows that it returns. */
     'POST /stand-in/write': async ({ request }) => {
       const { sql, params } = Change.parse(await readJson(request))
       const database = await openDatabase()

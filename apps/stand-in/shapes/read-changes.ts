@@ -3,7 +3,7 @@ import type { ChangeLog } from '../database/change-log.ts'
 import { changeMessage } from './messages.ts'
 import { isAfter, type Position } from './position.ts'
 
-const MOST_CHANGES = 5000
+const MAX_CHANGES = 5000
 
 export interface ReadChanges {
   messages: object[]
@@ -23,9 +23,9 @@ export function readChanges(
 ): ReadChanges {
   const all = log.changesOf(table)
   const first = all.findLastIndex(change => !isAfter(change, position)) + 1
-  const changes = all.slice(first, first + MOST_CHANGES)
+  const changes = all.slice(first, first + MAX_CHANGES)
   const messages = changes.map(change => changeMessage(change, columns, account)).filter(message => message !== null)
-  const isUpToDate = changes.length < MOST_CHANGES
+  const isUpToDate = changes.length < MAX_CHANGES
   // What concerns nobody here moves nobody: a client would have to note the new position.
   const end = isUpToDate && messages.length === 0 ? position : (changes.at(-1) ?? position)
   return { messages, position: end, isUpToDate }

@@ -14,7 +14,7 @@ const HOLD_MS = 40_000
 export interface Shapes {
   /** `signal` tells that the caller has gone. */
   answer(request: ShapeRequest, account: Account, signal: AbortSignal): Promise<Response>
-  /** Voids all positions in a table's changes, as a server does that tidies up: its clients have to read anew. */
+  /** Voids all positions in a table's changes, as a server does that tidies up: its clients have to read again. */
   forget(table: string): void
 }
 

@@ -43,10 +43,10 @@ export function openClientWindow({ db, dbName, request, time = systemTime, log =
     wake: () => wakes.forEach(callback => callback()),
     /** Leads until the answer is called, which resolves when the window has let go. */
     lead() {
-      const ending = new AbortController()
-      const over = runLeaderLoop({ db, logger, shapes, wake, outbox, time }, ending.signal)
+      const controller = new AbortController()
+      const over = runLeaderLoop({ db, logger, shapes, wake, outbox, time }, controller.signal)
       return () => {
-        ending.abort()
+        controller.abort()
         return over
       }
     },

@@ -1,6 +1,6 @@
 /** The providers that the palette asks. `subscribe` and `getSnapshot` are those of an external store of React. */
 export interface CommandRegistry<Provider extends { id: string }> {
-  /** Answers the way to take the provider out again. Raises when its id is taken. */
+  /** Returns the way to take the provider out again. Throws when its id is taken. */
   register(provider: Provider): () => void
   subscribe(listener: () => void): () => void
   /** In the order of registration; the same list until that changes. */

@@ -42,7 +42,7 @@ export interface CommandItem<Intent = unknown> {
   intent: Intent
 }
 
-/** Answers what fits a query. */
+/** Returns what fits a query. */
 export interface CommandProvider<Intent = unknown, Db = unknown> {
   id: string
   /** Heading of its rows; an empty one shows none. */

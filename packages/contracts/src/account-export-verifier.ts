@@ -30,14 +30,14 @@ export type AccountExportComplete = z.infer<typeof accountExportCompleteSchema>
 
 /** Proves that a download is the whole export of the user who asked for it, without holding more than its two ends. */
 export interface AccountExportVerifier {
-  /** Takes the next bytes. Raises at the first thing that is wrong. */
+  /** Takes the next bytes. Throws at the first thing that is wrong. */
   append(bytes: Uint8Array): void
-  /** Raises unless the export is complete. */
+  /** Throws unless the export is complete. */
   finish(): { manifest: AccountExportManifest; complete: AccountExportComplete }
 }
 
 /** The longest manifest, and how much of the end is kept for the footer, in UTF-16 code units. */
-const LONGEST_LINE = 65_536
+const MAX_LINE_LENGTH = 65_536
 
 export function createAccountExportVerifier(owner: { userId: string; workspaceId: string }): AccountExportVerifier {
   const decoder = new TextDecoder('utf-8', { fatal: true })
@@ -49,12 +49,12 @@ export function createAccountExportVerifier(owner: { userId: string; workspaceId
   const accept = (text: string) => {
     lines += countNewlines(text)
     if (!manifest) acceptFirstLine(text)
-    tail = text.length >= LONGEST_LINE ? text.slice(-LONGEST_LINE) : (tail + text).slice(-LONGEST_LINE)
+    tail = text.length >= MAX_LINE_LENGTH ? text.slice(-MAX_LINE_LENGTH) : (tail + text).slice(-MAX_LINE_LENGTH)
   }
   const acceptFirstLine = (text: string) => {
     const end = text.indexOf('\n')
     firstLine += end < 0 ? text : text.slice(0, end)
-    if (firstLine.length > LONGEST_LINE) throw new Error('Export manifest is too large.')
+    if (firstLine.length > MAX_LINE_LENGTH) throw new Error('Export manifest is too large.')
     if (end < 0) return
     const read = accountExportManifestSchema.parse(JSON.parse(firstLine))
     if (read.userId !== owner.userId || read.requestWorkspaceId !== owner.workspaceId) {

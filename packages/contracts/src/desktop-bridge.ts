@@ -40,7 +40,7 @@ export interface ZenqoDesktop {
   getAppInfo(): Promise<AppInfo | null>
 
   // Sign-in
-  /** Opens the system's browser and answers the id of the login attempt; null when no browser opens. */
+  /** Opens the system's browser and returns the id of the login attempt; null when no browser opens. */
   openLogin(provider: LoginProvider): Promise<string | null>
   /** "none" before the first attempt. */
   getAuthAttemptId(): Promise<string | null>
@@ -80,7 +80,7 @@ export interface ZenqoDesktop {
   cancelAccountExport(requestId: string): Promise<void>
 
   // Connections
-  /** Answers once the user has signed in to LinkedIn, or has given up. */
+  /** Returns once the user has signed in to LinkedIn, or has given up. */
   connectLinkedIn(): Promise<LinkedInConnectResult>
   disconnectLinkedIn(): Promise<boolean>
   connectMailbox(provider: OnboardingMailProvider): Promise<ProviderOauthOpenResult>

@@ -7,7 +7,7 @@ export interface ServerClock {
   now(): number
   /** Offers an answer. `requestedAt` is the monotonic time at which its request started. */
   observe(dateHeader: string | null | undefined, responseUrl: string, requestedAt: number): void
-  /** Forgets the estimate. Answers to requests that began before now give no sample any more. */
+  /** Forgets the estimate. Returns to requests that began before now give no sample any more. */
   reset(): void
   subscribe(listener: () => void): Stop
   /** A number that changes with the estimate. */

@@ -18,18 +18,18 @@ export interface Time {
 }
 
 /** The longest delay that the runtime's own timers can hold; they fire a longer one at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1
+const MAX_TIMER_MS = 2 ** 31 - 1
 
 export const systemTime: Time = {
   now: () => Date.now(),
   monotonic: () => performance.now(),
   after(delayMs, work) {
-    let id = setTimeout(run, Math.min(delayMs, LONGEST_TIMER_MS))
-    let leftMs = delayMs - LONGEST_TIMER_MS
+    let id = setTimeout(run, Math.min(delayMs, MAX_TIMER_MS))
+    let leftMs = delayMs - MAX_TIMER_MS
     function run() {
       if (leftMs <= 0) return work()
-      id = setTimeout(run, Math.min(leftMs, LONGEST_TIMER_MS))
-      leftMs -= LONGEST_TIMER_MS
+      id = setTimeout(run, Math.min(leftMs, MAX_TIMER_MS))
+      leftMs -= MAX_TIMER_MS
     }
     return { cancel: () => clearTimeout(id) }
   },

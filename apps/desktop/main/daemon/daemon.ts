@@ -19,7 +19,7 @@ import { type Capture, createCapture } from './slots/capture.ts'
 import { createStatus, type DaemonStatus } from './status.ts'
 import { createDaemonTray } from './tray/tray.ts'
 
-/** The work that goes on without a window, shown in the menu bar. None of its operations raises. */
+/** The work that goes on without a window, shown in the menu bar. None of its operations throws. */
 export interface Daemon extends Omit<Capture, 'jobs' | 'drain'> {
   readonly status: DaemonStatus
   createOauthTicket: CreateOauthTicket

@@ -9,7 +9,7 @@ export interface ProductServerResponse extends SessionResponse {
   redirected: boolean
 }
 
-const MOST_REDIRECTS = 20
+const MAX_REDIRECTS = 20
 /** Say who asks, and for whom. */
 const PRIVATE_HEADER = /^(authorization|cookie|x-zenqo-expected-.*)$/i
 
@@ -28,7 +28,7 @@ export function createProductServer({
   return {
     async request(first) {
       let request: SessionRequest = { ...first, redirects: 'return' }
-      for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+      for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
         const response = await session.request(request)
         const target = redirectTarget(response)
         if (!target) return { ...response, redirected: redirects > 0 }

@@ -18,13 +18,13 @@ export type ServerRefusal =
 
 export interface ServerCalls {
   /**
-   * Answers the body of a success, parsed. Raises a `ServerAuthError`, `ServerRateLimitError` or `ServerError`, or what
-   * the transport raises.
+   * Returns the body of a success, parsed. Throws a `ServerAuthError`, `ServerRateLimitError` or `ServerError`, or what
+   * the transport throws.
    */
   call(path: string, call?: ServerCall): Promise<unknown>
-  /** Never raises. */
+  /** Never throws. */
   callNative(path: string, call?: ServerCall): Promise<Result<unknown, ServerRefusal>>
-  /** For a route with rules of its own: raises for want of a credential, and answers the response as it is. */
+  /** For a route with rules of its own: throws for want of a credential, and returns the response as it is. */
   exchange(path: string, call?: ServerCall): Promise<ServerTransportResponse>
 }
 

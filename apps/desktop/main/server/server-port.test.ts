@@ -46,7 +46,7 @@ test('without a credential nothing is sent', async () => {
 })
 
 test.each([
-  // status, headers, body; what `call` raises; what `callNative` answers; how often each tells of a refused credential
+  // status, headers, body; what `call` throws; what `callNative` answers; how often each tells of a refused credential
   [403, {}, '{"error":"device_revoked"}', { name: 'ServerAuthError', status: 403 }, 'device_revoked', [1, 0]],
   [404, {}, 'nothing here', { name: 'ServerAuthError', status: 404 }, null, [1, 1]],
   [429, { 'retry-after': '120' }, '{}', { name: 'ServerRateLimitError', retryAfterSeconds: 120 }, null, [0, 0]],

@@ -38,15 +38,15 @@ const CompanyToEnrich = CompanyEnrichmentNextResponse.shape.next.unwrap().pick({
 })
 export type CompanyToEnrich = z.infer<typeof CompanyToEnrich>
 
-/** The product server as the capture of LinkedIn data sees it. Every operation raises as `call` does. */
+/** The product server as the capture of LinkedIn data sees it. Every operation throws as `call` does. */
 export interface MacServerPort extends Pick<ServerCalls, 'call' | 'callNative'> {
-  /** Hands in the last profile and answers the next one to read as the server sent it; null when there is none. */
+  /** Hands in the last profile and returns the next one to read as the server sent it; null when there is none. */
   getNextEnrichment(
     enriched?: { contactId: string; profile: Record<string, unknown> },
     priorityContactId?: string,
     diff?: EnrichmentDiff,
   ): Promise<unknown>
-  /** Hands in the last company and answers the next one. */
+  /** Hands in the last company and returns the next one. */
   getNextCompanyEnrichment(result?: CompanyEnrichmentResult): Promise<CompanyToEnrich | null>
   exportContacts(contacts: ExportContact[], initialEnrichment?: InitialEnrichmentContext): Promise<BulkExportResponse>
   identityRead(request: IdentityReadRequest): Promise<IdentityReadResponse>

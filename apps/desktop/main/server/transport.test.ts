@@ -79,7 +79,7 @@ test('what is cancelled before it starts is never sent', async () => {
   expect(server.requests).toHaveLength(0)
 })
 
-test('the clock starts anew after sleep', async () => {
+test('the clock starts again after sleep', async () => {
   const { server, system, serverClock, time, get } = start()
   server.answer = () => ({ headers: { date: noon } })
   await get()

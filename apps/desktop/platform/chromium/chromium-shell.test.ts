@@ -111,7 +111,7 @@ test('any program can drive the application, and what it closes is closed', asyn
   await entered
   expect(window.isFullScreen).toBe(true)
 
-  // The host may keep its window; then it gets the same page anew.
+  // The host may keep its window; then it gets the same page again.
   const loaded = next(window.content.onLoadFinished)
   const release = window.onClose(event => event.preventDefault())
   await page!.close()

@@ -9,7 +9,7 @@ export interface CaseTools {
   openWindow(options?: Partial<WindowOptions>): ShellWindow
 }
 
-/** What a host can observe of any provider. It raises when the provider does otherwise. */
+/** What a host can observe of any provider. It throws when the provider does otherwise. */
 export type ContractCase = (tools: CaseTools) => Promise<void>
 export type ContractCases = Record<string, ContractCase>
 

@@ -7,7 +7,7 @@ export interface Site {
   origin: string
   /** What the site was asked, oldest first. */
   asked: string[]
-  /** Answers each path as the case wants it; any other path is a short page. */
+  /** Returns each path as the case wants it; any other path is a short page. */
   routes: Record<string, Route>
   close(): void
 }

@@ -12,9 +12,9 @@ export function createElectronMessages(contentOf: (contents: WebContents) => Web
       return () => ipcMain.removeHandler(channel)
     },
     on(channel, listener) {
-      const hear = (event: IpcMainEvent, ...values: unknown[]) => listener(senderOf(event), ...values)
-      ipcMain.on(channel, hear)
-      return () => ipcMain.off(channel, hear)
+      const handler = (event: IpcMainEvent, ...values: unknown[]) => listener(senderOf(event), ...values)
+      ipcMain.on(channel, handler)
+      return () => ipcMain.off(channel, handler)
     },
   }
 }

@@ -5,9 +5,9 @@ globalThis.shellMessages = {
   invoke: (channel, ...values) => ipcRenderer.invoke(channel, ...values),
   send: (channel, ...values) => ipcRenderer.send(channel, ...values),
   on(channel, listener) {
-    const hear = (_event: unknown, value: unknown) => listener(value)
-    ipcRenderer.on(channel, hear)
-    return () => ipcRenderer.off(channel, hear)
+    const handler = (_event: unknown, value: unknown) => listener(value)
+    ipcRenderer.on(channel, handler)
+    return () => ipcRenderer.off(channel, handler)
   },
   expose: (name, methods) => contextBridge.exposeInMainWorld(name, methods),
 }

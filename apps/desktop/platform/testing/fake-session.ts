@@ -24,7 +24,7 @@ export interface FakeAnswer {
 export interface FakeSession extends Simulated<ShellSession> {
   /** Every request that the host made, oldest first. */
   requests: SessionRequest[]
-  /** Answers the host's requests; raise to say that no answer came. */
+  /** Returns the host's requests; raise to say that no answer came. */
   answer: (request: SessionRequest) => FakeAnswer | Promise<FakeAnswer>
   cookieJar: Cookie[]
   timesCleared: number

@@ -8,7 +8,7 @@ import type { SignInControl } from '../../sessions/sign-in-control.ts'
 /** How long the user's text takes. */
 const TEXT_LANDS_AFTER_MS = 5000
 const CODE_LIFETIME_MS = 10 * 60_000
-const MOST_TRIES = 3
+const MAX_TRIES = 3
 const LOCK_MS = 15 * 60_000
 const SHORTEST_PHONE = 7
 
@@ -32,7 +32,7 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
 
   function sendCode(phone: string) {
     const code = String(randomInt(1_000_000)).padStart(6, '0')
-    codes.set(phone, { code, expiresAt: Date.now() + CODE_LIFETIME_MS, triesLeft: MOST_TRIES })
+    codes.set(phone, { code, expiresAt: Date.now() + CODE_LIFETIME_MS, triesLeft: MAX_TRIES })
     control.codes.set(phone, code)
     console.log(`The code for ${phone} is ${code}`)
   }
@@ -57,7 +57,7 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
     return Response.json({ step: 'code' })
   }
 
-  /** Answers why the code doesn't count, or null when it does. */
+  /** Returns why the code doesn't count, or null when it does. */
   async function refuseCode(request: Request) {
     const { phone, code } = normalise(Verification.parse(await request.json()))
     const sent = codes.get(phone)

@@ -1,2 +1,2 @@
-/** The page begins anew. What is saved stays. */
+/** The page begins again. What is saved stays. */
 export const reloadPage = () => location.reload()

@@ -15,7 +15,7 @@ vi.mock(import('./reload-page.ts'), () => ({ reloadPage: vi.fn() }))
 afterEach(() => void vi.restoreAllMocks())
 
 /** A first start makes all tables, on a machine that may be busy with more. */
-const PATIENCE = { timeout: 90_000 }
+const WAIT = { timeout: 90_000 }
 const admission = sampleAdmission({ userId: crypto.randomUUID() })
 const scope = { ...admission, serverClock: createServerClock() }
 
@@ -50,17 +50,17 @@ const dashboard = (key: string) => (
 
 test(
   'a store that a newer release wrote can be given up, and then a new one opens',
-  { timeout: 3 * PATIENCE.timeout },
+  { timeout: 3 * WAIT.timeout },
   async () => {
     admit()
     const show = render(dashboard('first start'))
-    await page.getByRole('button', { name: 'open', exact: true }).click(PATIENCE)
-    await expect.element(page.getByRole('button', { name: 'newer' }), PATIENCE).toBeVisible()
+    await page.getByRole('button', { name: 'open', exact: true }).click(WAIT)
+    await expect.element(page.getByRole('button', { name: 'newer' }), WAIT).toBeVisible()
 
     show(dashboard('an older release'))
-    await page.getByRole('button', { name: 'Reset and reload' }).click(PATIENCE)
-    await vi.waitFor(() => expect(reloadPage).toHaveBeenCalledOnce(), PATIENCE)
+    await page.getByRole('button', { name: 'Reset and reload' }).click(WAIT)
+    await vi.waitFor(() => expect(reloadPage).toHaveBeenCalledOnce(), WAIT)
     show(dashboard('after the reload'))
-    await expect.element(page.getByRole('button', { name: 'open', exact: true }), PATIENCE).toBeVisible()
+    await expect.element(page.getByRole('button', { name: 'open', exact: true }), WAIT).toBeVisible()
   },
 )

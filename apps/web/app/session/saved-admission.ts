@@ -33,24 +33,24 @@ export function saveAdmission(admission: SavedAdmission): boolean {
   return tryStorage(() => localStorage.setItem(ADMISSION_KEY, JSON.stringify(checked.data)))
 }
 
-/** Forgets the admission, and its session for good. Answers which one that was, `sessionId` or the saved one. */
+/** Forgets the admission, and its session for good. Returns which one that was, `sessionId` or the saved one. */
 export function rejectSavedAdmission(sessionId?: string): string | null {
   const rejected = sessionId ?? readSavedAdmission()?.context.sessionId ?? null
   tryStorage(() => {
     localStorage.removeItem(ADMISSION_KEY)
     if (rejected !== null) localStorage.setItem(SESSION_REJECTION_KEY, rejected)
   })
-  tellChange()
+  notifyChange()
   return rejected
 }
 
 /** Forgets the admission alone: the session can be admitted again. */
 export function forgetSavedAdmission(): void {
   tryStorage(() => localStorage.removeItem(ADMISSION_KEY))
-  tellChange()
+  notifyChange()
 }
 
-const tellChange = () => void window.dispatchEvent(new Event(ADMISSION_CHANGED_EVENT))
+const notifyChange = () => void window.dispatchEvent(new Event(ADMISSION_CHANGED_EVENT))
 
 function read(key: string): string | null {
   let text: string | null = null
@@ -58,7 +58,7 @@ function read(key: string): string | null {
   return text
 }
 
-/** Answers whether the storage did it. */
+/** Returns whether the storage did it. */
 function tryStorage(work: () => void): boolean {
   try {
     work()

@@ -1,4 +1,4 @@
-import { dropHeadStart, giveHeadStart } from '@zenqo/local-db/engine/opening/head-start.ts'
+import { closePreopenedEngine, preopenEngine } from '@zenqo/local-db/engine/opening/preopen.ts'
 import { mirrorWorkerFactory } from '@zenqo/local-db/engine/worker/mirror-worker-factory.ts'
 import { hasOpenedBefore } from '@zenqo/local-db/window/stored/presence-marker.ts'
 import { ADMISSION_KEY } from '../session/admission-key.ts'
@@ -14,10 +14,10 @@ export async function startDatabaseEarly(): Promise<void> {
   const name = lastDatabaseName()
   if (typeof name !== 'string' || !hasOpenedBefore(name)) return
   const worker = mirrorWorkerFactory()
-  giveHeadStart(name, () => worker)
-  // Another window can sign out before this one has a gate. The engine would keep the store, or make it anew.
+  preopenEngine(name, () => worker)
+  // Another window can sign out before this one has a gate. The engine would keep the store, or make it again.
   window.addEventListener('storage', () => {
-    if (lastDatabaseName() !== name) void dropHeadStart()
+    if (lastDatabaseName() !== name) void closePreopenedEngine()
   })
   await new Promise(resolve => {
     worker.addEventListener('message', resolve, { once: true })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { boundedText, uuid } from '../fields.ts'
 import { moment, rowId, shortText } from './shared-fields.ts'
 
-const LONGEST_BODY = 10 * 1024 * 1024
+const MAX_BODY_LENGTH = 10 * 1024 * 1024
 const LARGEST_ATTACHMENT_BYTES = 25 * 1024 * 1024
 
 const Recipient = z.object({ email: z.email().toLowerCase().trim(), name: shortText(255).optional() })
@@ -26,8 +26,8 @@ export const DraftSaveSchema = z.object({
   cc: z.array(Recipient).max(100).default([]),
   bcc: z.array(Recipient).max(100).default([]),
   subject: shortText(998).default(''),
-  bodyText: shortText(LONGEST_BODY).default(''),
-  bodyHtml: shortText(LONGEST_BODY).default(''),
+  bodyText: shortText(MAX_BODY_LENGTH).default(''),
+  bodyHtml: shortText(MAX_BODY_LENGTH).default(''),
   attachments: z.array(AttachmentReference).max(10).default([]),
   scheduledFor: z.iso.datetime().nullable().optional(),
 })

@@ -20,8 +20,8 @@ export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: D
     getState: () => state,
     retry: () => start?.(),
     subscribe(listener: () => void): Stop {
-      const ending = new AbortController()
-      const { signal } = ending
+      const controller = new AbortController()
+      const { signal } = controller
       let isAtWork = false
       function settle(next: RunState<T>) {
         if (signal.aborted) return
@@ -41,7 +41,7 @@ export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: D
       run()
       const stopWaking = wake?.onWake(() => wake.shouldRun() && run())
       return () => {
-        ending.abort()
+        controller.abort()
         stopWaking?.()
       }
     },

@@ -32,7 +32,7 @@ const titles = ({ result }: ReturnType<typeof use>) => result.data.map(({ title 
 const untilShown = (view: ReturnType<typeof use>, expected: string) =>
   vi.waitFor(() => expect(titles(view)).toBe(expected))
 
-test('a list follows every change, and a query that is built anew is the same query', async () => {
+test('a list follows every change, and a query that is built again is the same query', async () => {
   await add('a')
   const view = use(read())
   expect(view.result).toMatchObject({ data: [], isLoading: true })

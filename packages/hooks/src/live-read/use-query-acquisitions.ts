@@ -12,7 +12,7 @@ export interface Completion {
   key: string
 }
 
-/** Has slices that a view needs read into the mirror, and again whenever the server may be reachable anew. */
+/** Has slices that a view needs read into the mirror, and again whenever the server may be reachable again. */
 export function useQueryAcquisitions(descriptors: readonly AcquisitionDescriptor[], enabled = true) {
   const canonical = descriptors.map(({ table, acquisition }) => ({
     table,

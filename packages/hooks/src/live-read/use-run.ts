@@ -8,7 +8,7 @@ export type Work<T> = (db: AdmittedDb, signal: AbortSignal) => Promise<T>
 
 /**
  * Has work done while the view is there, as soon as the database can be read, and again under each new lease. Another
- * function is other work; null is none. With `isWakeful`, it is done again whenever the server may be reachable anew.
+ * function is other work; null is none. With `isWakeful`, it is done again whenever the server may be reachable again.
  */
 export function useRun<T>(work: Work<T> | null, { isWakeful = false } = {}) {
   const { lease, canRead } = useLease()

@@ -30,12 +30,12 @@ function createHolder(db: AdmittedDb, logger: StructuredLogger) {
   return {
     getActions: () => actions,
     subscribe(listener: () => void) {
-      const ending = new AbortController()
+      const controller = new AbortController()
       const bus = openBroadcastBus(localDbName(db.admission.admission.userId))
-      actions = createLocalActions({ db, bus, logger, signal: ending.signal })
+      actions = createLocalActions({ db, bus, logger, signal: controller.signal })
       listener()
       return () => {
-        ending.abort()
+        controller.abort()
         bus.close()
         actions = null
       }

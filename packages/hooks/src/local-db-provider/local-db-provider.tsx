@@ -23,7 +23,7 @@ export interface LocalDbProviderProps {
 
 /**
  * Opens the user's local database for the views below, which read it with `useLocalDb`. With another user or workspace,
- * they and the database begin anew.
+ * they and the database begin again.
  */
 export const LocalDbProvider = (props: LocalDbProviderProps) => (
   <OpenMirror key={`${props.ownerUserId} ${props.workspaceId}`} {...props} />

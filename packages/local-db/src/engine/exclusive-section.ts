@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
 export interface ExclusiveSection {
-  /** Waits until the section is free; answers how to leave it. */
+  /** Waits until the section is free; returns how to leave it. */
   enter(): Promise<Stop>
   run<T>(work: () => Promise<T>): Promise<T>
 }

@@ -22,7 +22,7 @@ const addEvent = (id: string, data: object) =>
     [id, owner, JSON.stringify(data)],
   )
 
-test('the index follows the events, and starts anew after its rules have changed', async () => {
+test('the index follows the events, and starts again after its rules have changed', async () => {
   await addEvent(ids[0]!, { newTitle: 'Lead', occurrenceId: 'o', enrichmentRunId: 'r', detectedAt: 1_700_000_000_000 })
   await addEvent(ids[1]!, { changeKind: 'role_added', occurrenceId: '', detectedAt: '+012026-01-01T00:00:00Z' })
   await refreshFeedReadIndex(engine, ids)

@@ -4,7 +4,7 @@ import type { SqlRunner } from '../engine/sql-runner.ts'
 import { feedEventToFeedItem, type FeedItem, parseDate } from './feed-item.ts'
 import { asRecord } from './linkedin-change.ts'
 
-/** Raise it when the rules below or those of `feed-item.ts` change: every store then computes its index anew. */
+/** Raise it when the rules below or those of `feed-item.ts` change: every store then computes its index again. */
 export const FEED_READ_INDEX_VERSION = 1
 
 const BATCH_SIZE = 500

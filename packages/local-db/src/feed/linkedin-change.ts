@@ -50,7 +50,7 @@ export interface AddedSchool {
 
 type CommonFields = Omit<LinkedinChangeSignal, 'kind' | 'titleLine' | 'previousLine'>
 
-const LONGEST_QUOTE = 60
+const MAX_QUOTE_LENGTH = 60
 
 /** Null when nothing changed that is worth a line. */
 export function classifyLinkedinChange(input: LinkedinChangeInput): LinkedinChangeSignal | null {
@@ -217,7 +217,8 @@ const comparable = (value: Text) =>
     .trim()
     .toLowerCase()
 
-const truncate = (value: string) => (value.length <= LONGEST_QUOTE ? value : `${value.slice(0, LONGEST_QUOTE - 1)}…`)
+const truncate = (value: string) =>
+  value.length <= MAX_QUOTE_LENGTH ? value : `${value.slice(0, MAX_QUOTE_LENGTH - 1)}…`
 
 export const asRecord = (value: unknown): Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}

@@ -108,7 +108,7 @@ const NOW_MS = '(extract(epoch FROM clock_timestamp()) * 1000)::bigint'
 const noteTime = (transaction: SqlRunner) =>
   transaction.exec(`SET LOCAL session_replication_role = replica; UPDATE _schema_version SET applied_at = ${NOW_MS}`)
 
-/** Answers the store's version record, which it makes only where there is none. */
+/** Returns the store's version record, which it makes only where there is none. */
 async function createVersionRecord(transaction: SqlRunner): Promise<VersionRecord> {
   await transaction.exec(`${SCHEMA_VERSION_TABLE_DDL}
     INSERT INTO _schema_version (id, version, applied_at) VALUES (1, 0, ${NOW_MS}) ON CONFLICT DO NOTHING;`)
@@ -164,7 +164,7 @@ async function readManifest(transaction: SqlRunner): Promise<Record<string, stri
   return manifest.data
 }
 
-/** Answers whether tables were made or made anew. */
+/** Returns whether tables were made or made again. */
 async function updateMirror(transaction: SqlRunner, record: VersionRecord, release: MirrorRelease): Promise<boolean> {
   const { schema, version, retirements } = release
   const before = await readCatalog(transaction)

@@ -22,14 +22,14 @@ export interface BroadcastBus {
 export function openBroadcastBus(dbName: string): BroadcastBus {
   const channel = new BroadcastChannel(`zenqo:local-db:events:${dbName}`)
   const listeners = new Set<(event: LocalStoreEvent) => void>()
-  const tell = (event: LocalStoreEvent) => listeners.forEach(listener => listener(event))
+  const notify = (event: LocalStoreEvent) => listeners.forEach(listener => listener(event))
   channel.addEventListener('message', ({ data }) => {
     const { data: event } = localStoreEventSchema.safeParse(data)
-    if (event) tell(event)
+    if (event) notify(event)
   })
   return {
     publish(event) {
-      tell(event)
+      notify(event)
       channel.postMessage(event)
     },
     subscribe(listener) {

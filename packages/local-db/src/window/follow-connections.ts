@@ -24,7 +24,7 @@ export interface FollowConnectionsOptions {
   onError: (error: Error) => void
 }
 
-/** Keeps the user's connected accounts at hand until the lease lapses. Answers how to end it. */
+/** Keeps the user's connected accounts at hand until the lease lapses. Returns how to end it. */
 export function followConnections(db: AdmittedDb, { begin, onChange, onError }: FollowConnectionsOptions) {
   const { userId, workspaceId } = db.admission.admission
   const queries: Promise<LiveQueryHandle>[] = []

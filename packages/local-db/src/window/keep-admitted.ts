@@ -29,7 +29,7 @@ export interface KeepAdmittedOptions {
 export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error | null> {
   const { fence, requestAdmission, wake, logger, time = systemTime, signal, onReadmitted } = options
 
-  /** Answers whether something woke it. */
+  /** Returns whether something woke it. */
   async function pause(delayMs: number) {
     const woken = new AbortController()
     const stopWaking = wake.onWake(() => woken.abort())

@@ -6,7 +6,7 @@ import { isOwnerRetirement } from '../engine/worker/is-owner-retirement.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import { isTransientAdmissionFailure } from './admission-errors.ts'
 
-const LONGEST_RETRY_MS = 15_000
+const MAX_RETRY_MS = 15_000
 /** So that many windows don't come back at once. */
 const JITTER = 0.2
 
@@ -44,7 +44,7 @@ export async function openWhenAdmitted(opening: Opening): Promise<AdmittedDb> {
       if (signal.aborted || !canPass) throw error
       logger.warn('local-db-provider.admission-retry', { attempt, error: asError(error).message })
     }
-    const delayMs = Math.min(1000 * 2 ** attempt, LONGEST_RETRY_MS)
+    const delayMs = Math.min(1000 * 2 ** attempt, MAX_RETRY_MS)
     await sleep(time, delayMs * (1 - JITTER + 2 * JITTER * Math.random()), signal)
   }
 }

@@ -44,8 +44,8 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   const dbName = localDbName(scope.userId)
   const bootKind = hasOpenedBefore(dbName) ? 'warm' : 'cold'
   const log = createMountLog(logger, time)
-  const ending = new AbortController()
-  const { signal } = ending
+  const controller = new AbortController()
+  const { signal } = controller
   const listeners = new Set<() => void>()
   let value: LocalDbValue = COLD
   let connections: readonly ProviderConnection[] = []
@@ -67,7 +67,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   /** An error is for good, and so is the end. */
   const canGoOn = () => !signal.aborted && value.status !== 'error'
 
-  /** Answers whether it left nothing open that nobody can close. */
+  /** Returns whether it left nothing open that nobody can close. */
   async function open(): Promise<boolean> {
     let db: AdmittedDb
     try {
@@ -147,7 +147,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   function close() {
     if (ended) return ended
     const { db } = value
-    ending.abort()
+    controller.abort()
     stopPreparing()
     log.unmounted()
     publish(COLD)

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, type RefObject } from 'react'
 
 /**
  * A layer lies in a portal, but is hidden and shown with the view that opened it. Given to the portal's element,
- * this ref makes a layer come back as it was, without opening anew, and one that was closed meanwhile not at all.
+ * this ref makes a layer come back as it was, without opening again, and one that was closed meanwhile not at all.
  */
 export function useRetainedLayer(): RefObject<HTMLDivElement | null> {
   const portal = useRef<HTMLDivElement>(null)

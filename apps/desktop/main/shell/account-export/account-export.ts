@@ -104,7 +104,7 @@ function createSilenceLimit(time: Time) {
   let timer = start()
   return {
     signal: tooLong.signal,
-    /** Begins to count anew at each piece. */
+    /** Begins to count again at each piece. */
     async *watch(body: AsyncIterable<Uint8Array>) {
       for await (const piece of body) {
         timer.cancel()

@@ -2,14 +2,14 @@ import type { ApiProxyResponse, ApiStreamEvent, ApiStreamStart } from '@zenqo/co
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { HostMessages, WebContent } from '../../../platform/desktop-shell.ts'
 import type { ProductServerResponse } from '../../server/product-server.ts'
-import { hearAppPage, isZoneA } from '../channels/app-page.ts'
+import { onAppPageMessage, isZoneA } from '../channels/app-page.ts'
 import { REFUSALS } from '../channels/refusals.ts'
 import { whenDocumentGone } from '../window/when-document-gone.ts'
 import { admit, type AdmittedRequest } from './admission.ts'
 import { headOf, NETWORK_ERROR, readWhole, refuse } from './responses.ts'
 
 const MAX_OPEN_STREAMS_PER_SENDER = 16
-const LONGEST_ID = 64
+const MAX_ID_LENGTH = 64
 
 /** Event streams reach the page piece by piece, for as long as the document that asked for them is there. */
 export function registerApiStreams(
@@ -20,7 +20,7 @@ export function registerApiStreams(
   const streams = new Map<string, { page: WebContent; end(): void }>()
 
   messages.handle(CH.API_STREAM_START, async (sender, id, untrusted): Promise<ApiStreamStart> => {
-    if (typeof id !== 'string' || id.length > LONGEST_ID) return buffered(refuse(400, 'bad stream id'))
+    if (typeof id !== 'string' || id.length > MAX_ID_LENGTH) return buffered(refuse(400, 'bad stream id'))
     if (!isZoneA(sender)) return REFUSALS[CH.API_STREAM_START]
     const request = admit(untrusted)
     if (!request.ok) return buffered(request.error)
@@ -64,7 +64,7 @@ export function registerApiStreams(
     }
   })
 
-  hearAppPage(messages, CH.API_STREAM_ABORT, (id, { content }) => {
+  onAppPageMessage(messages, CH.API_STREAM_ABORT, (id, { content }) => {
     if (typeof id === 'string') streams.get(keyOf(content, id))?.end()
   })
 }

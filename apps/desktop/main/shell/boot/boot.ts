@@ -10,7 +10,7 @@ import { registerAppInfoIpc } from '../channels/app-info.ts'
 import { registerAccountExport } from '../account-export/account-export.ts'
 import { registerApiProxy } from '../api-proxy/api-proxy.ts'
 import { createDesktopAttentionStore } from '../attention/attention-store.ts'
-import { answerAppPage, hearAppPage } from '../channels/app-page.ts'
+import { answerAppPage, onAppPageMessage } from '../channels/app-page.ts'
 import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
 import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
 import { registerAuthSessionIpc } from '../credential/auth-session.ts'
@@ -119,7 +119,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
         signIn.credentialChanged()
         if (kind === 'revoked') return void whatsapp.stop()
         void whatsapp.credentialChanged()
-        lateDaemon.tell(daemon => void daemon.credentialProvisioned())
+        lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
       },
     },
   )
@@ -174,7 +174,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
         return process.takeFocus()
       case 'job-claim':
         mainWindow.show()
-        return lateDaemon.tell(daemon => void daemon.claimJobFromLink(link.token))
+        return lateDaemon.whenReady(daemon => void daemon.claimJobFromLink(link.token))
       case 'session':
         return void signIn.receiveSession(link)
       case 'refusal':
@@ -251,7 +251,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   })
   answerAppPage(messages, CH.STATUS, () => daemon.status.get())
   daemon.status.subscribe(status => mainWindow.send(CH.STATUS_CHANGED, status))
-  hearAppPage(messages, CH.FLEET_WAKE, () => void daemon.kickFleet())
+  onAppPageMessage(messages, CH.FLEET_WAKE, () => void daemon.kickFleet())
 
   // A signed-in start shows in the menu bar alone, unless it follows an update.
   const { wasOpenedAtLogin } = process.loginItem

@@ -3,7 +3,7 @@ export interface Late<Component> {
   /** Null until the component has arrived. */
   readonly current: Component | null
   /** Does the work now, or as soon as the component has arrived. */
-  tell(work: (component: Component) => void): void
+  whenReady(work: (component: Component) => void): void
   arrive(component: Component): void
 }
 
@@ -14,7 +14,7 @@ export function createLate<Component>(): Late<Component> {
     get current() {
       return current
     },
-    tell(work) {
+    whenReady(work) {
       if (current) work(current)
       else waiting.push(work)
     },

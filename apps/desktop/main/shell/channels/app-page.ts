@@ -7,7 +7,7 @@ import { REFUSALS } from './refusals.ts'
 export const isZoneA = (sender: Pick<MessageSender, 'frameUrl'>) => isAppPage(sender.frameUrl)
 
 /**
- * Answers the app page's requests on a channel. Any other sender gets the channel's refusal, and nothing happens.
+ * Returns the app page's requests on a channel. Any other sender gets the channel's refusal, and nothing happens.
  * The value comes from outside: check it.
  */
 export function answerAppPage<Channel extends keyof AppPageAnswers>(
@@ -19,7 +19,7 @@ export function answerAppPage<Channel extends keyof AppPageAnswers>(
 }
 
 /** Hears the app page's messages that want no answer, and nobody else's. */
-export function hearAppPage(
+export function onAppPageMessage(
   messages: HostMessages,
   channel: string,
   listener: (value: unknown, sender: MessageSender) => void,

@@ -25,14 +25,14 @@ export type CredentialTransition = 'provisioned' | 'revoked'
 export interface Provisioning {
   provision(bundle: unknown): Promise<ProvisionResult>
   /**
-   * Removes the credential. False, and nothing happens, while it is another user's or cannot be read. Raises when a
+   * Removes the credential. False, and nothing happens, while it is another user's or cannot be read. Throws when a
    * step failed, after all of them.
    */
   revoke(expectedUserId: string): Promise<boolean>
   /** Makes up for a revocation that an earlier run could not finish. */
   finishRevocation(): Promise<void>
   credentialState(): DeviceCredentialState
-  /** The device id to sign in with; null on a computer that never had one. Raises when it cannot tell. */
+  /** The device id to sign in with; null on a computer that never had one. Throws when it cannot tell. */
   savedDeviceId(): string | null
 }
 
@@ -125,7 +125,7 @@ function saveIdentity(vault: SecretsVault, { userId, deviceId }: { userId: strin
   }
 }
 
-/** Runs every step, also after one has failed, and then raises the first failure. */
+/** Runs every step, also after one has failed, and then throws the first failure. */
 function runAll(steps: (() => void)[]) {
   const failures: unknown[] = []
   for (const step of steps) {

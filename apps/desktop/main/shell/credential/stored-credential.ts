@@ -10,7 +10,7 @@ export const StoredCredentialSchema = z.strictObject({ version: z.literal(1), ..
 /** What lets the host act for the signed-in user without the page. */
 export type StoredCredential = z.infer<typeof StoredCredentialSchema>
 
-/** Null when there is no credential, or a malformed one. Raises when the vault cannot be read. */
+/** Null when there is no credential, or a malformed one. Throws when the vault cannot be read. */
 export function readStoredDeviceCredential(vault: SecretsVault): StoredCredential | null {
   return parseJsonAs(StoredCredentialSchema, vault.get(DEVICE_CREDENTIAL_KEY))
 }

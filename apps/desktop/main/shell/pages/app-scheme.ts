@@ -8,7 +8,7 @@ const APP_SCHEME = 'app'
 
 /**
  * Files there are named after their contents. A browser keeps the code that it compiled only of files that it may keep,
- * and compiling the database anew is the larger part of a start.
+ * and compiling the database again is the larger part of a start.
  */
 const ASSETS = '/assets/'
 const NEVER_CHANGES = { 'Cache-Control': 'max-age=31536000, immutable' }

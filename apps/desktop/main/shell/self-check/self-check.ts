@@ -15,7 +15,7 @@ export function readSelfCheck(environment: NodeJS.ProcessEnv, { isPackaged }: { 
   return { kind: 'on', userData, reloads: environment.ZENQO_PACKAGED_RELOAD_SMOKE === '1' }
 }
 
-/** Prints a line for each proof, and raises at the first that fails. */
+/** Prints a line for each proof, and throws at the first that fails. */
 export async function runSelfCheck({
   shell,
   time,

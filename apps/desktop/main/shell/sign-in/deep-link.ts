@@ -8,7 +8,7 @@ const OPEN_LINK = 'zenqo://open'
 const AUTH_PREFIX = 'zenqo://auth?'
 const OAUTH_PREFIX = 'zenqo://oauth/connected?'
 const JOB_CLAIM_LINK = /^zenqo:\/\/jobs\/claim\?token=([A-Za-z0-9_-]{94})$/
-const LONGEST_LINK = 4096
+const MAX_LINK_LENGTH = 4096
 const ATTEMPT_ID = /^[A-Za-z0-9_-]{1,128}$/
 const ERROR_CODE = /^[A-Za-z0-9_-]{1,64}$/
 
@@ -22,7 +22,7 @@ export type ProviderOutcome = { ok: true } | { ok: false; error: string }
 
 /** Null for whatever is not exactly one of the application's own links. */
 export function parseDeepLink(link: string): DeepLink | null {
-  if (link.length > LONGEST_LINK) return null
+  if (link.length > MAX_LINK_LENGTH) return null
   if (link === OPEN_LINK) return { kind: 'open' }
   const token = JOB_CLAIM_LINK.exec(link)?.[1]
   if (token) return { kind: 'job-claim', token }

@@ -21,7 +21,7 @@ test('values of any key are kept apart, also the empty one, and come back from t
   expect(await store.get('a:b')).toBeNull()
 })
 
-test('a write that fails raises and leaves nothing behind', async () => {
+test('a write that fails throws and leaves nothing behind', async () => {
   const directory = createFakeShell().process.userDataDirectory
   mkdirSync(join(directory, 'key'))
   await expect(createFileStore(directory).set('key', 'value')).rejects.toThrow('directory')

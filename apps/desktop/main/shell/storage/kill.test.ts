@@ -36,7 +36,7 @@ async function killAndLook(program: string, directory: string) {
   }
 }
 
-/** Kills the program in the middle of its work; answers the last number that it had written in both places. */
+/** Kills the program in the middle of its work; returns the last number that it had written in both places. */
 async function writeUntilKilled(program: string, directory: string, first: number) {
   const child = spawn(process.execPath, [program, directory, `${first}`], { stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = once(child, 'exit')

@@ -5,7 +5,7 @@ import type { ShellKeychain } from '../../../platform/desktop-shell.ts'
 import { writeDurably } from './durable-write.ts'
 import { readIfThere } from './read-if-there.ts'
 
-/** Secrets, one encrypted file a key. Every operation has finished when it returns, and raises when it fails. */
+/** Secrets, one encrypted file a key. Every operation has finished when it returns, and throws when it fails. */
 export interface SecretsVault {
   put(key: string, value: string): void
   /** Null when there is no such secret. */

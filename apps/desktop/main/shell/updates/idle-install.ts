@@ -34,7 +34,7 @@ export function startIdleInstall({
   idleSeconds: () => number
   attemptsFor: (version: string) => number
   hasUnsavedInput: () => Promise<boolean>
-  /** Answers whether the application is about to quit. */
+  /** Returns whether the application is about to quit. */
   install: (version: string) => Promise<boolean>
   time: Time
 }): Stop {

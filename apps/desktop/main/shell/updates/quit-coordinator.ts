@@ -22,7 +22,7 @@ export function createUpdateInstallCoordinator({
   canInstallUpdate: () => boolean
   shutdownDaemon: () => Promise<unknown>
   quitNormally: () => void
-  /** Answers whether the installation was accepted. */
+  /** Returns whether the installation was accepted. */
   quitAndInstall: () => boolean
   /** Called when an installation comes to nothing: the services are down, and only a new start brings them back. */
   relaunch: () => void

@@ -21,7 +21,7 @@ export type UpdateEvent =
 
 export const IDLE_UPDATE: UpdateSnapshot = { phase: 'idle', version: null }
 
-/** Answers the very same snapshot when the event changes nothing. */
+/** Returns the very same snapshot when the event changes nothing. */
 export function reduceUpdate(previous: UpdateSnapshot, event: UpdateEvent): UpdateSnapshot {
   if (event.kind === 'downloaded') return { phase: 'ready', version: event.version }
   // Whatever a later check finds, what was downloaded gets installed.

@@ -13,7 +13,7 @@ export function withManualUpdateWindow(
     createGuardedWindow,
     currentVersion,
   }: {
-    /** Answers whether the application is about to quit for the update. */
+    /** Returns whether the application is about to quit for the update. */
     requestInstall: () => Promise<boolean>
     createGuardedWindow: CreateGuardedWindow
     currentVersion: string

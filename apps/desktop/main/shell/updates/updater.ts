@@ -8,7 +8,7 @@ export interface Updates {
   subscribe(listener: (snapshot: UpdateSnapshot) => void): Stop
   /** Looks for a newer version, at most once in five minutes unless `force` is set. True when a check has started. */
   checkNow(force?: boolean): boolean
-  /** Quits and installs the version that is ready. False without one; raises when the system refuses. */
+  /** Quits and installs the version that is ready. False without one; throws when the system refuses. */
   installNow(): boolean
 }
 

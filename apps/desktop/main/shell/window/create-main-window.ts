@@ -32,13 +32,13 @@ export function createMainWindow({
     window.show()
   })
 
-  function tellFullScreen() {
+  function sendFullScreen() {
     // A load can end just as the window is closed.
     if (!window.content.isDestroyed) window.content.send(CH.WINDOW_FULL_SCREEN, window.isFullScreen)
   }
-  window.onEnterFullScreen(tellFullScreen)
-  window.onLeaveFullScreen(tellFullScreen)
-  window.content.onLoadFinished(tellFullScreen)
+  window.onEnterFullScreen(sendFullScreen)
+  window.onLeaveFullScreen(sendFullScreen)
+  window.content.onLoadFinished(sendFullScreen)
 
   if (!process.isPackaged) logPage(window.content, devlog)
   // A load that fails is in the log; the window stays, and can be loaded again.

@@ -77,8 +77,8 @@ export function connect(input: Writable, output: Readable): Connection {
   function createEnd(sessionId: string): End {
     const waiting = new Map<number, Waiting>()
     const listeners = new Map<string, Set<(event: never) => void>>()
-    let tellGone: (() => void) | null = null
-    const gone = new Promise<void>(resolve => (tellGone = resolve))
+    let markGone: (() => void) | null = null
+    const gone = new Promise<void>(resolve => (markGone = resolve))
     return {
       gone,
       send(method, ...[params]) {
@@ -95,7 +95,7 @@ export function connect(input: Writable, output: Readable): Connection {
       },
       receive({ id, method, params, result, error }) {
         if (method === 'Target.detachedFromTarget') ends.get((params as { sessionId: string }).sessionId)?.close()
-        if (method) for (const hear of Array.from(listeners.get(method) ?? [])) hear(params as never)
+        if (method) for (const listener of Array.from(listeners.get(method) ?? [])) listener(params as never)
         if (!id) return
         const command = waiting.get(id)
         waiting.delete(id)
@@ -107,7 +107,7 @@ export function connect(input: Writable, output: Readable): Connection {
         ends.delete(sessionId)
         for (const { method, reject } of waiting.values()) reject(goneDuring(method))
         waiting.clear()
-        tellGone?.()
+        markGone?.()
       },
     }
   }

@@ -9,9 +9,9 @@ export interface BridgeSettings {
   secret: string
   /** Name of the function that reaches the host. */
   binding: string
-  /** Where a page of the application leaves and collects what is larger than `parcelSize` bytes. */
-  parcelPath: string
-  parcelSize: number
+  /** Where a page of the application leaves and collects what is larger than `largePayloadBytes` bytes. */
+  largePayloadPath: string
+  largePayloadBytes: number
 }
 
 /**
@@ -21,7 +21,7 @@ export interface BridgeSettings {
 export function runInBridge(
   createGate: typeof CreateGate,
   createWire: typeof CreateWire,
-  { secret, binding, parcelPath, parcelSize }: BridgeSettings,
+  { secret, binding, largePayloadPath, largePayloadBytes }: BridgeSettings,
 ): void {
   const Bytes = Uint8Array as unknown as { fromBase64(text: string): Uint8Array }
   const wire = createWire({
@@ -32,9 +32,9 @@ export function runInBridge(
   const isOwnPage = location.hostname.endsWith('.localhost')
 
   const toHost = inOrder(Reflect.get(globalThis, binding) as (text: string) => void)
-  const tell = (word: FromPage) => {
+  const post = (word: FromPage) => {
     const packed = wire.pack(word)
-    toHost(isOwnPage && packed.size > parcelSize ? leaveParcel(packed) : wire.toText(packed))
+    toHost(isOwnPage && packed.size > largePayloadBytes ? postLargePayload(packed) : wire.toText(packed))
   }
 
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
@@ -42,13 +42,13 @@ export function runInBridge(
   const ask = (word: (id: number) => FromPage) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId
-      tell(word(id))
+      post(word(id))
       waiting.set(id, { resolve, reject })
     })
 
-  const listeners = new Map<string, Set<{ hear: (value: unknown) => void }>>()
-  const on = (channel: string, hear: (value: unknown) => void): Unlisten => {
-    const entry = { hear }
+  const listeners = new Map<string, Set<{ listener: (value: unknown) => void }>>()
+  const on = (channel: string, listener: (value: unknown) => void): Unlisten => {
+    const entry = { listener }
     const known = listeners.get(channel) ?? new Set()
     listeners.set(channel, known.add(entry))
     return () => known.delete(entry)
@@ -56,20 +56,20 @@ export function runInBridge(
 
   const door = new EventTarget()
   const page = createGate(door, 'to-bridge', 'to-page', {
-    openWindow: (url: string) => tell({ kind: 'open-window', url }),
+    openWindow: (url: string) => post({ kind: 'open-window', url }),
     askPermission: (permission: string, mediaTypes?: string[]) =>
       ask(id => ({ kind: 'permission', id, permission, ...(mediaTypes && { mediaTypes }) })),
   })
   dispatchEvent(new MouseEvent(secret, { relatedTarget: door }))
 
   // The host and the bridge script's wrapping call these by name.
-  Reflect.set(globalThis, 'failBridge', (error: unknown) => tell({ kind: 'bridge-failed', message: String(error) }))
-  const hear = inOrder<Packed>(packed => {
+  Reflect.set(globalThis, 'failBridge', (error: unknown) => post({ kind: 'bridge-failed', message: String(error) }))
+  const receive = inOrder<Packed>(packed => {
     const word = wire.unpack(packed) as ToPage
     if (word.kind === 'push') {
-      for (const { hear } of Array.from(listeners.get(word.channel) ?? [])) {
+      for (const { listener } of Array.from(listeners.get(word.channel) ?? [])) {
         try {
-          hear(word.value)
+          listener(word.value)
         } catch (error) {
           reportError(error)
         }
@@ -81,33 +81,33 @@ export function runInBridge(
     if (word.kind === 'answer') call?.resolve(word.value)
     else call?.reject(new Error(word.message))
   })
-  Reflect.set(globalThis, 'hearHost', (text: string) =>
-    hear(text.startsWith(parcelPath) ? collectParcel(text) : wire.fromText(text)),
+  Reflect.set(globalThis, 'receiveFromHost', (text: string) =>
+    receive(text.startsWith(largePayloadPath) ? fetchLargePayload(text) : wire.fromText(text)),
   )
   if (!isMainFrame) return
 
   globalThis.shellMessages = {
     invoke: (channel, ...values) => ask(id => ({ kind: 'invoke', id, channel, values })),
-    send: (channel, ...values) => tell({ kind: 'send', channel, values }),
+    send: (channel, ...values) => post({ kind: 'send', channel, values }),
     on,
     expose: (name, methods) => void page.call('expose', name, ...Object.entries(methods).flat()),
   }
-  addEventListener('resize', () => tell({ kind: 'window-changed' }))
-  document.addEventListener('visibilitychange', () => tell({ kind: 'window-changed' }))
+  addEventListener('resize', () => post({ kind: 'window-changed' }))
+  document.addEventListener('visibilitychange', () => post({ kind: 'window-changed' }))
   // A server's pages are held back on their way there; these addresses lead to no server.
   window.navigation?.addEventListener('navigate', event => {
     const { url, sameDocument } = event.destination
     if (sameDocument || !event.cancelable || event.downloadRequest !== null || /^https?:/.test(url)) return
     event.preventDefault()
-    tell({ kind: 'navigate', url })
+    post({ kind: 'navigate', url })
   })
 
-  async function leaveParcel(packed: Packed) {
-    const path = parcelPath + crypto.randomUUID()
+  async function postLargePayload(packed: Packed) {
+    const path = largePayloadPath + crypto.randomUUID()
     await fetch(path, { method: 'POST', body: wire.toBytes(packed) })
     return path
   }
-  async function collectParcel(path: string) {
+  async function fetchLargePayload(path: string) {
     const answer = await fetch(path)
     return wire.fromBytes(new Uint8Array(await answer.arrayBuffer()))
   }

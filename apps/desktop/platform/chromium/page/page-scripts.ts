@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { PARCEL_SIZE, PARCEL_PATH } from '../session/parcels.ts'
+import { LARGE_PAYLOAD_BYTES, LARGE_PAYLOAD_PATH } from '../session/large-payloads.ts'
 import { createGate } from './gate.ts'
 import { type BridgeSettings, runInBridge } from './in-bridge.ts'
 import { runInPage } from './in-page.ts'
@@ -7,7 +7,7 @@ import { createWire } from './wire.ts'
 
 /** Name of the script world in which bridge scripts run. */
 export const BRIDGE_WORLD = 'zenqo-bridge'
-export const HOST_BINDING = 'tellHost'
+export const HOST_BINDING = 'sendToHost'
 
 /** The wire between the host and its pages, as the host has it. */
 export const hostWire = createWire({
@@ -21,8 +21,8 @@ export function pageScripts(): { page: string; bridge: string } {
   const settings: BridgeSettings = {
     secret,
     binding: HOST_BINDING,
-    parcelPath: PARCEL_PATH,
-    parcelSize: PARCEL_SIZE,
+    largePayloadPath: LARGE_PAYLOAD_PATH,
+    largePayloadBytes: LARGE_PAYLOAD_BYTES,
   }
   return {
     page: call(runInPage, String(createGate), JSON.stringify(secret)),

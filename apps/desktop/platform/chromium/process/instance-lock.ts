@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { z } from 'zod'
 
-const LONGEST_ADDRESS = 100
+const MAX_ADDRESS_LENGTH = 100
 const NOBODY_LISTENS = 3
 
 const Arguments = z.array(z.string())
@@ -33,7 +33,7 @@ export function takeInstanceLock(
 ): InstanceLock | null {
   const address = socketAddress(path)
   mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
-  const hear = async (socket: Socket) => {
+  const onConnection = async (socket: Socket) => {
     const received = await text(socket)
       .then(JSON.parse)
       .catch(() => null)
@@ -41,21 +41,21 @@ export function takeInstanceLock(
     const parsed = Arguments.safeParse(received)
     if (parsed.success) onSecondInstance(parsed.data)
   }
-  let server = listen(address, hear)
+  let server = listen(address, onConnection)
   if (!server) {
     // Whoever asks needs the answer at once, and only another process can wait for it meanwhile.
     const handOver = spawnSync(process.execPath, ['-e', HAND_OVER, address, JSON.stringify(own)], { timeout: 10_000 })
     if (handOver.status !== NOBODY_LISTENS) return null
     rmSync(address, { force: true })
-    server = listen(address, hear)
+    server = listen(address, onConnection)
     if (!server) throw new Error(`No socket can be opened at ${address}`)
   }
   return { release: () => server.close() }
 }
 
 /** Null when the address is taken. It is known before this returns. */
-function listen(address: string, hear: (socket: Socket) => void): Server | null {
-  const server = createServer({ allowHalfOpen: true }, hear)
+function listen(address: string, onConnection: (socket: Socket) => void): Server | null {
+  const server = createServer({ allowHalfOpen: true }, onConnection)
   server.on('error', () => {})
   server.listen(address).unref()
   return server.listening ? server : null
@@ -63,6 +63,6 @@ function listen(address: string, hear: (socket: Socket) => void): Server | null 
 
 /** The system cuts longer addresses off without a word. */
 function socketAddress(path: string): string {
-  if (Buffer.byteLength(path) <= LONGEST_ADDRESS) return path
+  if (Buffer.byteLength(path) <= MAX_ADDRESS_LENGTH) return path
   return join(tmpdir(), `${createHash('sha256').update(path).digest('hex').slice(0, 32)}.sock`)
 }

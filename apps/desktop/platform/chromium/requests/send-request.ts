@@ -4,7 +4,7 @@ import type { SessionRequest, SessionResponse } from '../../desktop-shell.ts'
 import { belongsTo, readSetCookie } from '../cookies/cookie.ts'
 import type { CookieStore } from '../cookies/cookie-stores.ts'
 
-const MOST_REDIRECTS = 20
+const MAX_REDIRECTS = 20
 const REDIRECTS = [301, 302, 303, 307, 308]
 
 export interface RequestSurroundings {
@@ -24,7 +24,7 @@ export async function sendRequest(request: SessionRequest, around: RequestSurrou
     body: request.body,
   }
   try {
-    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       const response = await send(next, request, around)
       const isRedirect = REDIRECTS.includes(response.statusCode!) && response.headers.location !== undefined
       if (!isRedirect || request.redirects === 'return') return describe(response, next.url, request.signal)

@@ -16,13 +16,13 @@ import { type CookieStore, createBrowserCookies, createOwnCookies } from '../coo
 import { sendRequest } from '../requests/send-request.ts'
 import { judgeRequests, reportAnswers } from '../requests/watch-requests.ts'
 import type { OriginTable } from './origin-table.ts'
-import { createParcels, type Parcels } from './parcels.ts'
+import { createLargePayloads, type LargePayloads } from './large-payloads.ts'
 import { serveScheme } from './scheme-server.ts'
 import { createSessionBrowser } from './session-browser.ts'
 
 export interface ChromiumSession extends ShellSession {
   readonly isHeadless: boolean
-  readonly parcels: Parcels
+  readonly largePayloads: LargePayloads
   /** The browser that shows this session's pages; it starts when the first of them needs it. */
   browser(): Promise<Browser>
   isPermitted(request: PermissionRequest): Promise<boolean>
@@ -51,12 +51,12 @@ export function createChromiumSession(partition: string, around: SessionSurround
   let isPermitted: ((request: PermissionRequest) => Promise<boolean>) | null = null
   let requestHook: ((request: HookedRequest) => RequestVerdict) | null = null
   let schemeServer: Promise<{ port: number }> | null = null
-  const parcels = createParcels()
+  const largePayloads = createLargePayloads()
   const ownCookies = createOwnCookies(lasts ? join(directory, 'cookies.json') : null)
 
   const browser = createSessionBrowser({
     async options() {
-      const { port } = await (schemeServer ??= serveScheme(addresses, parcels, () => schemeHandler))
+      const { port } = await (schemeServer ??= serveScheme(addresses, largePayloads, () => schemeHandler))
       const rules = await origins.browserRules()
       const debuggingPort = around.debuggingPort(schemeHandler !== null)
       return {
@@ -88,7 +88,7 @@ export function createChromiumSession(partition: string, around: SessionSurround
   return {
     partition,
     isHeadless: around.launch.isHeadless,
-    parcels,
+    largePayloads,
     get userAgent() {
       return userAgent
     },

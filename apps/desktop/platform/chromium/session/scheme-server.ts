@@ -2,21 +2,21 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { SchemeHandler } from '../../desktop-shell.ts'
 import type { Addresses } from '../addresses.ts'
-import { PARCEL_PATH, type Parcels } from './parcels.ts'
+import { LARGE_PAYLOAD_PATH, type LargePayloads } from './large-payloads.ts'
 
 /**
- * Answers a session's pages for the addresses of the application's own scheme. Without a handler, or when that fails,
+ * Returns a session's pages for the addresses of the application's own scheme. Without a handler, or when that fails,
  * the page gets no answer at all.
  */
 export async function serveScheme(
   addresses: Addresses,
-  parcels: Parcels,
+  largePayloads: LargePayloads,
   handler: () => SchemeHandler | null,
 ): Promise<{ port: number }> {
   const server = createServer(async (request, response) => {
     const { headers, url = '' } = request
     try {
-      if (url.startsWith(PARCEL_PATH)) return await parcels.serve(request, response)
+      if (url.startsWith(LARGE_PAYLOAD_PATH)) return await largePayloads.serve(request, response)
       const { status, headers: answered, body } = await handler()!(addresses.toHost(`http://${headers.host}${url}`))
       const translated = Object.entries(answered).map(([name, value]) => [name, addresses.translate(value)])
       response.writeHead(status, Object.fromEntries(translated)).end(body)

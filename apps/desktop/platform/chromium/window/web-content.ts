@@ -49,7 +49,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
   async function takeOver({ targetId: mainFrameId, target, onCrashed }: OpenPage): Promise<Attached> {
     const frames = trackFrames(target)
     const around = { mainFrameId, addresses }
-    const hear = (word: FromPage, voice: PageVoice) => answer(word, voice, frames.url(voice.frameId), mainFrameId)
+    const onMessage = (word: FromPage, voice: PageVoice) => answer(word, voice, frames.url(voice.frameId), mainFrameId)
 
     target.on('Page.frameNavigated', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
     target.on('Page.navigatedWithinDocument', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
@@ -57,7 +57,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     onCrashed(gone => void content.onProcessGone.fire(gone))
 
     const [joined, documents, guard] = await Promise.all([
-      joinPage(target, { mainFrameId, bridge: readBridge(), parcels: session.parcels, hear }),
+      joinPage(target, { mainFrameId, bridge: readBridge(), largePayloads: session.largePayloads, onMessage }),
       followDocuments(target, { ...around, events: content, onPainted: () => void content.onPainted.fire() }),
       guardNavigation(target, { ...around, onWillNavigate: content.onWillNavigate }),
       readConsole(target, line => void content.onConsoleLine.fire({ ...line, source: addresses.toHost(line.source) })),
@@ -123,7 +123,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     send(channel, value) {
       if (content.isDestroyed) throw new Error('The page is gone')
       const packed = hostWire.pack({ kind: 'push', channel, value })
-      withPage(({ joined }) => joined.tell(packed))
+      withPage(({ joined }) => joined.post(packed))
     },
     async runScript(source) {
       const { target } = await attached

@@ -50,9 +50,9 @@ test('the view that was shown longest ago goes, and with another owner all go', 
 
 test('whoever holds something for the views hears of none only when they are all gone', () => {
   const told: string[] = []
-  const tell = (keys: readonly string[]) => void told.push(keys.join())
+  const record = (keys: readonly string[]) => void told.push(keys.join())
   const views = (shown: string) => (
-    <RetainedViews activeKey={shown} securityKey={null} limit={2} onRetainedKeysChange={tell}>
+    <RetainedViews activeKey={shown} securityKey={null} limit={2} onRetainedKeysChange={record}>
       {shown}
     </RetainedViews>
   )

@@ -20,7 +20,7 @@ export function ViewActivity({ active, children }: { active: boolean; children: 
 export interface RetainedViewsProps {
   /** Names the view that `children` are. With null nothing is shown. */
   activeKey: string | null
-  /** With another value, every view begins anew. */
+  /** With another value, every view begins again. */
   securityKey: unknown
   /** How many views live at once; 8 by default and at most. */
   limit?: number

@@ -27,7 +27,7 @@ export function useRouteStateScope(scope: unknown): void {
   use(RouteStateRegistryContext)?.setScope(scope)
 }
 
-/** Answers what the views on screen remember just now. */
+/** Returns what the views on screen remember just now. */
 export function useRouteStateCapture(): () => RouteSnapshot {
   const registry = use(RouteStateRegistryContext)
   return useMemo(() => () => registry?.capture() ?? {}, [registry])

@@ -22,9 +22,9 @@ export interface Answer {
 
 const NOTHING_YET: Answer = { question: null, groups: [] }
 /** Enough that other providers can't take the room of those in the scope. */
-const ROOM_FOR_A_SCOPE = 100
+const MAX_SCOPED_ITEMS = 100
 
-/** The last answer that came; it may be that to an earlier question. With another `revision` the question is asked anew. */
+/** The last answer that came; it may be that to an earlier question. With another `revision` the question is asked again. */
 export function usePickedCommands(
   registry: CommandRegistry<PaletteProvider>,
   question: Question,
@@ -35,7 +35,7 @@ export function usePickedCommands(
     const { query, scope, context: ctx } = question
     const asking = new AbortController()
     const { signal } = asking
-    const room = scope === 'all' ? {} : { maxTotalItems: ROOM_FOR_A_SCOPE }
+    const room = scope === 'all' ? {} : { maxTotalItems: MAX_SCOPED_ITEMS }
     void pick({ registry, query, ctx, signal, ...room }).then(({ groups, aborted }) => {
       if (aborted) return
       const shown = groups.filter(({ providerId }) => isInScope(providerId, scope))

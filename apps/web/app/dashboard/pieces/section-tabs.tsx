@@ -26,7 +26,7 @@ export interface SectionTabsProps {
   ariaLabel?: string
 }
 
-const MOST_COUNTED = 99
+const MAX_COUNTED = 99
 /** Under the active tab, until its place is known. */
 const OWN_LINE = 'shadow-[inset_0_-1.5px_var(--ink-1)]'
 
@@ -85,7 +85,7 @@ export function SectionTabs({
               {count > 0 && (
                 <>
                   <span aria-hidden="true" className="type-meta text-ink-4">
-                    {count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}
+                    {count > MAX_COUNTED ? `${MAX_COUNTED}+` : count}
                   </span>
                   <span className="sr-only">{count} unread</span>
                 </>

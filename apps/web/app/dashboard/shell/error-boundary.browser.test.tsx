@@ -44,8 +44,8 @@ test('a failure says what it may, and ends with another page or by trying again'
 
 test('a page that fails at its first drawing lifts the veil', () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const [reveal, hear] = [vi.fn(), vi.fn()]
-  window.addEventListener(READY, hear, { once: true })
+  const [reveal, onReady] = [vi.fn(), vi.fn()]
+  window.addEventListener(READY, onReady, { once: true })
   render(
     <PrimaryContentBoundary onReady={reveal}>
       <ErrorBoundary>
@@ -54,5 +54,5 @@ test('a page that fails at its first drawing lifts the veil', () => {
     </PrimaryContentBoundary>,
   )
   expect(reveal).toHaveBeenCalled()
-  expect(hear.mock.calls[0]?.[0].detail).toBe('error')
+  expect(onReady.mock.calls[0]?.[0].detail).toBe('error')
 })

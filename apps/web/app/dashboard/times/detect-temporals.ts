@@ -61,7 +61,7 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
     const future = at > now
     const kind = classifyKind(input, result.end !== null && result.end !== undefined, future)
     const precision = classifyPrecision(input)
-    const parseConfidence = Math.min(hasTime ? 0.95 : 0.9, MOST_CONFIDENCE[precision])
+    const parseConfidence = Math.min(hasTime ? 0.95 : 0.9, MAX_CONFIDENCE[precision])
     const salience = computeSalience(input, result.index, result.text.length, hasTime)
     const found = {
       raw: { text: result.text, offset: result.index, length: result.text.length },
@@ -100,7 +100,7 @@ function settle(
   return shown
 }
 
-const MOST_CONFIDENCE: Record<Precision, number> = { vague: 0.55, approximate: 0.75, exact: 1 }
+const MAX_CONFIDENCE: Record<Precision, number> = { vague: 0.55, approximate: 0.75, exact: 1 }
 
 function classifyKind(text: string, hasEnd: boolean, future: boolean): Detection['kind'] {
   if (hasWord(text, 'recurring')) return 'recurring'

@@ -29,20 +29,20 @@ export function answerOtherWindows(leave: () => void): SessionListener {
     const identity = bound && (readCurrentSessionIdentity() ?? bound)
     if (!identity || handled.has(requestId) || !sameIdentity(request.identity, identity)) return
     handled.add(requestId)
-    const tell = (status: 'closing' | 'closed' | 'preserved') =>
+    const report = (status: 'closing' | 'closed' | 'preserved') =>
       channel.post({ type: 'session-end-ack', status, requestId })
-    tell('closing')
+    report('closing')
     if (type === 'session-prepare-request') {
       departureFences.hold(requestId, identity)
       const isReady = (await prepareLocalSessionDeparture(identity.userId)) && departureFences.isHeld(requestId)
       if (!isReady) departureFences.release(requestId)
-      return tell(isReady ? 'closed' : 'preserved')
+      return report(isReady ? 'closed' : 'preserved')
     }
     const closing = closeLocalDbForSessionTeardown(preserveUnsentChanges, identity.userId)
     void clearLocalSessionCredential()
     sessionStorage.clear()
     rejectSavedAdmission(identity.sessionId)
-    tell((await closing.catch(() => false)) ? 'closed' : 'preserved')
+    report((await closing.catch(() => false)) ? 'closed' : 'preserved')
     leave()
   }
 

@@ -7,7 +7,7 @@ const SESSION_END_ACK_GRACE_MS = 250
 /** The longest that each kind of request waits for them. */
 const DEADLINE_MS = { 'session-prepare-request': 25_000, 'session-end-request': 5000 }
 
-/** Has every other window of the session go to the sign-in. Answers whether none of them has kept data of its own. */
+/** Has every other window of the session go to the sign-in. Returns whether none of them has kept data of its own. */
 export const broadcastSessionEnded = (identity: SessionIdentity, preserveUnsentChanges = true): Promise<boolean> =>
   coordinateSessionDeparture({
     type: 'session-end-request',
@@ -16,7 +16,7 @@ export const broadcastSessionEnded = (identity: SessionIdentity, preserveUnsentC
     requestId: crypto.randomUUID(),
   })
 
-/** Answers whether every other window of the session has done what it was asked, without data of its own left. */
+/** Returns whether every other window of the session has done what it was asked, without data of its own left. */
 export async function coordinateSessionDeparture(
   request: SessionRequest,
   { time = systemTime, windowId }: { time?: Time; windowId?: string } = {},

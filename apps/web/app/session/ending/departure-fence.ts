@@ -6,7 +6,7 @@ export const SESSION_DEPARTURE_FENCE_MS = 60_000
 
 /** Has the window stand still while its user leaves: it takes no input as long as any fence is held. */
 export interface DepartureFences {
-  /** A second hold for the same request lasts anew. */
+  /** A second hold for the same request lasts again. */
   hold(requestId: string, identity: SessionIdentity): void
   release(requestId: string): void
   /** Without an id: whether the window stands still at all. */

@@ -36,14 +36,14 @@ export interface SessionChannel {
 
 /** `hear` gets the other windows' messages, and an id of the one that sent it. */
 export function openSessionChannel(
-  hear: (message: SessionMessage, from: string) => void,
+  onMessage: (message: SessionMessage, from: string) => void,
   windowId = TAB_ID,
 ): SessionChannel {
   const channel = new BroadcastChannel(CHANNEL)
   channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
     const sender = z.object({ from: z.string() }).safeParse(data).data?.from
     const message = SessionMessage.safeParse(data).data
-    if (sender !== undefined && sender !== windowId && message) hear(message, sender)
+    if (sender !== undefined && sender !== windowId && message) onMessage(message, sender)
   })
   return {
     post: message => channel.postMessage({ ...message, from: windowId }),

@@ -12,7 +12,7 @@ const TIMEOUT_MS = 10_000
  */
 export type SignOutOutcome = 'signed-out' | 'local-only' | 'refused' | 'superseded'
 
-/** Signs the user out on this computer. Once that is done, the page loads anew, with the sign-in. */
+/** Signs the user out on this computer. Once that is done, the page loads again, with the sign-in. */
 export async function runSignOut(): Promise<SignOutOutcome> {
   const identity = readCurrentSessionIdentity()
   return identity ? signOutAs(identity) : 'superseded'

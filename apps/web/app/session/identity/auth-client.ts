@@ -54,16 +54,16 @@ export type AuthChange = SessionIdentity & { revision: string }
 
 /** Tells of every sign-in, refresh and sign-out, and who is signed in then, from a moment after the start on. */
 export function subscribeSessionAuth(listener: (event: AuthChangeEvent, identity: AuthChange | null) => void): Stop {
-  const ending = new AbortController()
+  const controller = new AbortController()
   const follow = async () => {
-    await sleep(systemTime, FOLLOW_AFTER_MS, ending.signal)
+    await sleep(systemTime, FOLLOW_AFTER_MS, controller.signal)
     const { data } = (await getAuthBrowserClient()).onAuthStateChange((event, session) => {
-      if (ending.signal.aborted) return
+      if (controller.signal.aborted) return
       const identity = session && identityFromAccessToken(session.access_token)
       listener(event, identity && { ...identity, revision: String(session.expires_at) })
     })
-    ending.signal.addEventListener('abort', () => data.subscription.unsubscribe())
+    controller.signal.addEventListener('abort', () => data.subscription.unsubscribe())
   }
-  follow().catch(error => ending.signal.aborted || console.error('[auth] the session is not followed', error))
-  return () => ending.abort()
+  follow().catch(error => controller.signal.aborted || console.error('[auth] the session is not followed', error))
+  return () => controller.abort()
 }

@@ -8,11 +8,11 @@ export function handNonceToDesktop(nonce: string): void {
 }
 
 export function onSignInNonce(listener: (nonce: string, deliveryId: string) => void): Stop {
-  const hear = (event: Event) => {
+  const handler = (event: Event) => {
     if (!(event instanceof CustomEvent)) return
     const { nonce, deliveryId } = event.detail as { nonce: string; deliveryId: string }
     listener(nonce, deliveryId)
   }
-  window.addEventListener(SIGN_IN_NONCE_EVENT, hear)
-  return () => window.removeEventListener(SIGN_IN_NONCE_EVENT, hear)
+  window.addEventListener(SIGN_IN_NONCE_EVENT, handler)
+  return () => window.removeEventListener(SIGN_IN_NONCE_EVENT, handler)
 }

@@ -35,9 +35,9 @@ export function useIMessageFlow(options: IMessageFlowOptions): IMessageFlow {
 
   const prefill = useEffectEvent(() => initialPhone && input.setNumber(input.country, initialPhone))
   useEffect(() => void prefill(), [])
-  const tellLinked = useEffectEvent(onLinked)
+  const notifyLinked = useEffectEvent(onLinked)
   useEffect(() => {
-    if (state.step === 'in') tellLinked()
+    if (state.step === 'in') notifyLinked()
   }, [state.step])
 
   return {

@@ -25,7 +25,7 @@ export interface SignInLayerProps {
   firstMessage?: Message | null
 }
 
-/** Covers the window until the person is in. Every opening begins anew. */
+/** Covers the window until the person is in. Every opening begins again. */
 export function SignInLayer({ open, onClose, ...props }: SignInLayerProps) {
   // In the page's own root, whose text tells the self-check that the page has painted.
   const [place, setPlace] = useState<HTMLElement | null>(null)
@@ -98,7 +98,7 @@ function Step({
   return showsWelcome(state.inPath) ? <WelcomeCard onContinue={onClose} /> : null
 }
 
-/** Answers whether the account's state is still being read, for who is signed in already. */
+/** Returns whether the account's state is still being read, for who is signed in already. */
 function useAccountState(flow: PhoneFlow, entry: SignInLayerProps['entry']): boolean {
   const [isReading, setIsReading] = useState(entry !== 'number')
   useEffect(() => {

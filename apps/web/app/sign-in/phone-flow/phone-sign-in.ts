@@ -165,7 +165,7 @@ const enterText = (
   awaitingText: false,
 })
 
-/** Begins anew for a user whose session is over. */
+/** Begins again for a user whose session is over. */
 const sessionEnded = () => initialState('signin', message('signed_out'))
 
 function numberAnswered(state: PhoneSignInState, answer: NumberAnswer, now: number): PhoneSignInState {

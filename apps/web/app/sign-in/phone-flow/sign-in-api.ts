@@ -14,7 +14,7 @@ import {
 /** Where the user signs in: in the application on a Mac, or on a page of the web. */
 export type SignInClient = 'mac' | 'web'
 
-/** Sign-in by phone number. No call raises: whatever goes wrong is an answer. */
+/** Sign-in by phone number. No call throws: whatever goes wrong is an answer. */
 export interface SignInApi {
   startNumber(phone: string, client: SignInClient): Promise<NumberAnswer>
   /** Links a number to the account that is signed in. */

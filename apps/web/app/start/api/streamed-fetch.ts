@@ -5,7 +5,7 @@ import { abortError, withAbortSignal } from './with-abort-signal.ts'
 
 let streamSequence = 0
 
-/** Answers as soon as the server has begun to, and hands on its pieces as they come. */
+/** Returns as soon as the server has begun to, and hands on its pieces as they come. */
 export async function streamedFetch(
   host: Pick<ZenqoDesktop, 'apiStreamStart' | 'apiStreamAbort'>,
   request: ApiProxyRequest,
@@ -35,14 +35,14 @@ export async function streamedFetch(
     cancel: () => finish(() => host.apiStreamAbort(id)),
   })
   // Pieces can come before the answer to the start does.
-  const hear = (event: ApiStreamEvent) => {
+  const handleEvent = (event: ApiStreamEvent) => {
     if (event.type === 'end') finish(() => controller.close())
     else if (event.type === 'error') finish(() => controller.error(new TypeError('network error')))
     else if (!finished) controller.enqueue(event.chunk.slice())
   }
 
   try {
-    const start = await withAbortSignal(host.apiStreamStart(id, request, hear), signal)
+    const start = await withAbortSignal(host.apiStreamStart(id, request, handleEvent), signal)
     if (start.kind === 'stream') return responseWith(start, body)
     finish(() => {})
     return toFetchResponse(start.result)

@@ -26,7 +26,7 @@ export interface DoctorLayer {
 export type Finding = Omit<DoctorFinding, 'layer'>
 
 /** These layers only fail when nothing works. */
-const PATIENT: readonly LayerName[] = ['auth', 'schema']
+const TOLERANT_LAYERS: readonly LayerName[] = ['auth', 'schema']
 
 /** A layer with what was found in it. The status derives from that, unless it is given. */
 export function createLayer(
@@ -37,7 +37,7 @@ export function createLayer(
 ): DoctorLayer {
   const findings = found.flatMap(finding => (finding ? [{ ...finding, layer }] : []))
   const has = (...severities: Severity[]) => findings.some(({ severity }) => severities.includes(severity))
-  const hasFailed = has('fatal') || (has('error') && !PATIENT.includes(layer))
+  const hasFailed = has('fatal') || (has('error') && !TOLERANT_LAYERS.includes(layer))
   // That a table is unused is said of every dashboard.
   const isWorthALook = layer === 'cross-layer' ? has('warn') : findings.length > 0
   const derived = hasFailed ? 'fail' : isWorthALook ? 'warn' : 'pass'

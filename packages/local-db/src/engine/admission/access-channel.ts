@@ -1,7 +1,7 @@
 import type { AccountScope } from './account-scope.ts'
 
 export interface AccessChannel {
-  tellRevoked(): void
+  notifyRevoked(): void
   close(): void
 }
 
@@ -12,7 +12,7 @@ export function openAccessChannel(dbName: string, scope: AccountScope, onRevoked
     if (data === 'revoked') onRevoked()
   })
   return {
-    tellRevoked: () => channel.postMessage('revoked'),
+    notifyRevoked: () => channel.postMessage('revoked'),
     close: () => channel.close(),
   }
 }

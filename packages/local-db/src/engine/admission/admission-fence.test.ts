@@ -33,7 +33,7 @@ test.each([
   expect([fence.accessState, retirements]).toEqual(['active', []])
 })
 
-test('a lapsed lease locks the fence, and a renewal opens it only for what starts anew', async () => {
+test('a lapsed lease locks the fence, and a renewal opens it only for what starts again', async () => {
   const { time, fence, retirements } = openFence()
   const stamp = fence.capture()
   await time.advance(30_000)

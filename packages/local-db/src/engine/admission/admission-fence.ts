@@ -4,7 +4,7 @@ import {
   type Admission,
   admissionRemainingMs,
   isSameIdentity,
-  LONGEST_LEASE_MS,
+  MAX_LEASE_MS,
   requestStartOf,
   schemaEpoch,
 } from './admission.ts'
@@ -148,6 +148,6 @@ function assertUsable(admission: Admission) {
     admission.schemaEpoch === schemaEpoch &&
     Number.isFinite(admission.verifiedAt) &&
     leaseMs > 0 &&
-    leaseMs <= LONGEST_LEASE_MS
+    leaseMs <= MAX_LEASE_MS
   if (!usable) throw new AdmissionFailure('locked')
 }

@@ -3,7 +3,7 @@ import { UUID } from './account-scope.ts'
 
 /** The version of the contract under which rows travel. */
 export const schemaEpoch = 3
-export const LONGEST_LEASE_MS = 30_000
+export const MAX_LEASE_MS = 30_000
 
 /** The server's lease on one user's data in one workspace, for one sign-in session. */
 export type Admission = z.infer<typeof admissionSchema>

@@ -140,7 +140,7 @@ test('a purge that fails is reported once everything is closed', async () => {
 
 const refreshAdmission = async () => sampleAdmission()
 
-test('a lease that is over is asked for anew, for the same session alone', async () => {
+test('a lease that is over is asked for again, for the same session alone', async () => {
   const lapsed = sampleAdmission({ expiresAt: 1_000_000 })
   await expect(openWindow({ admission: lapsed })).rejects.toMatchObject({ state: 'locked' })
   const { db } = await openWindow({ admission: lapsed, refreshAdmission })

@@ -37,7 +37,7 @@ export async function createAdmittedHandle(
   async function onRetirement(state: RetiredState) {
     for (const retire of retirements) retire(state)
     if (state !== 'revoked') return
-    channel.tellRevoked()
+    channel.notifyRevoked()
     await purgeRevokedWorkspace(plain, admission, tables)
   }
 

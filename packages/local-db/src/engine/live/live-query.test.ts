@@ -120,7 +120,7 @@ test('a signal ends it, also one that has fired before', async () => {
   expect(() => subscribe(reader.callback)).toThrow('no longer active')
 })
 
-test('when the connection has lost its objects, a refresh makes them anew, and an end has nothing to do', async () => {
+test('when the connection has lost its objects, a refresh makes them again, and an end has nothing to do', async () => {
   const reader = createReader()
   const [kept, ended] = await Promise.all([
     engine.live.query({ query: 'SELECT * FROM people', callback: reader.callback }),

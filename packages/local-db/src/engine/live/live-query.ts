@@ -80,7 +80,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
         if (subscribers.active && view.isGone(error)) return setUp()
         throw error
       })
-    subscribers.tell(result)
+    subscribers.notify(result)
     if (!window || !subscribers.active) return
     const newCount = await count(state.engine)
     if (newCount === totalCount) return
@@ -103,7 +103,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
       tx => tx.exec(prepareGet).then(() => first),
       async (tx, text) => {
         first = await turn.timed(() => tx.query<R>(text))
-        if (!signal?.aborted) subscribers.tell(first)
+        if (!signal?.aborted) subscribers.notify(first)
       },
     )
   }
@@ -114,7 +114,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
     throw error
   })
   await subscribers.leaveWith(signal, onError)
-  if (!tellsEarly) subscribers.tell(initialResults)
+  if (!tellsEarly) subscribers.notify(initialResults)
   return {
     initialResults,
     subscribe: subscribers.subscribe,

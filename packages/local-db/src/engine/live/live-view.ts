@@ -19,7 +19,7 @@ export interface LiveView {
   prefix: string
   name: string
   /**
-   * Makes the view, and in the same transaction whatever else `finish` makes. After an owner change it does so anew.
+   * Makes the view, and in the same transaction whatever else `finish` makes. After an owner change it does so again.
    * `begin` comes first in it, and gets the query with its parameters written in.
    */
   open<T>(

@@ -77,7 +77,7 @@ test.each([
     `AFTER INSERT OR UPDATE OR DELETE ${ON_TABLE} EXECUTE FUNCTION _notify_KEY('x')`,
     `AFTER INSERT OR UPDATE OR DELETE ${ON_TABLE} WHEN (current_user = 'x') EXECUTE FUNCTION _notify_KEY()`,
   ].map(text => [text, `DROP TRIGGER _notify_trigger_KEY ${ON_TABLE}; CREATE TRIGGER _notify_trigger_KEY ${text}`]),
-])('an altered trigger is made anew: %s', async (_what, change) => {
+])('an altered trigger is made again: %s', async (_what, change) => {
   const { table, key } = await readTable()
   await run(prepare)
   await engine.exec(change!.replaceAll('KEY', key))

@@ -49,7 +49,7 @@ async function validTriggers(tx: EngineTransaction): Promise<Trigger[]> {
 }
 
 /**
- * Sees to it that these tables tell of their changes, and answers their keys. They join `seen`, whose tables are known
+ * Sees to it that these tables tell of their changes, and returns their keys. They join `seen`, whose tables are known
  * to do so, once the transaction has committed. With `strict` it creates nothing, and fails where it would have to.
  */
 export async function ensure(
@@ -88,7 +88,7 @@ function createTrigger(table: TableRecord) {
       FOR EACH STATEMENT EXECUTE FUNCTION ${notify};`
 }
 
-/** Removes the triggers of earlier oids, and has every table of `public` tell of its changes. Answers as `ensure`. */
+/** Removes the triggers of earlier oids, and has every table of `public` tell of its changes. Returns as `ensure`. */
 export async function prepare(tx: EngineTransaction): Promise<string[]> {
   const valid = await validTriggers(tx)
   const { rows: tables } = await tx.query<TableRecord>(

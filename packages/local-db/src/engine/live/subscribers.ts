@@ -2,7 +2,7 @@ export interface Subscribers<T> {
   /** False once the last callback has left. */
   readonly active: boolean
   readonly empty: boolean
-  tell(value: T): void
+  notify(value: T): void
   subscribe(callback: (value: T) => void): void
   /** Without a callback it removes all. */
   unsubscribe(callback?: (value: T) => void): Promise<void>
@@ -30,7 +30,7 @@ export function createSubscribers<T>(
     get empty() {
       return callbacks.length === 0
     },
-    tell(value) {
+    notify(value) {
       for (const callback of callbacks) callback(value)
     },
     subscribe(callback) {

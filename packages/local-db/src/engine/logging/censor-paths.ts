@@ -23,7 +23,7 @@ interface PathTree {
   next: Map<string, PathTree>
 }
 
-/** Answers how to copy a record with the values at these paths replaced. */
+/** Returns how to copy a record with the values at these paths replaced. */
 export function createCensor(paths: readonly string[]) {
   const root: PathTree = { ends: false, next: new Map() }
   for (const path of paths) {

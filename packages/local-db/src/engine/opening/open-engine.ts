@@ -4,7 +4,7 @@ import type { StructuredLogger } from '../logging/logger.ts'
 import { createCatalogMaintenanceExtension } from '../maintenance/catalog-maintenance.ts'
 import { awaitAbortableOpen } from './abortable-open.ts'
 import { engineWorkerIdentity } from './engine-owners.ts'
-import { takeHeadStart } from './head-start.ts'
+import { takePreopenedEngine } from './preopen.ts'
 import { ENGINE_RELAXED_DURABILITY, openInWorker } from './open-in-worker.ts'
 
 export interface OpenEngineOptions {
@@ -20,7 +20,7 @@ export type LiveEngine = Engine & { live: LiveNamespace }
 export function openEngine(options: OpenEngineOptions): Promise<LiveEngine> {
   const { dbName, createWorker, signal } = options
   if (!createWorker) return openInPage(options)
-  return takeHeadStart(dbName, signal) ?? openInWorker(dbName, createWorker, signal)
+  return takePreopenedEngine(dbName, signal) ?? openInWorker(dbName, createWorker, signal)
 }
 
 async function openInPage({ dbName, logger, signal }: OpenEngineOptions): Promise<LiveEngine> {

@@ -4,7 +4,7 @@ import { bindMessage } from './bind-message.ts'
 
 const { serialize } = protocol
 
-const MOST_REMEMBERED = 500
+const MAX_REMEMBERED = 500
 
 export type BackendMessage = messages.BackendMessage
 
@@ -63,7 +63,7 @@ export async function runStatement<R = Row>(
 }
 
 function remember({ parameterTypes }: Backend, sql: string, typeIds: number[]) {
-  if (parameterTypes.size >= MOST_REMEMBERED) parameterTypes.clear()
+  if (parameterTypes.size >= MAX_REMEMBERED) parameterTypes.clear()
   parameterTypes.set(sql, typeIds)
 }
 

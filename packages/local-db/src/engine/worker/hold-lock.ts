@@ -1,6 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
-/** Waits for a lock that all windows and workers share; answers how to let go of it. It also goes when its holder ends. */
+/** Waits for a lock that all windows and workers share; returns how to let go of it. It also goes when its holder ends. */
 export function holdLock(name: string, signal?: AbortSignal): Promise<Stop> {
   return new Promise((resolve, reject) => {
     const held = () => new Promise<void>(release => resolve(release))

@@ -82,7 +82,7 @@ test('an owner that can save nothing any more tells its window, and the others g
   await other.close()
 })
 
-test('a large table is read from the store when it is needed, also after it was saved anew', async () => {
+test('a large table is read from the store when it is needed, also after it was saved again', async () => {
   const { open } = createStore()
   const digest = async (window: MirrorWorkerClient) =>
     (await window.query("SELECT count(*)::int, md5(string_agg(name, '' ORDER BY id)) FROM people")).rows

@@ -46,8 +46,8 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   const tabId = crypto.randomUUID()
   const fence = createOwnerFence()
   const calls = createRemoteCalls()
-  const ending = new AbortController()
-  const { signal } = ending
+  const controller = new AbortController()
+  const { signal } = controller
   let endedBy: Error | null = null
   let connected = false
   let isLeader = false
@@ -57,21 +57,21 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   let readyWait: ReadyWait | null = null
 
   // Told at once, and again when the worker asks: it may have asked already, and a window that starts answers late.
-  const tellOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
-  tellOptions()
+  const notifyOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
+  notifyOptions()
   worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })
   worker.addEventListener(
     'message',
     ({ data }: MessageEvent<WorkerMessage>) => {
-      if (data.type === 'here') tellOptions()
+      if (data.type === 'here') notifyOptions()
       if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => end(asError(error)))
       if (data.type === 'leader-now') {
         isLeader = true
-        hearOwner(data.ownerId)
+        handleOwnerMessage(data.ownerId)
       }
-      if (data.type === 'init-error') hearInitError(data)
+      if (data.type === 'init-error') handleInitError(data)
       if (data.type === 'notify') onNotification(data.channel, data.payload)
-      if (data.type === 'connected') hearConnected(data.ownerId)
+      if (data.type === 'connected') handleConnected(data.ownerId)
       if ('callId' in data) calls.settle(data)
     },
     { signal },
@@ -86,11 +86,11 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     broadcast.addEventListener('message', ({ data }: MessageEvent<BroadcastMessage>) => {
       // The owner has told its own window already.
       if (data.type === 'notify' && !isLeader) onNotification(data.channel, data.payload)
-      if (data.type === 'leader-here') hearOwner(data.ownerId)
-      if (data.type === 'init-error') hearInitError(data)
+      if (data.type === 'leader-here') handleOwnerMessage(data.ownerId)
+      if (data.type === 'init-error') handleInitError(data)
     })
     tab.addEventListener('message', ({ data }: MessageEvent<TabMessage>) => {
-      if (data.type === 'connected') hearConnected(data.ownerId)
+      if (data.type === 'connected') handleConnected(data.ownerId)
       else calls.settle(data)
     })
     channels = { broadcast, tab }
@@ -104,7 +104,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     announceTimer = time.after(ANNOUNCE_EVERY_MS, announce)
   }
 
-  function hearOwner(ownerId: string) {
+  function handleOwnerMessage(ownerId: string) {
     if (fence.announce(ownerId)) {
       connected = false
       calls.failAll(new LeaderChangedError())
@@ -115,7 +115,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     announce()
   }
 
-  function hearConnected(ownerId: string | undefined) {
+  function handleConnected(ownerId: string | undefined) {
     // A late answer of an owner that has gone says nothing about its successor.
     if (fence.ownerId !== undefined && ownerId !== undefined && ownerId !== fence.ownerId) return
     if (ownerId !== undefined) fence.adopt(ownerId)
@@ -124,7 +124,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     readyWait?.resolve()
   }
 
-  function hearInitError({ ownerId, error }: InitErrorMessage) {
+  function handleInitError({ ownerId, error }: InitErrorMessage) {
     if (fence.ownerId === undefined ? connected : ownerId !== fence.ownerId) return
     const unknown = { message: 'Local database worker initialization failed', code: 'LOCAL_DB_WORKER_INIT_FAILED' }
     end(errorFrom(error, unknown))
@@ -165,7 +165,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
     if (endedBy) return
     endedBy = reason
     connected = false
-    ending.abort()
+    controller.abort()
     announceTimer?.cancel()
     calls.failAll(reason)
     readyWait?.reject(reason)

@@ -17,7 +17,7 @@ export function createOwnerFence() {
     get generation() {
       return generation
     },
-    /** Answers whether this owner is a new one. */
+    /** Returns whether this owner is a new one. */
     announce(id: string | undefined): boolean {
       if (id !== undefined && id === ownerId) return false
       ownerId = id

@@ -10,7 +10,7 @@ import { COLUMN_CONVERSIONS, DERIVED_COLUMNS } from './column-conversions.ts'
 import type { Retirement } from './retirements.ts'
 
 /**
- * Gives an older mirror the tables of `schema`, and their rows with them. A table whose declaration changed is made anew
+ * Gives an older mirror the tables of `schema`, and their rows with them. A table whose declaration changed is made again
  * and filled from the old one. Nothing goes that is not retired; when in doubt it fails, and the store stays as it was.
  */
 export async function migrateMirror(

@@ -17,7 +17,7 @@ export interface GroupFillTurn {
 
 const IS_OWNER = 'EXISTS (SELECT FROM _schema_version WHERE id = 1 AND owner_user_id = $1)'
 
-/** Keeps the turn, unless the group has a newer one. Answers whether it did. */
+/** Keeps the turn, unless the group has a newer one. Returns whether it did. */
 export async function saveGroupFillTurn(
   db: Pick<LocalDb, 'transaction'>,
   { userId, workspaceId }: AccountScope,

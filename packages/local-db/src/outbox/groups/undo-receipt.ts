@@ -29,7 +29,7 @@ const Undone = z.object({
 })
 
 /**
- * Has the server take back what the assistant did, and takes it out of the mirror at once. Answers the receipt as it is
+ * Has the server take back what the assistant did, and takes it out of the mirror at once. Returns the receipt as it is
  * then; fails with a text for people to read.
  */
 export async function undoGroupReceipt(

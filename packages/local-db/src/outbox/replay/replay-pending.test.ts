@@ -48,7 +48,7 @@ async function queue(...changes: Change[]) {
   return queued
 }
 
-/** Writes the server's version of the row, and answers what the user sees of it then. */
+/** Writes the server's version of the row, and returns what the user sees of it then. */
 async function deliver(table: Table) {
   const { userId, workspaceId } = mirror.db.admission.admission
   const row = { id, user_id: userId, workspace_id: workspaceId, ...SERVER_ROWS[table] }

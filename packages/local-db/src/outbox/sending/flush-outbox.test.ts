@@ -40,7 +40,7 @@ async function enqueue(...changes: Partial<OutboxOp>[]) {
 function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcome>) {
   const ending = new AbortController()
   const sent: string[] = []
-  const hear: { news?: () => void; online?: () => void } = {}
+  const handler: { news?: () => void; online?: () => void } = {}
   const over = flushOutbox(
     {
       db: mirror.db,
@@ -50,14 +50,14 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
       },
       bus: {
         subscribe(listener) {
-          hear.news = () => listener({ kind: 'outbox-enqueued' })
+          handler.news = () => listener({ kind: 'outbox-enqueued' })
           return () => {}
         },
       },
       wake: {
         shouldRun: () => true,
         onWake(callback) {
-          hear.online = callback
+          handler.online = callback
           return () => {}
         },
       },
@@ -77,7 +77,7 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
     return over
   }
   onTestFinished(async () => void (await stop()))
-  return { sent, over, hear }
+  return { sent, over, handler }
 }
 
 const read = async (sql: string) => (await mirror.engine.query(sql)).rows
@@ -100,7 +100,7 @@ test('a change that has to wait holds back the later ones; feedback and other wo
   ])
   expect(flusher.sent.toSorted()).toEqual(['support.feedback', 'task.create'])
   outcome = { kind: 'success' }
-  flusher.hear.online?.()
+  flusher.handler.online?.()
   await untilRead("SELECT op FROM _outbox WHERE status <> 'synced'", [{ op: 'task.delete' }])
   expect(flusher.sent.slice(2)).toEqual(['task.create', 'task.update'])
 })
@@ -161,13 +161,13 @@ test('what the server refuses is kept among the latest conflicts', async () => {
 test('a change that waits for a session is sent as soon as there is one', async () => {
   await enqueue({ status: 'failed' }, {})
   let outcome: SendOutcome = { kind: 'transient', message: 'auth 401', retryReason: 'AUTH_REQUIRED' }
-  const { hear } = startFlusher(() => outcome)
+  const { handler } = startFlusher(() => outcome)
   await untilRead("SELECT last_error FROM _outbox WHERE status = 'pending'", [
     { last_error: 'AUTH_REQUIRED: auth 401' },
   ])
   outcome = { kind: 'success' }
   expect(await resumeAuthBlockedOutbox(mirror.db, scope().workspaceId, time.now())).toBe(true)
-  hear.news?.()
+  handler.news?.()
   await untilRead('SELECT status FROM _outbox', [{ status: 'failed' }])
 })
 

@@ -40,12 +40,12 @@ export async function flushOutbox(
 ): Promise<'blocked' | 'interrupted'> {
   const { db, send, bus, wake, logger, time = systemTime } = options
   const { workspaceId } = db.admission.admission
-  const ending = new AbortController()
-  const signal = AbortSignal.any([stopSignal, ending.signal])
+  const controller = new AbortController()
+  const signal = AbortSignal.any([stopSignal, controller.signal])
   /** Aborts when it may be worth to look again. */
   let news = new AbortController()
   /** Nobody has to wait for a server that may be there again. */
-  let isImpatient = true
+  let skipsBackoff = true
 
   function lookAgain() {
     news.abort()
@@ -64,9 +64,9 @@ export async function flushOutbox(
     const [op] = rows
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
     // A first attempt never waits, though the clock may have been set back since the change was made.
-    const waitMs = isOrdered && (isImpatient || op.attempts === 0) ? 0 : op.nextRetryAt - time.now()
+    const waitMs = isOrdered && (skipsBackoff || op.attempts === 0) ? 0 : op.nextRetryAt - time.now()
     if (waitMs > 0) return pause(Math.min(waitMs, IDLE_INTERVAL_MS), isOutdated)
-    if (isOrdered) isImpatient = false
+    if (isOrdered) skipsBackoff = false
     await sendNow(op, isOrdered)
   }
 
@@ -80,10 +80,10 @@ export async function flushOutbox(
     }
     const { kind: _, ...reason } = outcome
     logger.warn('outbox.schema-blocked', { opId: op.id, op: op.op, ...reason })
-    ending.abort()
+    controller.abort()
   }
 
-  /** Answers why the change is still there, if it is. */
+  /** Returns why the change is still there, if it is. */
   async function sendAndSettle(op: OutboxOp, isOrdered: boolean): Promise<Exclude<SendOutcome, Verdict> | null> {
     try {
       const outcome = await send(op, signal)
@@ -99,7 +99,7 @@ export async function flushOutbox(
   async function settle(op: OutboxOp, verdict: Verdict, isOrdered: boolean) {
     // The delivery waits for as long as the server can't be reached.
     if (isOrdered) await untilAborted(refreshOutboxTargets(db, delivery, op, verdict), signal)
-    // Should this be lost, the server is asked again and answers the same.
+    // Should this be lost, the server is asked again and returns the same.
     await db.replayableTransaction(async transaction => {
       // For what was changed since then.
       if (verdict.recovery) await followResolvedGroup(transaction, op, verdict.recovery)
@@ -134,7 +134,7 @@ export async function flushOutbox(
 
   const stopListening = bus.subscribe(({ kind }) => kind === 'outbox-enqueued' && lookAgain())
   const stopWaking = wake.onWake(() => {
-    isImpatient = true
+    skipsBackoff = true
     lookAgain()
   })
   await Promise.all([flushAll(true), flushAll(false)])

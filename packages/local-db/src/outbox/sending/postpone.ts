@@ -32,7 +32,7 @@ export async function postpone(
   )
 }
 
-/** Makes changes due that wait for a session. Answers whether there were any. */
+/** Makes changes due that wait for a session. Returns whether there were any. */
 export async function resumeAuthBlockedOutbox(
   db: Pick<SqlRunner, 'query'>,
   workspaceId: string,

@@ -77,12 +77,12 @@ test('a screen that asks for many slices at once costs one read and one write fo
 
 test('whoever gives up leaves the others waiting', async () => {
   const cancel = new AbortController()
-  const [impatient, patient] = [cancel.signal, undefined].map(signal =>
+  const [cancelled, patient] = [cancel.signal, undefined].map(signal =>
     requestAcquisition(mirror.db, 'tasks', { kind: 'current' }, signal && { signal }),
   )
   await untilQueued(1)
   cancel.abort()
-  await expect(impatient).rejects.toMatchObject({ name: 'AbortError', message: 'Acquisition cancelled' })
+  await expect(cancelled).rejects.toMatchObject({ name: 'AbortError', message: 'Acquisition cancelled' })
   await serve('tasks', { kind: 'current' })
   expect(await patient).toEqual(COMPLETE)
 })

@@ -57,10 +57,10 @@ async function watch<T>(
   signal: AbortSignal | undefined,
   read: (record: SliceRecord) => T | null,
 ): Promise<T> {
-  const ending = new AbortController()
+  const controller = new AbortController()
   try {
     return await new Promise<T>((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(acquisitionCancelled()), { signal: ending.signal })
+      signal?.addEventListener('abort', () => reject(acquisitionCancelled()), { signal: controller.signal })
       function receive([record]: SliceRecord[]) {
         try {
           const answer = record ? read(record) : null
@@ -72,12 +72,12 @@ async function watch<T>(
       db.live
         .query<SliceRecord>(SLICE_RECORDS_SQL, params, receive, reject)
         .then(async handle => {
-          if (!ending.signal.aborted) await new Promise(end => ending.signal.addEventListener('abort', end))
+          if (!controller.signal.aborted) await new Promise(end => controller.signal.addEventListener('abort', end))
           await handle.unsubscribe()
         })
         .catch(reject)
     })
   } finally {
-    ending.abort()
+    controller.abort()
   }
 }

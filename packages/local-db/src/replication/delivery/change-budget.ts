@@ -3,7 +3,7 @@ import { limits } from '../../schema/loading-policies.ts'
 import type { RowChange } from '../rows/row-change.ts'
 
 export interface ChangeBudget {
-  /** Takes room for changes that wait for their commit; answers how to give it back, or null when there is none. */
+  /** Takes room for changes that wait for their commit; returns how to give it back, or null when there is none. */
   take(changes: readonly RowChange[]): Stop | null
 }
 

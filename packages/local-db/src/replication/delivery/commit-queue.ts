@@ -2,7 +2,7 @@ import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import { limits } from '../../schema/loading-policies.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 
-/** Part of a transaction. Answers whether it wrote rows of its table. */
+/** Part of a transaction. Returns whether it wrote rows of its table. */
 type Apply = (transaction: LocalDbTransaction) => Promise<boolean>
 
 export interface CommitQueue {

@@ -39,7 +39,7 @@ export async function savePosition(transaction: SqlRunner, key: string, { handle
 
 /**
  * `lsn`: how far the server's log was where the mirror is. Pages that were read up to then need no guard any more.
- * Answers whether others do.
+ * Returns whether others do.
  */
 export async function dropBarriers(transaction: SqlRunner, key: string, lsn: string): Promise<boolean> {
   await transaction.query(
@@ -89,10 +89,10 @@ export async function saveCoverage(
 }
 
 /** More than these are not read again by themselves. */
-const MOST_SLICES = 1000
+const MAX_SLICES = 1000
 
 /**
- * The table has to be read anew: what the mirror holds of it is not followed any more. Of very many slices only those
+ * The table has to be read again: what the mirror holds of it is not followed any more. Of very many slices only those
  * that were read last stay known; whoever needs another asks for it.
  */
 export async function forgetProgress(transaction: SqlRunner, key: string) {
@@ -100,7 +100,7 @@ export async function forgetProgress(transaction: SqlRunner, key: string) {
   await transaction.query('DELETE FROM _sync_snapshots WHERE table_name = $1', [key])
   await transaction.query(
     `DELETE FROM _sync_coverage WHERE ctid = ANY (ARRAY(
-       SELECT ctid FROM _sync_coverage WHERE table_name = $1 ORDER BY ctid DESC OFFSET ${MOST_SLICES}
+       SELECT ctid FROM _sync_coverage WHERE table_name = $1 ORDER BY ctid DESC OFFSET ${MAX_SLICES}
      ))`,
     [key],
   )

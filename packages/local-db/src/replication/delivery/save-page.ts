@@ -15,7 +15,7 @@ import type { SubsetPage } from './subset-page.ts'
 export type Complete = (transaction: LocalDbTransaction) => Promise<void>
 
 /**
- * Writes a page, and that the mirror holds it now. Answers the rows of its slice that only the mirror has: they may be
+ * Writes a page, and that the mirror holds it now. Returns the rows of its slice that only the mirror has: they may be
  * gone or elsewhere by now, and until that is found out the page doesn't count.
  */
 export async function savePage(

@@ -31,7 +31,7 @@ export interface ShapeDeliveryOptions extends Omit<ShapeSource, 'fence'> {
 export interface ShapeDelivery {
   /** Follows the table from now on; resolves once the mirror does. */
   start(table: string): Promise<void>
-  /** Reads a page of a slice into the mirror and answers its rows. `complete` runs as soon as the page counts. */
+  /** Reads a page of a slice into the mirror and returns its rows. `complete` runs as soon as the page counts. */
   snapshot(table: string, acquisition: Acquisition, complete?: Complete): Promise<RowChange[]>
   /** For when the server may be reachable again: doesn't wait for the next attempt. */
   reconnect(): void

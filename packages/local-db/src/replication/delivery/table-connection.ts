@@ -48,8 +48,8 @@ export interface TableConnection {
 /** Follows a table from where the mirror is, for as long as nothing goes wrong. */
 export function openTableConnection(context: ConnectionContext, events: ConnectionEvents): TableConnection {
   const { table, key, db, source, commits, budget, retries } = context
-  const ending = new AbortController()
-  const { signal } = ending
+  const controller = new AbortController()
+  const { signal } = controller
   let progress: Progress = { position: null, hasBarriers: false }
   /** What came since the mirror was last up to date. */
   let waiting: RowChange[] = []
@@ -90,7 +90,7 @@ export function openTableConnection(context: ConnectionContext, events: Connecti
 
   async function receive({ changes, position, upToDateAt }: ChangeBatch) {
     const room = budget.take(changes)
-    // Reading the table anew costs less than to catch up with so much.
+    // Reading the table again costs less than to catch up with so much.
     if (!room) return events.onLost()
     held.push(room)
     waiting = waiting.concat(changes)
@@ -140,7 +140,7 @@ export function openTableConnection(context: ConnectionContext, events: Connecti
     },
     refresh: () => void opening.then(stream => stream.refresh()).catch(() => {}),
     end(reason) {
-      ending.abort(reason)
+      controller.abort(reason)
       release()
     },
   }

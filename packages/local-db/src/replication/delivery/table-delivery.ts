@@ -10,7 +10,7 @@ import type { Complete } from './save-page.ts'
 import { type ConnectionContext, openTableConnection, type TableConnection } from './table-connection.ts'
 
 const FIRST_RESTART_MS = 1000
-const LONGEST_RESTART_MS = 60_000
+const MAX_RESTART_MS = 60_000
 
 /** Why a page can't be finished that was begun before the mirror lost its place. */
 class ExpiredError extends Error {
@@ -32,7 +32,7 @@ export interface TableDeliveryOptions extends ConnectionContext {
 export interface TableDelivery {
   /** Resolves once the mirror follows the table. */
   start(): Promise<void>
-  /** Reads a page of a slice into the mirror and answers its rows. `complete` runs as soon as the page counts. */
+  /** Reads a page of a slice into the mirror and returns its rows. `complete` runs as soon as the page counts. */
   snapshot(acquisition: Acquisition, complete?: Complete): Promise<RowChange[]>
   /** For when the server may be reachable again: doesn't wait for the next attempt. */
   reconnect(): void
@@ -58,13 +58,13 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
     state = next
   }
 
-  function awaitAnew() {
+  function resetReadiness() {
     if (ready.isSettled) ready = new Readiness()
   }
 
   function connect() {
     restart?.cancel()
-    awaitAnew()
+    resetReadiness()
     enter('connecting')
     connection = openTableConnection(options, {
       onCurrent() {
@@ -102,12 +102,12 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
     // It may be the forgetting that has failed.
     isLost = false
     restart?.cancel()
-    awaitAnew()
+    resetReadiness()
     ready.fail(error)
     enter('offline', error)
     if (error instanceof UnavailableShapeError) isUnavailable = true
     restart = time.after(restartMs, connect)
-    restartMs = Math.min(2 * restartMs, LONGEST_RESTART_MS)
+    restartMs = Math.min(2 * restartMs, MAX_RESTART_MS)
   }
 
   function start() {
@@ -139,7 +139,7 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
       isOver = true
       restart?.cancel()
       connection?.end(reason)
-      awaitAnew()
+      resetReadiness()
       ready.fail(reason)
     },
   }

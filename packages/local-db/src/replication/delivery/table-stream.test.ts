@@ -11,11 +11,11 @@ const answer = (body: unknown, offset = '0_0') =>
 
 /** A stream whose requests the test answers, in whatever order. */
 function openStream() {
-  const ending = new AbortController()
-  onTestFinished(() => ending.abort())
+  const controller = new AbortController()
+  onTestFinished(() => controller.abort())
   const asked: { url: URL; answer: (response: Response) => void }[] = []
   const batches: ChangeBatch[] = []
-  const onLost = vi.fn(() => ending.abort())
+  const onLost = vi.fn(() => controller.abort())
   const stream = openTableStream({
     url: 'http://server/api/data/shapes/tasks?columns=id',
     position: null,
@@ -23,7 +23,7 @@ function openStream() {
     onBatch: async batch => void batches.push(batch),
     onLost,
     onError: error => expect.unreachable(error.message),
-    signal: ending.signal,
+    signal: controller.signal,
     time: systemTime,
   })
   /** Waits for a request that has the parameter, and takes it. */

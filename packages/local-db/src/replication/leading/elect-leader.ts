@@ -6,10 +6,10 @@ import { type HeldLock, takeLock } from './take-lock.ts'
 import { documentVisibility, type Visibility } from './visibility.ts'
 
 const HANDOFF_TIMEOUT_MS = 5000
-/** A leader that has answered gets so many times longer to wind up. */
-const PATIENCE = 6
+/** A leader that acknowledged the handoff gets this many timeouts to finish it. */
+const HANDOFF_GRACE_FACTOR = 6
 const FIRST_RETRY_MS = 1000
-const LONGEST_RETRY_MS = 60_000
+const MAX_RETRY_MS = 60_000
 
 export interface ElectionOptions {
   dbName: string
@@ -75,7 +75,7 @@ export function electLeader({
     if (message.to !== self) return endClaim()
     if (message.kind === 'ready') return take()
     claim.cancel()
-    claim = time.after(PATIENCE * handoffTimeoutMs, take)
+    claim = time.after(HANDOFF_GRACE_FACTOR * handoffTimeoutMs, take)
   }
 
   function handOver(claimant: string) {
@@ -97,9 +97,9 @@ export function electLeader({
       await lead(lock)
       if (successor || lock.lost.aborted) continue
       // The work has ended by itself. Perhaps another window does better.
-      if (time.monotonic() - startedAt > LONGEST_RETRY_MS) retryMs = FIRST_RETRY_MS
+      if (time.monotonic() - startedAt > MAX_RETRY_MS) retryMs = FIRST_RETRY_MS
       await sleep(time, retryMs, AbortSignal.any([waiting.signal, released.signal])).catch(() => {})
-      retryMs = Math.min(2 * retryMs, LONGEST_RETRY_MS)
+      retryMs = Math.min(2 * retryMs, MAX_RETRY_MS)
     }
   }
 
@@ -132,7 +132,7 @@ export function electLeader({
       // Until the chosen window takes the lock, no other must get it.
       channel?.post({ kind: 'ready', from: self, to: successor })
       const isOver = AbortSignal.any([lock.lost, released.signal])
-      await sleep(time, PATIENCE * handoffTimeoutMs, isOver).catch(() => {})
+      await sleep(time, HANDOFF_GRACE_FACTOR * handoffTimeoutMs, isOver).catch(() => {})
     }
     lock.release()
   }

@@ -4,7 +4,7 @@ import { LOCAL_MIRROR_VERSION } from '../../mirror/mirror-release.ts'
 import { openTestMirror } from '../testing/open-test-mirror.ts'
 import { runMirrorAwareLeader } from './lead-with-mirror.ts'
 
-test('the work begins anew on a rebuilt mirror, and ends for good on that of a newer client', async () => {
+test('the work begins again on a rebuilt mirror, and ends for good on that of a newer client', async () => {
   const { db, engine, close } = await openTestMirror()
   onTestFinished(close)
   const rebuild = (newer: number) =>

@@ -15,7 +15,7 @@ export interface MirrorAwareLeaderOptions {
 export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
   const { db, logger, signal, runCycle } = options
   const workspace = db.admission.admission.workspaceId
-  const ending = new AbortController()
+  const controller = new AbortController()
   let cycle = new AbortController()
   let latest: number | null = null
 
@@ -28,7 +28,7 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
         mirrorVersion,
         supportedMirrorVersion: LOCAL_MIRROR_VERSION,
       })
-      ending.abort()
+      controller.abort()
     } else if (latest !== null) {
       logger.info('sync.engine.mirror.bootstrap-invalidated', { workspace, mirrorVersion })
       cycle.abort()
@@ -36,9 +36,9 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
     latest = mirrorVersion
   }
   function fail(error: Error) {
-    if (signal.aborted || ending.signal.aborted) return
+    if (signal.aborted || controller.signal.aborted) return
     logger.error('sync.engine.mirror.observation-failed', error, { workspace })
-    ending.abort()
+    controller.abort()
   }
 
   const watch = await db.live.query<{ mirror_version: number }>(
@@ -48,14 +48,14 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
     fail,
   )
   try {
-    const over = AbortSignal.any([signal, ending.signal])
+    const over = AbortSignal.any([signal, controller.signal])
     while (!over.aborted) {
       cycle = new AbortController()
       await runCycle(AbortSignal.any([over, cycle.signal]))
       if (!cycle.signal.aborted) return
     }
   } finally {
-    ending.abort()
+    controller.abort()
     await watch
       .unsubscribe()
       .catch(error => logger.warn('sync.engine.watch-left-open', { error: asError(error).message }))

@@ -13,7 +13,7 @@ export interface SessionIdentity {
 export interface OutboxAuthRecoveryOptions {
   userId: string
   subscribeAuth: (listener: (event: string, identity: SessionIdentity | null) => void) => Stop
-  /** Makes changes due again that wait for a session; answers whether there were any. */
+  /** Makes changes due again that wait for a session; returns whether there were any. */
   resume: () => Promise<boolean>
   /** Has what is due sent at once. */
   wake: () => void

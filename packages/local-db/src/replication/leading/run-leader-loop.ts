@@ -31,8 +31,8 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
   logger.info('sync.engine.leader.start', { workspace: db.admission.admission.workspaceId })
   await outbox.adopt()
 
-  const ending = new AbortController()
-  const signal = AbortSignal.any([stopSignal, ending.signal])
+  const controller = new AbortController()
+  const signal = AbortSignal.any([stopSignal, controller.signal])
   const delivery = createShapeDelivery(db, {
     ...shapes,
     time,
@@ -93,7 +93,7 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
     })
     await sending.over
   } finally {
-    ending.abort()
+    controller.abort()
     stopWaking?.()
     delivery.close()
     await stopServing?.()

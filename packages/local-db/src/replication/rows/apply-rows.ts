@@ -10,7 +10,7 @@ import type { RowChange } from './row-change.ts'
 const OPERATIONS = ['insert', 'update', 'delete']
 
 /**
- * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. Answers
+ * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. Returns
  * whether anything was written: rows that are as delivered already stay untouched.
  */
 export async function applyRows(

@@ -1,7 +1,7 @@
 import { workspacePrefix } from '../table-key.ts'
 import type { Leader } from './acquire-page.ts'
 
-/** Has requests served anew that have failed, but for those of a table that the server doesn't offer. */
+/** Has requests served again that have failed, but for those of a table that the server doesn't offer. */
 export const retryAcquisitionRequests = (leader: Leader) =>
   askAgain(leader, `NOT starts_with(error, 'Shape unavailable:')`)
 

@@ -5,7 +5,7 @@ import { contractOf } from './contract-of.ts'
 import { mailboxSubset } from './mailbox-subset.ts'
 import { rowIdentity } from './row-identity.ts'
 
-const LONGEST_WINDOW_MS = 366 * 86_400_000
+const MAX_WINDOW_MS = 366 * 86_400_000
 
 /** The request for a slice. Fails when the table has no such slice. */
 export function subsetFor(table: string, acquisition: Acquisition): AcquisitionSubset {
@@ -95,7 +95,7 @@ function currentCondition(table: string, kind: 'current' | 'history') {
 function windowCondition(table: string, { since, until }: AcquisitionOf<'window'>) {
   const policy = loadingPolicies[table]
   const lengthMs = Date.parse(until) - Date.parse(since)
-  if (policy?.kind !== 'window' || !(since < until && lengthMs <= LONGEST_WINDOW_MS)) {
+  if (policy?.kind !== 'window' || !(since < until && lengthMs <= MAX_WINDOW_MS)) {
     throw new Error('Unsupported time window')
   }
   const { column, endColumn } = policy

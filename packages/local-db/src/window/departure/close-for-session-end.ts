@@ -1,8 +1,8 @@
-import { dropHeadStart } from '../../engine/opening/head-start.ts'
+import { closePreopenedEngine } from '../../engine/opening/preopen.ts'
 
 export interface ClosableMirror {
   userId: string
-  /** Answers whether the store can be deleted now without losing anything of the user's. */
+  /** Returns whether the store can be deleted now without losing anything of the user's. */
   close(preserveUnsentChanges: boolean): Promise<boolean>
 }
 
@@ -19,7 +19,7 @@ export function setLastMirror(mirror: ClosableMirror) {
  */
 export async function closeLocalDbForSessionTeardown(preserveUnsentChanges = true, userId?: string): Promise<boolean> {
   const mirror = lastMirror
-  const [isDone] = await Promise.all([mirror === null || mirror.close(preserveUnsentChanges), dropHeadStart()])
+  const [isDone] = await Promise.all([mirror === null || mirror.close(preserveUnsentChanges), closePreopenedEngine()])
   const isChecked = mirror !== null && (userId === undefined || userId === mirror.userId)
   return isDone && (isChecked || !preserveUnsentChanges)
 }

@@ -5,7 +5,7 @@ export interface DeparturePreparation {
   userId: string
   /** First everybody saves, then what was saved is sent. */
   phase: 'save' | 'drain'
-  /** Answers whether the user can leave without losing anything. */
+  /** Returns whether the user can leave without losing anything. */
   run: () => Promise<boolean>
 }
 

@@ -11,7 +11,7 @@ const PENDING_SQL = `
   ) AS pending`
 
 /**
- * Waits until the server has the user's changes, and answers whether it has. While the lease has lapsed nothing can be
+ * Waits until the server has the user's changes, and returns whether it has. While the lease has lapsed nothing can be
  * sent: that keeps nobody from leaving, since the store stays.
  */
 export async function waitForLocalChanges(

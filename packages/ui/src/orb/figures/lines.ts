@@ -2,7 +2,7 @@ import type { Frame } from '../frame.ts'
 import type { OrbOptions } from '../options.ts'
 import { project, range } from './sphere.ts'
 
-/** Lines of a text that is being written, one after the other, and then begun anew. */
+/** Lines of a text that is being written, one after the other, and then begun again. */
 export function lines(size: number, seconds: number, { lanes, segs, dotR }: OrbOptions): Frame {
   // The page is full for a moment before it fades.
   const written = ((seconds * 0.55) % 1.3) * lanes

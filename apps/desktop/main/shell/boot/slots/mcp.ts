@@ -16,7 +16,7 @@ export interface McpLocalSocketServer {
 export const startMcpLocalSocketServer: (
   options: RelayFiles & {
     transport: ServerTransport
-    /** Read anew for each request. */
+    /** Read again for each request. */
     readCredential(): StoredCredential | null
     userAgent: string
   },

@@ -100,15 +100,15 @@ export function createRouter({ registry, defaultPath, navigateExternal }: Router
       if (scroll) scrollToFragment(entry.hash)
     },
     start() {
-      const ending = new AbortController()
+      const controller = new AbortController()
       const { scrollRestoration } = history
       history.replaceState(entry, '', addressOf(entry))
       history.scrollRestoration = 'manual'
       for (const event of ['popstate', 'hashchange']) {
-        window.addEventListener(event, followHistory, { signal: ending.signal })
+        window.addEventListener(event, followHistory, { signal: controller.signal })
       }
       return () => {
-        ending.abort()
+        controller.abort()
         history.scrollRestoration = scrollRestoration
       }
     },

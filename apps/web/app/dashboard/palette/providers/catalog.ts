@@ -88,7 +88,7 @@ const BINDINGS = [
 
 export const catalog = createCommandProviderCatalog(BINDINGS)
 
-/** Answers the way to take them all out again. */
+/** Returns the way to take them all out again. */
 export function registerWebCommandProviders(registry: CommandRegistry<PaletteProvider>): () => void {
   const leaving = catalog.providers.map(provider => registry.register(provider))
   return () => leaving.forEach(leave => leave())

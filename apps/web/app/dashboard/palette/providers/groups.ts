@@ -3,8 +3,8 @@ import type { Match } from '../search/best-matches.ts'
 import { searchedGroups } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 
-const MOST_WEIGHED = 18
-const MOST_SHOWN = 6
+const MAX_WEIGHED = 18
+const MAX_SHOWN = 6
 const COPY = { noName: '(untitled group)', members: (count: number) => `${count} member${count === 1 ? '' : 's'}` }
 
 const nameOf = ({ row }: Match) => str(row, 'name') ?? ''
@@ -19,9 +19,9 @@ export const groupsProvider = createEntityProvider({
   narrow: matches =>
     matches
       .toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))
-      .slice(0, MOST_WEIGHED)
+      .slice(0, MAX_WEIGHED)
       .toSorted((a, b) => b.score - a.score)
-      .slice(0, MOST_SHOWN),
+      .slice(0, MAX_SHOWN),
   toItem: row => ({
     title: str(row, 'name')?.trim() || COPY.noName,
     subtitle: COPY.members(num(row, 'members') ?? 0),

@@ -4,7 +4,7 @@ import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.
 
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
-const MOST_DETECTED = 3
+const MAX_DETECTED = 3
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
@@ -52,5 +52,5 @@ async function findTimes(query: string, now: Date) {
   const found = await detectTemporals(query, { now })
   return found
     .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
-    .slice(0, MOST_DETECTED)
+    .slice(0, MAX_DETECTED)
 }

@@ -10,7 +10,7 @@ const FINGERPRINTS_A_READ = 8
  * database too long.
  */
 export interface SearchIndex {
-  /** Reads the segments that have changed. Answers whether there were any. One call at a time. */
+  /** Reads the segments that have changed. Returns whether there were any. One call at a time. */
   refresh(table: TableState): Promise<boolean>
   find(query: string, limit: number): Match[]
 }

@@ -7,7 +7,7 @@ export interface TableState {
   version: string
 }
 
-/** From the database's own counts of writes, which cost nothing to read. They begin anew with each of its starts. */
+/** From the database's own counts of writes, which cost nothing to read. They begin again with each of its starts. */
 export async function readTableStates(db: Pick<LocalDb, 'query'>, tables: readonly string[]) {
   const { rows } = await db.query<TableState & { name: string }>(
     `SELECT name, (pg_relation_size(oid) / current_setting('block_size')::int)::int AS blocks,

@@ -28,7 +28,7 @@ export function forEachMatch(
   column: TextColumn,
   query: string,
   { scores, least }: { scores: Scores; least: number },
-  tell: (row: number, score: number) => void,
+  onMatch: (row: number, score: number) => void,
 ): void {
   const { within, word = within, start = word, whole = start } = scores
   if (whole < least || (column.lacks !== null && query.includes(column.lacks))) return
@@ -46,7 +46,7 @@ export function forEachMatch(
       while (at !== -1 && at < next && !SPACE.test(joined[at - 1]!)) at = joined.indexOf(query, at + 1)
       if (at !== -1 && at < next) score = word
     }
-    if (score >= least) tell(row, score)
+    if (score >= least) onMatch(row, score)
     if (at !== -1 && at < next) at = joined.indexOf(query, next)
   }
 }

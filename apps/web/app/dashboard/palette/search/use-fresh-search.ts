@@ -20,19 +20,19 @@ export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revi
     if (!db) return
     const session = searchSession(db, workspaceId)
     const leave = session.subscribe(() => setRevision(last => ({ ...last })))
-    const ending = new AbortController()
+    const controller = new AbortController()
     const follow = async () => {
       for (;;) {
         // What fails to be read is tried again in a moment.
         await session.refresh().catch(() => {})
         setRevision(last => (last.isReading ? { isReading: false } : last))
-        await sleep(systemTime, PAUSE_MS, ending.signal)
+        await sleep(systemTime, PAUSE_MS, controller.signal)
       }
     }
     follow().catch(() => {})
     return () => {
       leave()
-      ending.abort()
+      controller.abort()
     }
   }, [db, workspaceId])
   return db ? revision : NO_DATABASE

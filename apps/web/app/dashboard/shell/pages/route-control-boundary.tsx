@@ -6,7 +6,7 @@ import { ErrorBoundary } from '../error-boundary.tsx'
 import type { FallbackProps } from '../errors/app-error-fields.ts'
 import { MissingRoute } from './missing-route.tsx'
 
-/** Lets a page say that its address is another one's, or that nothing is there. Each time it is shown, it is asked anew. */
+/** Lets a page say that its address is another one's, or that nothing is there. Each time it is shown, it is asked again. */
 export function RouteControlBoundary({ children }: { children: ReactNode }) {
   const { key, path, search } = useLocalRouter()
   const isShown = useViewActive()

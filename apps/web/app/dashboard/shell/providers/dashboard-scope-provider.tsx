@@ -12,8 +12,8 @@ export function DashboardScopeProvider({ userId, workspaceId, children }: Accoun
   const { serverClock } = scope
   // The computer may sleep, or its time may be set, while nobody looks.
   useEffect(() => {
-    const ending = new AbortController()
-    const { signal } = ending
+    const controller = new AbortController()
+    const { signal } = controller
     const resetIf = (isAway: (event: Event) => boolean) => (event: Event) => isAway(event) && serverClock.reset()
     document.addEventListener(
       'visibilitychange',
@@ -26,7 +26,7 @@ export function DashboardScopeProvider({ userId, workspaceId, children }: Accoun
       { signal },
     )
     return () => {
-      ending.abort()
+      controller.abort()
       serverClock.reset()
     }
   }, [serverClock])

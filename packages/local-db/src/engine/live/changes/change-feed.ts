@@ -76,7 +76,7 @@ export async function openChangeFeed(state: LiveState, options: ChangeFeedOption
       reset = [{ __op__: 'RESET' }]
       return readChanges()
     })
-    subscribers.tell([...reset, ...(last.rows as ChangeRow[])])
+    subscribers.notify([...reset, ...(last.rows as ChangeRow[])])
   }
 
   async function end() {

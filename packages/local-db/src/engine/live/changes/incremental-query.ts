@@ -29,13 +29,13 @@ export async function openIncrementalQuery(
     key,
     callback(changes) {
       rows.apply(changes)
-      if (fields) subscribers.tell({ rows: rows.read(), fields })
+      if (fields) subscribers.notify({ rows: rows.read(), fields })
     },
     ...(onError && { onError }),
   })
   fields = feed.fields
   const initialResults = { rows: rows.read(), fields }
-  subscribers.tell(initialResults)
+  subscribers.notify(initialResults)
   await subscribers.leaveWith(signal, onError)
   return {
     initialResults,

@@ -52,7 +52,7 @@ export function overlayPiece(file: FileContents, index: number, contents: Uint8A
 
 export const pieceCount = (file: FileContents) => Math.ceil(file.size / PIECE_BYTES)
 
-/** Reads into `target` from its start; answers how many bytes there were. */
+/** Reads into `target` from its start; returns how many bytes there were. */
 export function readBytes(file: FileContents, target: Uint8Array, position: number): number {
   const length = Math.max(0, Math.min(target.length, file.size - position))
   forEachPiece(position, length, (index, from, to, at) => {

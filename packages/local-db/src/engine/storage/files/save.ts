@@ -4,7 +4,7 @@ import type { SavedEntry } from '../saved-store.ts'
 
 /**
  * What changed in a large file is saved in pieces beside it. Pieces are all read at every start, and a whole file only
- * when it is needed: so when there are more pieces than this, and more than this share of the file, it is saved anew.
+ * when it is needed: so when there are more pieces than this, and more than this share of the file, it is saved again.
  */
 const MANY_PIECES = 16
 const LARGE_SHARE = 0.1

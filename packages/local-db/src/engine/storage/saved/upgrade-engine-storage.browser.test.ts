@@ -54,7 +54,7 @@ test.each([
   expect(await readWholeStore(name)).toEqual(before)
 })
 
-/** Has the older engine save a database; answers what it read from it. */
+/** Has the older engine save a database; returns what it read from it. */
 async function saveWithOlderEngine(options: { dataDir: string; script: string; query: string }) {
   const worker = new Worker(new URL('../../testing/older-engine-worker.ts', import.meta.url), { type: 'module' })
   worker.postMessage(options)

@@ -8,7 +8,7 @@ const BEGINS_WITHIN_MS = 10_000
 
 /**
  * Puts converted files in the place of a saved store's own, provided that it still holds exactly what they were made
- * from. Both happen in the one step that raises the store's version, or the store stays as it was.
+ * from. Both happen in the one step that throws the store's version, or the store stays as it was.
  */
 export async function replaceEngineStorage(
   storeName: string,

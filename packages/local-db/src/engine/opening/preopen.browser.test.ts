@@ -3,7 +3,7 @@ import { closeLocalDbForSessionTeardown } from '../../window/departure/close-for
 import { deleteEngineStore } from '../../window/stored/delete-store.ts'
 import { createLogger } from '../logging/logger.ts'
 import { mirrorWorkerFactory } from '../worker/mirror-worker-factory.ts'
-import { giveHeadStart } from './head-start.ts'
+import { preopenEngine } from './preopen.ts'
 import { openEngine } from './open-engine.ts'
 
 const newName = () => `store-${crypto.randomUUID()}`
@@ -18,7 +18,7 @@ async function isOwned(dbName: string) {
 test('an engine that was started early serves the first opening of its store, and no later one', async () => {
   const dbName = newName()
   const createWorker = vi.fn(mirrorWorkerFactory)
-  giveHeadStart(dbName, createWorker)
+  preopenEngine(dbName, createWorker)
   for (const workers of [1, 2]) {
     const engine = await open(dbName, { createWorker })
     expect((await engine.query('SELECT 1 AS one')).rows).toEqual([{ one: 1 }])
@@ -33,15 +33,15 @@ test.each<[string, (dbName: string) => Promise<unknown>]>([
   [
     'whoever took it gives up',
     async dbName => {
-      const ending = new AbortController()
-      const opening = open(dbName, { signal: ending.signal })
-      ending.abort()
+      const controller = new AbortController()
+      const opening = open(dbName, { signal: controller.signal })
+      controller.abort()
       await expect(opening).rejects.toThrow('aborted')
     },
   ],
 ])('it lets its store go when %s', async (_when, happen) => {
   const dbName = newName()
-  giveHeadStart(dbName, mirrorWorkerFactory)
+  preopenEngine(dbName, mirrorWorkerFactory)
   await vi.waitUntil(() => isOwned(dbName), 30_000)
   await happen(dbName)
   await vi.waitUntil(async () => !(await isOwned(dbName)), 10_000)
