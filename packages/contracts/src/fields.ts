@@ -15,6 +15,7 @@ export const boundedText = (min: number, max: number) => z.string().check(units(
 /** Of any version, in either letter case. */
 export const uuid = z.guid()
 export const lowerCaseUuid = uuid.toLowerCase()
+export const isUuid = (value: unknown): value is string => uuid.safeParse(value).success
 /** ISO 8601 in UTC, ending in "Z". */
 export const timestamp = z.iso.datetime()
 export const timestampWithOffset = z.iso.datetime({ offset: true })

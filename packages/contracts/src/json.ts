@@ -19,3 +19,8 @@ export function isSameJson(a: unknown, b: unknown): boolean {
 }
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
+
+/** The value itself when it is an object that is not a list, otherwise null. */
+export function record(value: unknown): Record<string, unknown> | null {
+  return isObject(value) && !Array.isArray(value) ? value : null
+}
