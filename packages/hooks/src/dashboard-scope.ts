@@ -11,3 +11,8 @@ export const DashboardScopeContext = createContext<DashboardScope | null>(null)
 
 /** Null outside the dashboard. */
 export const useDashboardScope = () => use(DashboardScopeContext)
+
+export const DashboardEmailContext = createContext<string | null>(null)
+
+/** The signed-in user's own e-mail address, or null. */
+export const useDashboardEmail = () => use(DashboardEmailContext)

@@ -38,7 +38,8 @@ async function undo(changes: object = {}, { isCurrent = (): boolean => true, sta
   const localEffects = { version: 1, receiptId, userId, workspaceId, removedGroupMemberships, ...changes }
   const body = { ok: status === 200, message: 'Too late', receipt: receiptOf('undone'), localEffects }
   const owner = { userId, workspaceId, db: mirror.db, isCurrent }
-  const request = async () => Response.json(body, { status })
+  const request = async () =>
+    status === 502 ? new Response('network error', { status }) : Response.json(body, { status })
   return undoGroupReceipt(receiptOf('applied'), { scope: 'all' }, owner, request)
 }
 const membersLeft = async () => (await mirror.db.query('SELECT FROM contact_list_members')).rowCount
@@ -52,6 +53,7 @@ test.each([
   ['an answer about another group', { removedGroupMemberships: [{ memberId: member, groupId: other }] }, {}, /verify/],
   ["somebody else's answer", { userId: other }, {}, /verify/],
   ['a refusal', {}, { status: 409 }, /^Too late$/],
+  ['a lost connection', {}, { status: 502 }, /verify/],
   ['an account that was left', {}, { isCurrent: () => false }, /account changed/],
 ])('%s removes nobody', async (_name, changes, circumstances, message) => {
   await expect(undo(changes, circumstances)).rejects.toThrow(message)

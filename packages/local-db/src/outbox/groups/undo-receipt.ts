@@ -52,7 +52,8 @@ export async function undoGroupReceipt(
     },
     body: JSON.stringify(input),
   })
-  const body: unknown = await response.json()
+  // A lost connection arrives as a plain-text 502.
+  const body: unknown = await response.json().catch(() => null)
   assertCurrent()
   if (typeof body !== 'object' || body === null) throw new Error(NOT_VERIFIED)
   if (!response.ok || !('ok' in body) || body.ok !== true) {

@@ -1,10 +1,15 @@
 import { createServerClock } from '@zenqo/contracts/server-clock.ts'
-import { DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
+import { DashboardEmailContext, DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useEffect, useMemo, type ReactNode } from 'react'
 
+export interface DashboardScopeProviderProps extends AccountScope {
+  userEmail?: string | null | undefined
+  children: ReactNode
+}
+
 /** Says whose data the dashboard shows, with a clock that knows the server's time or none. */
-export function DashboardScopeProvider({ userId, workspaceId, children }: AccountScope & { children: ReactNode }) {
+export function DashboardScopeProvider({ userId, workspaceId, userEmail, children }: DashboardScopeProviderProps) {
   const scope = useMemo(
     () => ({ userId, workspaceId, serverClock: createServerClock({ wallNow: () => Number.NaN }) }),
     [userId, workspaceId],
@@ -30,5 +35,9 @@ export function DashboardScopeProvider({ userId, workspaceId, children }: Accoun
       serverClock.reset()
     }
   }, [serverClock])
-  return <DashboardScopeContext value={scope}>{children}</DashboardScopeContext>
+  return (
+    <DashboardScopeContext value={scope}>
+      <DashboardEmailContext value={userEmail ?? null}>{children}</DashboardEmailContext>
+    </DashboardScopeContext>
+  )
 }

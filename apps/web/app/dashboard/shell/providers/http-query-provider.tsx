@@ -7,7 +7,10 @@ const UNUSED_LIFETIME_MS = 60_000
 const createClient = () =>
   new QueryClient({
     defaultOptions: {
+      // By default the library pauses while the browser is offline, and a screen would load forever instead of failing.
+      mutations: { networkMode: 'always' },
       queries: {
+        networkMode: 'always',
         retry: false,
         gcTime: UNUSED_LIFETIME_MS,
         staleTime: Number.POSITIVE_INFINITY,
