@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { elementOrChild, type AsChild } from '../as-child.tsx'
+import { Tooltip, type TooltipProps } from '../layers/tooltip.tsx'
 import { cn } from '../styles/class-names.ts'
 import { variants, type VariantProps } from '../styles/variants.ts'
 import { pressable } from './button-variants.ts'
@@ -23,12 +24,17 @@ const iconButtonVariants = variants({
   defaults: { intent: 'neutral', size: 'md' },
 })
 
-export interface IconButtonProps extends ComponentProps<'button'>, VariantProps<typeof iconButtonVariants>, AsChild {}
+export interface IconButtonProps extends ComponentProps<'button'>, VariantProps<typeof iconButtonVariants>, AsChild {
+  /** Shown on hover and focus. It is also the accessible name, unless `aria-label` gives one. */
+  tooltip?: string | undefined
+}
 
-export function IconButton({ intent, size, className, ...attributes }: IconButtonProps) {
-  return elementOrChild('button', {
+export function IconButton({ intent, size, tooltip, className, ...attributes }: IconButtonProps) {
+  const button = elementOrChild('button', {
+    ...(tooltip && { 'aria-label': tooltip }),
     ...(attributes.asChild ? {} : { type: 'button' }),
     ...attributes,
     className: cn(iconButtonVariants({ intent, size }), className),
   })
+  return tooltip ? <Tooltip content={tooltip}>{button as TooltipProps['children']}</Tooltip> : button
 }

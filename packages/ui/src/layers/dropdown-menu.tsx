@@ -81,6 +81,26 @@ export const DropdownMenuCheckboxItem = ({
   </Primitive.CheckboxItem>
 )
 
+/** Takes `value` and `onValueChange`. */
+export const DropdownMenuRadioGroup = Primitive.RadioGroup
+
+export const DropdownMenuRadioItem = ({
+  className,
+  children,
+  ...attributes
+}: Styled<ComponentProps<typeof Primitive.RadioItem>>) => (
+  <Primitive.RadioItem
+    closeOnClick
+    className={cn(ITEM, 'relative gap-2 transition-colors', INSET, className)}
+    {...attributes}
+  >
+    <Primitive.RadioItemIndicator className="absolute left-2 flex size-3.5 items-center justify-center">
+      <CheckGlyph size={16} />
+    </Primitive.RadioItemIndicator>
+    {children}
+  </Primitive.RadioItem>
+)
+
 /** A menu inside a menu: its trigger is an item, its content opens beside it. */
 export const DropdownMenuSub = Primitive.SubmenuRoot
 

@@ -7,7 +7,7 @@ const EditGlyph = SEMANTIC_ICONS['action.edit']
 export const Intents = () => (
   <Row>
     {(['neutral', 'confirm', 'cancel', 'danger'] as const).map(intent => (
-      <IconButton key={intent} intent={intent} aria-label={intent} title={intent}>
+      <IconButton key={intent} intent={intent} tooltip={intent}>
         <EditGlyph />
       </IconButton>
     ))}
