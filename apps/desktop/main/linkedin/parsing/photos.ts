@@ -1,0 +1,40 @@
+import { LINKEDIN_MEDIA_DOMAIN } from '@zenqo/contracts/deployment.ts'
+import { asNumber, asRecords, asText, type JsonRecord, member } from './json-values.ts'
+import { resolve, type UrnMap } from './urn-map.ts'
+
+const FULL_NAME_VECTOR = 'com.linkedin.common.VectorImage'
+const LOGO_TARGET_WIDTH = 200
+
+const widthOf = (artifact: JsonRecord) => asNumber(artifact['width']) ?? 0
+
+/** A vector image is one picture in several sizes, its artifacts. */
+function artifactUrl(image: unknown, choose: (artifacts: JsonRecord[]) => JsonRecord | undefined): string | null {
+  const rootUrl = asText(member(image, 'rootUrl'))
+  const segment = asText(choose(asRecords(member(image, 'artifacts')))?.['fileIdentifyingUrlPathSegment'])
+  return rootUrl && segment ? rootUrl + segment : null
+}
+
+export const getLargestArtifact = (image: unknown) =>
+  artifactUrl(image, artifacts => artifacts.toSorted((a, b) => widthOf(b) - widthOf(a))[0])
+
+export function extractPhotoUrl(entity: JsonRecord | undefined, map: UrnMap): string | null {
+  const profilePicture = entity?.['profilePicture']
+  const direct = asText(member(profilePicture, 'displayImage'))
+  if (direct.includes(LINKEDIN_MEDIA_DOMAIN)) return direct
+  const displayImage = resolve(member(profilePicture, '*displayImage'), map)
+  const picture = resolve(entity?.['*picture'], map)
+  return (
+    getLargestArtifact(member(profilePicture, 'displayImageReference', 'vectorImage')) ??
+    getLargestArtifact(displayImage?.['vectorImage'] ?? displayImage?.[FULL_NAME_VECTOR]) ??
+    getLargestArtifact(member(entity, 'picture', FULL_NAME_VECTOR)) ??
+    getLargestArtifact(picture?.[FULL_NAME_VECTOR] ?? picture?.['vectorImage']) ??
+    getLargestArtifact(member(entity, 'displayImageReference', 'vectorImage'))
+  )
+}
+
+/** The first logo that is wide enough, else the last one. */
+export const extractLogoUrl = (company: JsonRecord) =>
+  artifactUrl(
+    member(company, 'logos', 'logo'),
+    artifacts => artifacts.find(artifact => widthOf(artifact) >= LOGO_TARGET_WIDTH) ?? artifacts.at(-1),
+  )

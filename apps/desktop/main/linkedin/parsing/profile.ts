@@ -1,0 +1,67 @@
+import { asText, firstText, type JsonRecord, member } from './json-values.ts'
+import { extractPhotoUrl } from './photos.ts'
+import {
+  extractCertifications,
+  extractEducation,
+  extractExperience,
+  extractExplicitPronouns,
+  extractLanguages,
+  extractSkills,
+  extractVolunteer,
+} from './profile-entries.ts'
+import { collectProfileSections } from './profile-sections.ts'
+import { profileUrlOf, type VoyagerProfile } from './records.ts'
+import { buildUrnMap, includedOf, resolve, typeNameOf } from './urn-map.ts'
+
+/** Null unless the answer holds exactly one profile with this vanity name. */
+export const parseProfileResponse = (response: unknown, publicIdentifier: string) =>
+  parseOnlyProfile(response, 'publicIdentifier', publicIdentifier)
+
+/** Null unless the answer holds exactly one profile with this URN. */
+export const parseProfileResponseByUrn = (response: unknown, urn: string) =>
+  parseOnlyProfile(response, 'entityUrn', urn)
+
+function parseOnlyProfile(response: unknown, key: string, value: string): VoyagerProfile | null {
+  const [profile, ...others] = includedOf(response).filter(
+    entity => entity[key] === value && typeNameOf(entity).includes('profile.Profile'),
+  )
+  return profile && others.length === 0 ? parseOwnedProfile(response, profile) : null
+}
+
+function parseOwnedProfile(response: unknown, profile: JsonRecord): VoyagerProfile {
+  const map = buildUrnMap(response)
+  const { entities, coverage } = collectProfileSections(profile, response)
+  const publicIdentifier = asText(profile['publicIdentifier'])
+  const experience = extractExperience(entities)
+  const current = experience[0]?.isCurrent ? experience[0] : undefined
+  const geo = resolve(member(profile, 'geoLocation', '*geo'), map)
+  const pronouns = extractExplicitPronouns(profile)
+  return {
+    publicIdentifier,
+    firstName: asText(profile['firstName']),
+    lastName: asText(profile['lastName']),
+    headline: typeof profile['headline'] === 'string' ? profile['headline'] : null,
+    photoUrl: extractPhotoUrl(profile, map),
+    linkedinUrl: profileUrlOf(publicIdentifier),
+    currentTitle: current?.title || null,
+    currentCompany: current?.companyName || null,
+    currentCompanyUrn: current?.companyUrn ?? null,
+    locationName: firstText(
+      geo?.['defaultLocalizedName'],
+      profile['locationName'],
+      profile['geoLocationName'],
+      geo?.['defaultLocalizedNameWithoutCountryName'],
+    ),
+    connectionDegree: null,
+    entityUrn: firstText(profile['entityUrn']),
+    summary: firstText(profile['summary']),
+    ...(pronouns.length > 0 && { pronouns }),
+    experience,
+    education: extractEducation(entities),
+    skills: extractSkills(entities),
+    languages: extractLanguages(entities),
+    certifications: extractCertifications(entities),
+    volunteer: extractVolunteer(entities),
+    sectionCoverage: coverage,
+  }
+}
