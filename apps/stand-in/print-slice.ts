@@ -28,7 +28,8 @@ console.log('\nIt asks for', subset)
 
 const response = await fetch(url, { headers })
 if (!response.ok) throw new Error(`The server answered ${response.status}: ${await response.text()}`)
-const { rows } = await readSubsetPage(response)
+const rows = (await readSubsetPage(response))?.rows
+if (!rows) throw new Error('The answer broke off')
 console.log(`\nRows: ${rows.length}`)
 for (const { value } of rows) console.log(JSON.stringify(value))
 await server.stop()

@@ -1,5 +1,5 @@
 import { parseArgs } from 'node:util'
-import { isLarge } from './database/open-sample.ts'
+import { removeSaved } from './database/open-saved.ts'
 import { startProductServer } from './product-server.ts'
 
 const { values } = parseArgs({
@@ -12,21 +12,29 @@ const { values } = parseArgs({
     threads: { type: 'string', default: '150' },
     /** Another one gives another account, with other data. */
     seed: { type: 'string' },
+    /** A folder in which the database is kept between starts. Without it nothing is kept. */
+    'data-dir': { type: 'string' },
+    /** Starts over with the sample. */
+    fresh: { type: 'boolean' },
   },
 })
 
-// Only an orderly exit removes the database's temporary files.
-for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit())
-
-const sample = {
-  people: Number(values.people),
-  threads: Number(values.threads),
-  ...(values.seed && { seed: values.seed }),
+// Only an orderly exit closes the database, and removes its lock and its temporary files.
+let stop = async () => {}
+let stopping: Promise<void> | undefined
+for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) {
+  process.on(signal, () => (stopping ??= stop().finally(() => process.exit())))
 }
-const server = await startProductServer({ port: Number(values.port), sample })
-// While much data is made, it could answer nobody.
-if (isLarge(sample)) await server.database
 
-// Whoever started this process hears the address from it, and takes it along at the end.
+const folder = values['data-dir']
+if (folder && values.fresh) removeSaved(folder)
+const server = await startProductServer({
+  port: Number(values.port),
+  sample: { people: Number(values.people), threads: Number(values.threads), ...(values.seed && { seed: values.seed }) },
+  ...(folder && { folder }),
+})
+if (folder) stop = server.stop
+
+// The parent process gets the address from here, and takes this one along when it ends.
 if (process.send) process.send(server.origin)
 else console.log(`The stand-in product server answers at ${server.origin}`)

@@ -4,6 +4,7 @@ import type { SampleOptions } from '../sample/sample-data.ts'
 import { takeChanges } from './captured-changes.ts'
 import { type ChangeLog, createChangeLog } from './change-log.ts'
 import { openSample } from './open-sample.ts'
+import { openSaved } from './open-saved.ts'
 
 export interface ServerDatabase {
   /** Runs a change. Once it resolves, whoever reads sees it, and the clients hear of it. */
@@ -14,9 +15,12 @@ export interface ServerDatabase {
   close(): Promise<void>
 }
 
-/** The server's tables with the sample data in them. What is changed lasts until it closes. */
-export async function openServerDatabase(sample: Partial<SampleOptions> = {}): Promise<ServerDatabase> {
-  const database = await openSample({ now: Date.now(), ...sample })
+/** The server's tables with the sample data in them. Without a `folder`, changes last until it closes. */
+export async function openServerDatabase(
+  sample: Partial<SampleOptions> = {},
+  folder?: string,
+): Promise<ServerDatabase> {
+  const database = await (folder ? openSaved(folder, sample) : openSample(sample))
   const section = createExclusiveSection()
   const log = createChangeLog()
   return {

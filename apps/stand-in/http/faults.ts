@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { z } from 'zod'
+import { withStatus } from './responses.ts'
 
 /** Something that goes wrong with requests on purpose. */
 export type Fault = z.infer<typeof Fault>
@@ -43,7 +44,7 @@ export function createFaults(): Faults {
       if (drops) return new Response(brokenBody())
       if (status === undefined) return answer(request)
       const headers = retryAfterS === undefined ? {} : { 'retry-after': String(retryAfterS) }
-      return Response.json(code === undefined ? {} : { code }, { status, headers })
+      return withStatus(status, Response.json(code === undefined ? {} : { code }, { headers }))
     },
   }
 }

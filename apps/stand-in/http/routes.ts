@@ -1,30 +1,73 @@
+import { HttpError } from './responses.ts'
+
 export interface Call {
   request: Request
   url: URL
   /** What stands in the place of the names in the route's path. */
   parameters: Readonly<Record<string, string>>
 }
-export type Handler = (call: Call) => Response | Promise<Response>
+export type Handler<Extra = unknown> = (call: Call & Extra) => Response | Promise<Response>
 
-/** Handlers by method and path, such as `GET /api/people/:id`. The last part may be `*`, for whatever follows. */
+/**
+ * Handlers by method and path, such as `GET /api/people/:id`. The last part may be `*`, for whatever follows.
+ * Paths under `/stand-in/` are control routes, for programs on this computer alone.
+ */
 export type Routes = Readonly<Record<string, Handler>>
 
-/** Returns with the first route that fits. */
-export function createRouter(routes: Routes) {
-  const table = Object.entries(routes).map(([route, handler]) => {
-    const [method, path = ''] = route.split(' ')
-    const pattern = path.replace(/:(\w+)/g, '(?<$1>[^/]+)').replace(/\*$/, '(?<rest>.*)')
-    return { method, pattern: new RegExp(`^${pattern}$`), handler }
-  })
-  return (request: Request): Response | Promise<Response> => {
+const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
+
+/** The routes of another site. Requests to these hosts reach no other routes, and the product's hosts none of these. */
+export const onHosts = (hostnames: readonly string[], routes: Routes): Routes =>
+  Object.fromEntries(
+    hostnames.flatMap(hostname =>
+      Object.entries(routes).map(([route, handler]) => [route.replace(' ', ` ${hostname}`), handler]),
+    ),
+  )
+
+/** Calls the most specific route that fits, so the order of the tables doesn't matter. */
+export function createRouter(...tables: Routes[]) {
+  const routes = tables.flatMap(table => Object.entries(table).map(parseRoute)).sort((a, b) => a.rank - b.rank)
+  const otherSites = new Set(routes.map(({ hostname }) => hostname))
+  const names = routes.map(({ name }) => name)
+  for (const name of names.filter((name, index) => names.indexOf(name) !== index)) {
+    console.error(`[stand-in] two handlers for ${name}`)
+  }
+
+  return async (request: Request): Promise<Response> => {
     const url = new URL(request.url)
-    for (const { method, pattern, handler } of table) {
-      const match = method === request.method ? pattern.exec(url.pathname) : null
+    if (url.pathname.startsWith('/stand-in/') && !isFromThisComputer(request, url)) {
+      return Response.json({ error: 'loopback_only' }, { status: 403 })
+    }
+    const site = otherSites.has(url.hostname) ? url.hostname : ''
+    for (const { method, hostname, pattern, handler } of routes) {
+      const match = method === request.method && hostname === site ? pattern.exec(url.pathname) : null
       if (!match) continue
       const parameters = Object.entries(match.groups ?? {}).map(([name, value]) => [name, decodeURIComponent(value)])
-      return handler({ request, url, parameters: Object.fromEntries(parameters) })
+      try {
+        return await handler({ request, url, parameters: Object.fromEntries(parameters) })
+      } catch (error) {
+        if (error instanceof HttpError) return error.response
+        throw error
+      }
     }
-    console.error(`[stand-in] no route for ${request.method} ${url.pathname}`)
+    console.error(`[stand-in] no route for ${request.method} ${site}${url.pathname}`)
     return Response.json({ error: 'not_found' }, { status: 404 })
   }
+}
+
+function parseRoute([name, handler]: [string, Handler]) {
+  const [, method, hostname = '', path = ''] = /^(\w+) ([^/]*)(.*)$/.exec(name) ?? []
+  const pattern = path
+    .replaceAll('.', '\\.')
+    .replace(/:(\w+)/g, '(?<$1>[^/]+)')
+    .replace(/\*$/, '(?<rest>.*)')
+  // Literal paths first, then those with the fewest parameters, then wildcards with the longest prefix.
+  const rank = path.endsWith('*') ? 1000 - path.length : path.split(':').length
+  return { name, method, hostname, pattern: new RegExp(`^${pattern}$`), rank, handler }
+}
+
+/** A web page can reach this port under a name of its own (DNS rebinding), or post to it from its own origin. */
+function isFromThisComputer(request: Request, url: URL) {
+  const origin = request.headers.get('origin')
+  return LOOPBACK.has(url.hostname) && (origin === null || origin === url.origin)
 }

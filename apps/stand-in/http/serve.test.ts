@@ -1,6 +1,8 @@
+import { get, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventStream } from './event-stream.ts'
-import { createRouter, type Routes } from './routes.ts'
+import { withStatus } from './responses.ts'
+import { createRouter, onHosts, type Routes } from './routes.ts'
 import { serve } from './serve.ts'
 
 async function start(routes: Routes) {
@@ -49,3 +51,34 @@ test('answers an unknown route and a failing handler as errors', async () => {
   expect(statuses).toEqual([500, 404])
   expect(complaints).toHaveBeenCalledTimes(2)
 })
+
+test('sends every cookie, and a status that `Response` refuses', async () => {
+  const headers: [string, string][] = [
+    ['set-cookie', 'a=1'],
+    ['set-cookie', 'b=2'],
+  ]
+  const origin = await start({ 'GET /': () => withStatus(999, new Response('no', { headers })) })
+  const { statusCode, headers: received } = await getWith(`${origin}/`, {})
+  expect([statusCode, received['set-cookie']]).toEqual([999, ['a=1', 'b=2']])
+})
+
+test.each([
+  ['/things/new', {}, 202],
+  ['/things/1', {}, 201],
+  ['/things/1', { host: 'site.example' }, 203],
+  ['/stand-in/x', {}, 200],
+  ['/stand-in/x', { host: 'rebound.example' }, 403],
+  ['/stand-in/x', { origin: 'https://other.example' }, 403],
+])('%s with %j reaches the handler that returns %i', async (path, headers, status) => {
+  const origin = await start({
+    'GET /things/:id': () => withStatus(201),
+    'GET /things/new': () => withStatus(202),
+    ...onHosts(['site.example'], { 'GET /*': () => withStatus(203) }),
+    'GET /stand-in/x': () => withStatus(200),
+  })
+  expect((await getWith(origin + path, headers)).statusCode).toBe(status)
+})
+
+/** `fetch` sets its own `Host`. */
+const getWith = (url: string, headers: OutgoingHttpHeaders) =>
+  new Promise<IncomingMessage>(resolve => get(url, { headers }, response => resolve(response.resume())))

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { statusOf } from './responses.ts'
 
 export interface RunningServer {
   origin: string
@@ -54,7 +55,8 @@ function read(incoming: IncomingMessage, signal: AbortSignal): Request {
 
 /** Node adds the `Date` header, by which callers tell the server's time. */
 async function write(response: Response, outgoing: ServerResponse) {
-  outgoing.writeHead(response.status, Object.fromEntries(response.headers))
+  // A flat list of names and values keeps every `set-cookie`.
+  outgoing.writeHead(statusOf(response), [...response.headers].flat())
   if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
   else outgoing.end()
 }

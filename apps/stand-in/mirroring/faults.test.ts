@@ -1,7 +1,7 @@
 import { createFakeTime, type FakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
 import { acquisitionHashSql } from '@zenqo/local-db/mirror/internal-tables/replication-tables.ts'
-import { taskComplete } from '@zenqo/local-db/outbox/operations/work/tasks.ts'
+import { taskComplete, taskDelete } from '@zenqo/local-db/outbox/operations/work/tasks.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
@@ -30,6 +30,7 @@ let logged: LogRecord[]
 let stopLeading: () => Promise<void>
 beforeEach(async () => {
   await mirror.engine.exec('TRUNCATE tasks, _sync_requests, _sync_coverage, _sync_streams, _sync_snapshots')
+  intercept = () => undefined
   server = await startStoppableServer(database)
   ;[time, logged] = [createFakeTime(), []]
   const log = (record: LogRecord) => void logged.push(record)
@@ -42,7 +43,11 @@ afterEach(async () => {
 })
 
 let isClientOutdated = false
-function request(url: string, init: RequestInit) {
+/** Returns a response to give in the server's place. */
+let intercept: (url: string) => Response | undefined
+async function request(url: string, init: RequestInit) {
+  const intercepted = intercept(url)
+  if (intercepted) return intercepted
   const headers = new Headers(init.headers)
   if (isClientOutdated) headers.set('accept-schema-version', '2')
   return server.request(url, { ...init, headers })
@@ -192,4 +197,59 @@ test.each([
   expect(await read('SELECT op FROM _outbox')).toEqual([{ op: 'task.complete' }])
   await resume()
   await until(async () => expect(await read('SELECT op FROM _outbox')).toEqual([]))
+})
+
+function interceptOnce(part: string, response: Response) {
+  const others = intercept
+  intercept = url => {
+    if (!url.includes(part)) return others(url)
+    intercept = others
+    return response
+  }
+}
+
+test('a refused deletion is undone although its re-read met a bare 404', async () => {
+  await followTasks()
+  await retitle('Not to be deleted')
+  await untilTitle('Not to be deleted')
+  await until(async () => expect(await read('SELECT FROM _sync_requests')).toEqual([]))
+  interceptOnce('subset__where=id', new Response(null, { status: 404 }))
+  interceptOnce(
+    '/api/sync/',
+    Response.json({ ok: false, error: { code: 'FORBIDDEN', message: 'No' } }, { status: 422 }),
+  )
+  await client.act(taskDelete).invoke({ id: taskId })
+  await untilLogged({ msg: 'outbox.rejected' })
+  await untilTitle('Not to be deleted')
+})
+
+test('a 200 that is no page fails its request instead of being retried for ever', async () => {
+  await followTasks()
+  intercept = url => (url.includes('tasks') && url.includes('subset__') ? Response.json({ login: true }) : undefined)
+  await expect(askForTasks(true)).rejects.toThrow('metadata')
+})
+
+test('a request whose failure could not be written is served again at a wake', async () => {
+  await followTasks()
+  await mirror.engine.exec('ALTER TABLE _sync_requests ADD CONSTRAINT refusing CHECK (error IS NULL)')
+  interceptOnce('subset__where=completed', new Response(null, { status: 400 }))
+  const reading = askForTasks(true)
+  await untilLogged({ msg: 'sync.shapes.request-failed' })
+  await mirror.engine.exec('ALTER TABLE _sync_requests DROP CONSTRAINT refusing')
+  client.wake()
+  expect(await reading).toMatchObject({ complete: true })
+})
+
+test("a list's slice is read again after a lost position, however many slices by ids followed it", async () => {
+  await followTasks()
+  await mirror.engine.query(
+    `INSERT INTO _sync_coverage (table_name, acquisition, acquisition_hash, value, fresh)
+     SELECT $1, acquisition, ${acquisitionHashSql('acquisition')}, '{}', true
+     FROM (SELECT '{"kind":"ids","ids":[' || n || ']}' AS acquisition FROM generate_series(1, 1001) AS n) AS settled`,
+    [tableKey(account.workspaceId, 'tasks')],
+  )
+  await server.stop()
+  await retitle('After a thousand changes')
+  await server.start()
+  await untilTitle('After a thousand changes')
 })

@@ -15,11 +15,16 @@ let mirror: Awaited<ReturnType<typeof openTestMirror>>
 let client: ReturnType<typeof openClientWindow>
 let stop: () => Promise<void>
 let people: string[]
+let beforeRequest = async (_url: string) => {}
 
 beforeAll(async () => {
   ;[database, mirror] = await Promise.all([openServerDatabase(), openTestMirror({ admission: account })])
   server = await startStoppableServer(database)
-  client = openClientWindow({ db: mirror.db, dbName: 'groups', request: server.request })
+  client = openClientWindow({
+    db: mirror.db,
+    dbName: 'groups',
+    request: (url, init) => beforeRequest(url).then(() => server.request(url, init)),
+  })
   stop = client.lead()
   for (const table of ['contacts', 'contact_lists', 'contact_list_members']) {
     await requestAcquisition(client.db, table, { kind: 'page' })
@@ -141,4 +146,33 @@ test('whom the assistant added, the user can take out again', async () => {
   const isLeft = 'SELECT FROM contact_list_members WHERE list_id = $1'
   expect((await client.db.query(isLeft, [id])).rows).toEqual([])
   expect((await database.read(reader => reader.query(isLeft, [id]))).rows).toEqual([])
+})
+
+test('a person added while a replaced group is read again shows in it before the addition settles', async () => {
+  const known = crypto.randomUUID()
+  await database.write(transaction =>
+    transaction.query('INSERT INTO contact_lists (id, user_id, workspace_id, name) VALUES ($1, $2, $3, $4)', [
+      known,
+      account.userId,
+      account.workspaceId,
+      'Test twins',
+    ]),
+  )
+  const id = crypto.randomUUID()
+  const member = add(id, people[0]!)
+  let adding: Promise<unknown> | null = null
+  const shownWhenSent = new Promise(resolve => {
+    beforeRequest = async url => {
+      if (url.includes('/contact_lists') && url.includes('subset__')) {
+        await (adding ??= client.act(groupAddMember).invoke(member))
+      }
+      if (!url.endsWith('group.addMember')) return
+      const { rows } = await client.db.query('SELECT list_id FROM contact_list_members WHERE id = $1', [member.id])
+      resolve(rows)
+    }
+  })
+  await client.act(groupCreate).invoke({ id, name: 'Test twins' })
+  expect(await shownWhenSent).toEqual([{ list_id: known }])
+  beforeRequest = async () => {}
+  await untilSettled()
 })

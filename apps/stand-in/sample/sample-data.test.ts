@@ -1,15 +1,24 @@
 import { PGlite } from '@electric-sql/pglite'
-import { generateServerSchema } from '@zenqo/local-db/schema/server-schema.ts'
 import { expect, test } from 'vitest'
+import { SCHEMA_SQL } from '../database/open-sample.ts'
 import { insertRows } from './insert-rows.ts'
 import { createSampleData } from './sample-data.ts'
+import { DAY_MS } from './world/moments.ts'
 
 const NOW = Date.parse('2026-03-04T10:30:00Z')
+/** An area's rows may refer to those of an area that comes later. */
+const DEFER_REFERENCES = `DO $$ DECLARE c record; BEGIN
+  FOR c IN SELECT conrelid::regclass AS owner, conname FROM pg_constraint WHERE contype = 'f' LOOP
+    EXECUTE format('ALTER TABLE %s ALTER CONSTRAINT %I DEFERRABLE INITIALLY DEFERRED', c.owner, c.conname);
+  END LOOP; END $$`
 
-test('a large network fits the tables of the server', async () => {
+test.each([1, 400])('a network of %i fits the tables of the server', async people => {
   await using database = await PGlite.create()
-  await database.exec(generateServerSchema().join('\n'))
-  for (const rows of createSampleData({ now: NOW, people: 400 })) await insertRows(database, rows)
+  await database.exec(SCHEMA_SQL)
+  await database.exec(DEFER_REFERENCES)
+  await database.transaction(async transaction => {
+    for (const rows of await createSampleData({ now: NOW, people })) await insertRows(transaction, rows)
+  })
 
   const { rows } = await database.query(
     `SELECT
@@ -19,11 +28,21 @@ test('a large network fits the tables of the server', async () => {
        (SELECT count(*) FROM contacts WHERE last_touch_at > $1) AS touched_tomorrow`,
     [new Date(NOW)],
   )
-  expect(rows).toEqual([{ people: 400, late_messages: 0, touched_tomorrow: 0 }])
+  expect(rows).toEqual([{ people, late_messages: 0, touched_tomorrow: 0 }])
 })
 
-test('the same options give the same rows, and another time only moves them', () => {
-  const [first, again, later] = [NOW, NOW, NOW + 60_000].map(now => JSON.stringify([...createSampleData({ now })]))
-  expect(again).toBe(first)
-  expect(later).toHaveLength(first!.length)
+const sampleAt = async (now: number) => [...(await createSampleData({ now }))]
+
+test('the same options give the same rows', async () => {
+  expect(JSON.stringify(await sampleAt(NOW))).toBe(JSON.stringify(await sampleAt(NOW)))
+})
+
+test('mails have the same ids on another day', async () => {
+  const mailIdsAt = async (now: number) =>
+    (await sampleAt(now))
+      .filter(({ table }) => ['mail_threads', 'mailbox_messages'].includes(table))
+      .flatMap(({ rows }) => rows.map(row => 'id' in row && row.id))
+  const ids = await mailIdsAt(NOW)
+  expect(ids.length).toBeGreaterThan(300)
+  expect(await mailIdsAt(NOW + 1.3 * DAY_MS)).toEqual(ids)
 })

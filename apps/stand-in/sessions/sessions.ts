@@ -3,6 +3,7 @@ import { AUTH_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
 import type { Account } from '../access/access.ts'
+import { defineRecords, type Records } from '../records/records.ts'
 import type { Owner } from '../sample/world/owner.ts'
 
 const TOKEN_LIFETIME_S = 3600
@@ -32,9 +33,14 @@ export interface Tokens {
   expires_at: number
 }
 
-export function createSessions({ userId, workspaceId, personal, phone }: Owner): Sessions {
+/** When each session ended, by its id. */
+export const endedSessions = defineRecords<number>('sessions.ended')
+
+export function createSessions(
+  { userId, workspaceId, personal, phone }: Owner,
+  ended: Pick<Records<number>, 'has' | 'set'>,
+): Sessions {
   const nonces = new Set<string>()
-  const ended = new Set<string>()
 
   const user = () => ({
     id: userId,
@@ -79,7 +85,7 @@ export function createSessions({ userId, workspaceId, personal, phone }: Owner):
       if (claims?.sub !== userId || claims.exp * 1000 < Date.now() || ended.has(claims.session_id)) return null
       return { userId, workspaceId, sessionId: claims.session_id }
     },
-    end: sessionId => void ended.add(sessionId),
+    end: sessionId => void ended.set(sessionId, Date.now()),
   }
 }
 

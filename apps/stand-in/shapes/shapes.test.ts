@@ -13,7 +13,7 @@ const STRANGER: AccountScope = {
 let server: ProductServer
 beforeAll(async () => {
   server = await startProductServer({ accountOf: () => sampleAccount() })
-  await server.database
+  server.database
 }, 60_000)
 afterAll(() => server.stop())
 
@@ -83,7 +83,7 @@ test('a position counts only for the columns that it was given for', async () =>
 
 test('who loses access while waiting for a change does not get it', async () => {
   const position = await findPosition()
-  const database = await server.database
+  const database = server.database
   const waits = vi.spyOn(database.log, 'waitForChange')
   const waiting = askAs({}, pathOf('tasks', { ...position, live: 'true' }))
   await vi.waitFor(() => expect(waits).toHaveBeenCalled(), 20_000)
@@ -97,7 +97,7 @@ test('refuses whoever expects to be somebody else, and nobody sees the rows of o
   const response = await askAs(STRANGER, pathOfSlice('tasks', { kind: 'page' }))
   expect([response.status, await response.json()]).toEqual([403, { code: 'admission_changed' }])
 
-  const database = await server.database
+  const database = server.database
   const [own] = await readSlice('tasks', { kind: 'page' })
   const [start, first] = [await findPosition(), database.log.nextNumber]
   const give = (to: string) =>

@@ -6,7 +6,7 @@ import { providerConnections } from '@zenqo/local-db/schema/tables/connections/p
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { globalProfiles } from '@zenqo/local-db/schema/tables/people/profile-catalog.ts'
 import { rowsOf, type TableRows } from '../table-rows.ts'
-import type { Touch } from '../work/touches.ts'
+import type { Touch } from './touches.ts'
 import type { Company } from './companies.ts'
 import { asText, DAY_MS } from './moments.ts'
 import type { MailAccount, Owner } from './owner.ts'
