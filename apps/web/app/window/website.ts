@@ -10,3 +10,6 @@ export function openWebsite(href: string): void {
   const { host, pathname, search, hash, href: address } = new URL(href, location.href)
   window.open(host === location.host ? websiteUrl(pathname, search + hash) : address)
 }
+
+/** Opens an outside address in the user's browser. The host refuses schemes that it doesn't allow. */
+export const openExternal = (address: string): void => void window.open(address, '_blank', 'noopener,noreferrer')

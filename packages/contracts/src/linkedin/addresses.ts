@@ -27,3 +27,11 @@ export function resolveCompanyLinkedinUrl(
   const name = universalName || linkedinId?.toString()
   return name ? `${LINKEDIN_ORIGIN}/company/${encodeURIComponent(name)}` : null
 }
+
+/** A profile address that is safe to open, as the parser normalises it; null for anything else. */
+export function safeLinkedInProfileUrl(raw: string | null | undefined): string | null {
+  const url = parseUrl(raw)
+  if (url?.protocol !== 'https:' || url.username || url.password) return null
+  const isLinkedIn = url.hostname === LINKEDIN_DOMAIN || url.hostname.endsWith(`.${LINKEDIN_DOMAIN}`)
+  return isLinkedIn && /^\/in\//i.test(url.pathname) ? url.href : null
+}

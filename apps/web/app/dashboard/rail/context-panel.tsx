@@ -1,12 +1,76 @@
-// Where the rail to the right of the page goes. Without it nothing opens there.
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { createContext, use, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { useRouteStateRegistration } from '../navigation/route-state.ts'
+import { usePathname } from '../navigation/router.ts'
+import { type ContextPanelDispatch, type ContextPanelState, createContextPanelStore } from './context-panel-store.ts'
+import type { RailSnapshot } from './state/rail-state.ts'
+import { getSectionKey } from './view-keys.ts'
+import type { ContextPanelView } from './views.ts'
 
-export interface ContextPanelDispatch {
-  setActiveChatConversation(conversationId: string | null): void
-  /** `pending`: a question, or something for the assistant to do. */
-  showAgent(source: string, pending?: string | object): void
-  showEventDetails(eventId: string): void
+export type { AgentLayer, ComposeRequest, ContextPanelDispatch, ContextPanelState } from './context-panel-store.ts'
+
+// Two contexts, so that a component that only dispatches doesn't render again when the rail changes.
+const StateContext = createContext<ContextPanelState | null>(null)
+const DispatchContext = createContext<ContextPanelDispatch | null>(null)
+
+export const useContextPanelStateOptional = (): ContextPanelState | null => use(StateContext)
+
+export function useContextPanelState(): ContextPanelState {
+  const state = use(StateContext)
+  if (!state) throw new Error('useContextPanelState must be used within ContextPanelProvider')
+  return state
 }
 
-const NO_PANEL: ContextPanelDispatch = { setActiveChatConversation() {}, showAgent() {}, showEventDetails() {} }
+/** The object and its operations keep their identity for the provider's life. */
+export function useContextPanelDispatch(): ContextPanelDispatch {
+  const dispatch = use(DispatchContext)
+  if (!dispatch) throw new Error('useContextPanelDispatch must be used within ContextPanelProvider')
+  return dispatch
+}
 
-export const useContextPanelDispatch = (): ContextPanelDispatch => NO_PANEL
+export interface ContextPanelProviderProps {
+  /** Read once. */
+  initialView?: ContextPanelView | null
+  /** With another value the rail and its layers start over. The children stay mounted. */
+  securityKey?: unknown
+  children: ReactNode
+}
+
+/** Holds the state of the right-hand rail. Needs the router. */
+export function ContextPanelProvider({ initialView, securityKey, children }: ContextPanelProviderProps) {
+  const [store] = useState(() => createContextPanelStore(systemTime, initialView))
+  const state = useSyncExternalStore(store.subscribe, store.getState)
+  return (
+    <DispatchContext value={store.dispatch}>
+      <RailLifecycle store={store} securityKey={securityKey} />
+      <StateContext value={state}>{children}</StateContext>
+    </DispatchContext>
+  )
+}
+
+/**
+ * Rendered before the children, so that its layout effects run first: what a page selects on arrival, and what the
+ * router restores in its own layout effect, both outlast the section's reset.
+ */
+function RailLifecycle({
+  store,
+  securityKey,
+}: {
+  store: ReturnType<typeof createContextPanelStore>
+  securityKey: unknown
+}) {
+  const section = getSectionKey(usePathname())
+  const previous = useRef({ section, securityKey })
+  useLayoutEffect(() => {
+    if (previous.current.securityKey !== securityKey) store.reset()
+    else if (previous.current.section !== section) store.dispatch.resetSection()
+    previous.current = { section, securityKey }
+  }, [store, section, securityKey])
+  useLayoutEffect(() => () => store.dispatch.cancelScheduledHover(), [store])
+  useRouteStateRegistration({
+    key: 'context-panel.rail',
+    capture: store.capture,
+    restore: snapshot => store.restore(snapshot as RailSnapshot),
+  })
+  return null
+}

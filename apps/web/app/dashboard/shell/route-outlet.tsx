@@ -1,19 +1,14 @@
-import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
-import { useMemo } from 'react'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateScope } from '../navigation/route-state.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { sectionOf } from '../navigation/location.ts'
 import { SectionRoute } from './pages/section-route.tsx'
+import { useSecurityKey } from './providers/use-security-key.ts'
 
 /** Shows the page that the dashboard is at. Nothing outlives a change of the account, the workspace or the lease on it. */
 export function RouteOutlet() {
   const router = useLocalRouter()
-  const scope = useDashboardScope()
-  const { lease } = useLease()
-  const access = lease?.db.admission.accessState
-  const securityKey = useMemo(() => ({ scope, lease, access }), [scope, lease, access])
+  const securityKey = useSecurityKey()
   useRouteStateScope(securityKey)
   return (
     <RetainedViews activeKey={sectionOf(router.path)} securityKey={securityKey}>

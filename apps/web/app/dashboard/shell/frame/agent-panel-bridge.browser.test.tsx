@@ -2,12 +2,11 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { LocalRouteContext, type LocalRouter } from '../../navigation/router.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
-import { useContextPanelDispatch as findPanel } from '../../rail/context-panel.tsx'
 import { AgentPanelBridge } from './agent-panel-bridge.tsx'
 
-const panel = findPanel()
-const [showAgent, showEventDetails] = [vi.fn(), vi.fn()]
-Object.assign(panel, { showAgent, showEventDetails })
+const panel = vi.hoisted(() => ({ showAgent: vi.fn(), showEventDetails: vi.fn() }))
+const { showAgent, showEventDetails } = panel
+vi.mock('../../rail/context-panel.tsx', () => ({ useContextPanelDispatch: () => panel }))
 beforeEach(() => void vi.clearAllMocks())
 
 function at(address: string) {

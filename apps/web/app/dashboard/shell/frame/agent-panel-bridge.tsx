@@ -1,14 +1,19 @@
 import { useEffect, useEffectEvent } from 'react'
+import { FEED_HREF, HOME_HREF, NETWORK_HREF, REMINDERS_HREF, SETTINGS_HREF } from '../../navigation/addresses.ts'
+import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import { isQiroSurfacePath } from '../../navigation/conversation-address.ts'
 import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
-import { OPEN_AGENT_PANEL_EVENT, type OpenAgentPanelRequest } from '../../shell-signals/agent-panel.ts'
+import {
+  OPEN_AGENT_PANEL_EVENT,
+  type OpenAgentPanelRequest,
+  type PendingAgentAction,
+} from '../../shell-signals/agent-panel.ts'
 import { ChordIndicator } from '../keys/chord-indicator.tsx'
 import { useChord } from '../keys/use-chord.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const LEADER = 'n'
-const FEED = '/dashboard/feed'
 
 /** Leads from keys, from the address and from whoever asks to a page, or to something in the rail. */
 export function AgentPanelBridge() {
@@ -16,19 +21,19 @@ export function AgentPanelBridge() {
   const panel = useContextPanelDispatch()
 
   // The assistant's own pages take the request themselves.
-  const showAgent = (source: string, pending?: string | object) =>
+  const showAgent = (source: string, pending?: string | PendingAgentAction) =>
     isQiroSurfacePath(path) ? undefined : panel.showAgent(source, pending)
 
   const isLeading = useChord({
     leader: LEADER,
     entries: {
       q: () => showAgent('chord'),
-      h: () => push('/dashboard/home'),
-      i: () => push('/dashboard/inbox'),
-      f: () => push(FEED),
-      n: () => push('/dashboard/network'),
-      t: () => push('/dashboard/reminders'),
-      s: () => push('/dashboard/settings'),
+      h: () => push(HOME_HREF),
+      i: () => push(INBOX_HREF),
+      f: () => push(FEED_HREF),
+      n: () => push(NETWORK_HREF),
+      t: () => push(REMINDERS_HREF),
+      s: () => push(SETTINGS_HREF),
     },
   })
 
@@ -39,7 +44,7 @@ export function AgentPanelBridge() {
     const isShortcut = event.key === ',' && (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey
     if (!isShortcut || event.defaultPrevented || isTypingTarget(event.target)) return
     event.preventDefault()
-    push('/dashboard/settings')
+    push(SETTINGS_HREF)
   })
   useEffect(() => {
     const controller = new AbortController()
@@ -51,7 +56,7 @@ export function AgentPanelBridge() {
 
   // In the feed, the address names an entry of the feed.
   const eventId = useSearchParams().get('event')
-  const shownEvent = path === FEED ? null : eventId
+  const shownEvent = path === FEED_HREF ? null : eventId
   useEffect(() => {
     if (shownEvent) panel.showEventDetails(shownEvent)
   }, [shownEvent, panel])

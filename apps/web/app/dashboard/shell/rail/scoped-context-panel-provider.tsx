@@ -1,3 +1,8 @@
 import type { ReactNode } from 'react'
+import { ContextPanelProvider } from '../../rail/context-panel.tsx'
+import { useSecurityKey } from '../providers/use-security-key.ts'
 
-export const ScopedContextPanelProvider = ({ children }: { children: ReactNode }) => children
+/** The rail starts over with every new scope or lease. The children don't remount: a lease lapses after every sleep. */
+export const ScopedContextPanelProvider = ({ children }: { children: ReactNode }) => (
+  <ContextPanelProvider securityKey={useSecurityKey()}>{children}</ContextPanelProvider>
+)

@@ -1,1 +1,105 @@
-export const UnifiedContextPanel = () => null
+import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { lazy, useEffect, useLayoutEffect } from 'react'
+import { useChatRail } from '../../chat/use-chat-rail.ts'
+import { RetainedViews } from '../../navigation/retained-views.tsx'
+import { usePathname } from '../../navigation/router.ts'
+import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
+import { MAP_OVERLAY_INSET, MAP_PANEL_GAP } from '../../rail/overlay-inset.ts'
+import { viewIdentity } from '../../rail/view-keys.ts'
+import { useHomeMode } from '../../shell-signals/home-mode.ts'
+import { useSecurityKey } from '../providers/use-security-key.ts'
+import { PanelErrorBoundary, ViewPanelSlot } from './panel-slot.tsx'
+import { backLabelsFor, ContextRailHeader } from './rail-header.tsx'
+import { isConversationShown, railLayout } from './rail-layout.ts'
+import { useRailWidth } from './rail-width.ts'
+import { ResizeHandle } from './resize-handle.tsx'
+
+const AgentPanelContainer = lazy(async () => ({
+  default: (await import('../../chat/agent-panel-container.tsx')).AgentPanelContainer,
+}))
+const ChatConversationContextPanel = lazy(async () => ({
+  default: (await import('../../chat/conversation-context-panel.tsx')).ChatConversationContextPanel,
+}))
+
+/** The rail to the right of the page: Qiro's panel, else the visible view, else the open conversation's context. */
+export function UnifiedContextPanel() {
+  const rail = useContextPanelState()
+  const panel = useContextPanelDispatch()
+  const path = usePathname()
+  const homeMode = useHomeMode()
+  const securityKey = useSecurityKey()
+  const chatRail = useChatRail(isConversationShown(path, homeMode))
+  const hasAccess = (securityKey.access ?? 'active') === 'active'
+  const layout = railLayout(rail, { path, homeMode, hasAccess, chatRail })
+  const { agent, view, isVisible, railClass, isOverlay, isOverMap } = layout
+  const [width, setWidth] = useRailWidth(railClass)
+  useMapInset(isOverMap ? width + MAP_PANEL_GAP : null)
+  useEscape((agent && panel.hideAgent) ?? (view && panel.escape))
+
+  function content() {
+    if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={panel.hideAgent} /> }
+    if (view) return { key: viewIdentity(view), node: <ViewPanelSlot view={view} onClose={panel.escape} /> }
+    return isVisible ? { key: 'chat', node: <ChatConversationContextPanel /> } : { key: null, node: null }
+  }
+  const { key, node } = content()
+  const canGoBack = view !== null && rail.canGoBack
+  const hasHeader = canGoBack && (view.type === 'profile' || view.type === 'company')
+  const hasFloatingBack = canGoBack && !hasHeader
+
+  return (
+    <aside
+      aria-label={isVisible ? 'Context panel' : undefined}
+      hidden={!isVisible}
+      data-rail-class={railClass}
+      data-rail-layout={isOverlay ? 'overlay' : 'reserved'}
+      style={{ width }}
+      className={cn(
+        'shrink-0 rounded-lg border border-hairline bg-canvas [app-region:no-drag] max-[1023px]:hidden',
+        isOverlay ? 'fixed inset-y-4 right-4 z-(--layer-rail)' : 'relative',
+        isOverlay && !isOverMap && 'shadow-popover',
+        hasFloatingBack && '[--rail-top-inset:56px]',
+      )}
+      onPointerEnter={panel.holdPreview}
+      onPointerLeave={() => panel.releasePreview()}
+    >
+      <ResizeHandle railClass={railClass} width={width} onResize={setWidth} />
+      <div className="flex h-full flex-col overflow-hidden rounded-[inherit]">
+        {hasHeader && <ContextRailHeader {...backLabelsFor(rail.state.viewStack[0])} onBack={panel.back} />}
+        {hasFloatingBack && (
+          <BackPill variant="overMap" className="absolute top-3 left-3 z-(--layer-raised)" onClick={panel.back}>
+            Back
+          </BackPill>
+        )}
+        <div className="min-h-0 flex-1">
+          <RetainedViews activeKey={key} securityKey={securityKey} limit={railClass === 'entity' ? 8 : 2}>
+            <PanelErrorBoundary>{node}</PanelErrorBoundary>
+          </RetainedViews>
+        </div>
+      </div>
+    </aside>
+  )
+}
+
+function useMapInset(insetPx: number | null) {
+  useLayoutEffect(() => {
+    if (insetPx === null) return
+    const { style } = document.documentElement
+    style.setProperty(MAP_OVERLAY_INSET, `${insetPx}px`)
+    return () => void style.removeProperty(MAP_OVERLAY_INSET)
+  }, [insetPx])
+}
+
+function useEscape(close: (() => void) | null) {
+  useEffect(() => {
+    if (!close) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+      event.preventDefault()
+      close()
+    }
+    // On the window, so that dialogs and menus, which listen on the document, get the key first.
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [close])
+}

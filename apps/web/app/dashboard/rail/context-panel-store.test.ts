@@ -1,0 +1,111 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { describe, expect, test } from 'vitest'
+import { viewIdentity } from './view-keys.ts'
+import type { ContextPanelView } from './views.ts'
+import { createContextPanelStore } from './context-panel-store.ts'
+
+const task = (taskId: string): ContextPanelView => ({ type: 'task', taskId, source: 'manual' })
+const results = (heading: string, conversationId: string): ContextPanelView => ({
+  type: 'results-list',
+  heading,
+  items: [],
+  source: 'agent-search',
+  chatContext: { conversationId },
+})
+
+function setUp() {
+  const time = createFakeTime()
+  const store = createContextPanelStore(time)
+  const panel = store.dispatch
+  return {
+    time,
+    store,
+    panel,
+    shown: () => viewIdentity(store.getState().state.view).replace('task:', ''),
+    hover: (id: string) => panel.scheduleHover(id, () => panel.preview(task(id), id)),
+  }
+}
+
+describe('navigation', () => {
+  test('the stack keeps the anchor and the last five views', () => {
+    const { panel, shown } = setUp()
+    for (const id of 'A123456') panel.drillDown(task(id))
+    const steps = Array.from({ length: 7 }, () => [shown(), panel.escape()][0])
+    expect(steps).toEqual([...'65432A', 'empty'])
+  })
+
+  test.each([
+    { anchor: 'A', backTo: 'A' },
+    { anchor: null, backTo: 'P' },
+  ])('drilling out of a preview over $anchor leads back to $backTo', ({ anchor, backTo }) => {
+    const { panel, shown } = setUp()
+    if (anchor) panel.select(task(anchor))
+    panel.preview(task('P'), 'p')
+    panel.drillDown(task('D'))
+    panel.preview(task('refused'), 'r')
+    panel.back()
+    expect(shown()).toBe(backTo)
+  })
+
+  test("another conversation's results go, and the first view drilled into becomes the anchor", () => {
+    const { panel, store } = setUp()
+    for (const view of [results('old', 'c1'), task('A'), results('new', 'c2')]) panel.drillDown(view)
+    panel.setActiveChatConversation('c2')
+    expect(store.capture()).toEqual({ anchor: { view: task('A'), origin: 'selection' }, stack: [results('new', 'c2')] })
+    panel.setActiveChatConversation(null)
+    expect(store.capture().stack).toEqual([])
+  })
+
+  test('a dismissed person stays away until the store is reset', () => {
+    const { panel, store, shown } = setUp()
+    panel.showProfile('', 'ada')
+    panel.dismiss()
+    panel.showProfile('', 'ada')
+    expect(shown()).toBe('empty')
+    store.reset()
+    panel.showProfile('', 'ada')
+    expect(shown()).toBe('profile:ada')
+  })
+
+  test("an open agent layer takes a new action and keeps its first opener's source", () => {
+    const { panel, store } = setUp()
+    panel.showAgent('chord')
+    panel.showAgent('cmd-k', 'Who?')
+    panel.showAgent('ask-ai')
+    expect(store.getState().state.agent).toEqual({ source: 'chord', pendingAction: { kind: 'prompt', text: 'Who?' } })
+  })
+})
+
+describe('hovers', () => {
+  // "+A" enters trigger A and "-A" leaves it; a number waits that many milliseconds.
+  test.each([
+    ['a quick pass shows only the last trigger', '+A 40 -A +B 50', 'B'],
+    ['leaving early shows nothing', '+A 40 -A 500', 'empty'],
+    ['a preview lingers after leaving', '+A 50 -A 119', 'A'],
+    ['then it clears', '+A 50 -A 120', 'empty'],
+    ['the rail holds it', '+A 50 -A 100 +rail 500', 'A'],
+    ['a late blur of the trigger leaves the held preview', '+A 50 +rail -A 500', 'A'],
+    ['leaving the rail clears it', '+A 50 -A +rail 500 -rail 120', 'empty'],
+    ['the next trigger cancels the clearing', '+A 50 -A 100 +B 500', 'B'],
+    ['a late leave of the last trigger spares the next', '+A 50 +B -A 500', 'B'],
+    ['brushing another trigger does not strand the preview', '+A 50 -A +B 20 -B 120', 'empty'],
+    ['brushing another trigger spares a held preview', '+A 50 -A +rail +B 20 -B 500', 'A'],
+    ['the agent layer cancels a running hover and refuses new ones', '+A 20 agent 100 +B 100', 'empty'],
+    ['a sticky preview outlasts its trigger and the rail', 'sticky -S +rail -rail 500', 'S'],
+  ])('%s', async (_, script, expected) => {
+    const { time, panel, shown, hover } = setUp()
+    const named: Record<string, () => void> = {
+      '+rail': panel.holdPreview,
+      '-rail': panel.releasePreview,
+      agent: panel.showAgent,
+      sticky: () => panel.preview(task('S'), 'S', { sticky: true }),
+    }
+    for (const step of script.split(' ')) {
+      if (named[step]) named[step]()
+      else if (step.startsWith('+')) hover(step.slice(1))
+      else if (step.startsWith('-')) panel.releasePreview(step.slice(1))
+      else await time.advance(Number(step))
+    }
+    expect(shown()).toBe(expected)
+  })
+})

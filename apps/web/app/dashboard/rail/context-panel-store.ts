@@ -1,0 +1,169 @@
+import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
+import { getDismissKey } from './view-keys.ts'
+import type { ContextPanelView, ResultsListItem, ResultsListView } from './views.ts'
+import { createHoverTimers } from './state/hover-timers.ts'
+import {
+  type AnchorOrigin,
+  captureContextPanelRouteState,
+  contextPanelRailReducer,
+  createContextPanelRailState,
+  getContextPanelViewHistory,
+  getInteraction,
+  getVisibleContextPanelView,
+  type RailAction,
+  type RailSnapshot,
+  type RailState,
+} from './state/rail-state.ts'
+
+/** A one-shot message to the compose window host, which clears it with `hideCompose`. */
+export interface ComposeRequest {
+  type: 'compose'
+  contactId?: string | undefined
+  source: string
+  channel?: string | undefined
+  seed?: { toEmail?: string; subject?: string; body?: string } | undefined
+}
+
+export interface AgentLayer {
+  source: string
+  pendingAction?: PendingAgentAction | undefined
+  conversationId?: string | undefined
+}
+
+interface Layers {
+  dismissedKeys: ReadonlySet<string>
+  compose: ComposeRequest | null
+  agent: AgentLayer | null
+}
+
+export type ContextPanelState = ReturnType<typeof present>
+export type ContextPanelDispatch = ReturnType<typeof createContextPanelStore>['dispatch']
+
+const NO_LAYERS: Layers = { dismissedKeys: new Set(), compose: null, agent: null }
+
+function present(rail: RailState, layers: Layers) {
+  const view = getVisibleContextPanelView(rail)
+  return {
+    state: { ...rail, ...layers, view, viewStack: getContextPanelViewHistory(rail) },
+    isVisible: view !== null,
+    currentType: view?.type ?? null,
+    interaction: getInteraction(rail),
+    canGoBack: rail.stack.length > 0,
+  }
+}
+
+/** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
+export function createContextPanelStore(time: Time, initialView: ContextPanelView | null = null) {
+  const listeners = new Set<() => void>()
+  let rail = createContextPanelRailState(initialView)
+  let layers = NO_LAYERS
+  let presented = present(rail, layers)
+  const { onRailChange, ...hover } = createHoverTimers(time, {
+    getPreview: () => rail.preview,
+    clearPreview: triggerKey => apply({ type: 'clear-preview', triggerKey }),
+    isSuspended: () => layers.agent !== null,
+  })
+
+  function publish() {
+    presented = present(rail, layers)
+    for (const listener of listeners) listener()
+  }
+  function apply(action: RailAction) {
+    const next = contextPanelRailReducer(rail, action)
+    if (next === rail) return
+    rail = next
+    onRailChange()
+    publish()
+  }
+  function setLayers(change: Partial<Layers>) {
+    layers = { ...layers, ...change }
+    publish()
+  }
+  const select = (view: ContextPanelView, origin?: AnchorOrigin) => apply({ type: 'select', view, origin })
+  const escape = () => apply({ type: 'escape' })
+  function resetSection() {
+    hover.cancelScheduledHover()
+    apply({ type: 'reset-section' })
+  }
+
+  const dispatch = {
+    ...hover,
+    select,
+    escape,
+    hide: escape,
+    resetSection,
+    preview: (view: ContextPanelView, triggerKey: string, options: { sticky?: boolean } = {}) =>
+      apply({ type: 'preview', view, triggerKey, ...options }),
+    clearPreview: (triggerKey?: string) => apply({ type: 'clear-preview', triggerKey }),
+    drillDown: (view: ContextPanelView) => apply({ type: 'drill-down', view }),
+    back: () => apply({ type: 'back' }),
+    showProfile(email: string, contactId?: string, source = 'manual', name?: string) {
+      const view = { type: 'profile', email, contactId, source, name } as const
+      if (!layers.dismissedKeys.has(getDismissKey(view))) select(view)
+    },
+    showCompany: (companyId: string, companyName?: string, source = 'manual') =>
+      select({ type: 'company', companyId, companyName, source }),
+    showCalendar: (date = new Date(time.now()), highlightedTime?: string, source = 'manual') =>
+      select({ type: 'calendar', date, highlightedTime, source }),
+    showEventDetails: (eventId: string, source = 'manual') => select({ type: 'event-details', eventId, source }),
+    showResultsList: (
+      heading: string,
+      items: readonly ResultsListItem[],
+      source = 'manual',
+      chatContext?: ResultsListView['chatContext'],
+    ) => select({ type: 'results-list', heading, items, source, chatContext }),
+    showTask: (taskId: string, source = 'manual') => select({ type: 'task', taskId, source }),
+    showThread: (messageId: string, source = 'manual') => select({ type: 'thread', messageId, source }),
+    setActiveChatConversation: (conversationId: string | null) =>
+      apply({ type: 'prune-agent-results', conversationId }),
+    /** An open layer keeps its first opener's source. */
+    showAgent(source = 'sparkle', pending?: string | PendingAgentAction) {
+      hover.cancelScheduledHover()
+      if (layers.agent && !pending) return
+      const pendingAction = typeof pending === 'string' ? ({ kind: 'prompt', text: pending } as const) : pending
+      setLayers({ agent: { source, ...layers.agent, ...(pending && { pendingAction }) } })
+    },
+    hideAgent() {
+      if (layers.agent) setLayers({ agent: null })
+    },
+    clearAgentPendingAction() {
+      if (layers.agent?.pendingAction) setLayers({ agent: { ...layers.agent, pendingAction: undefined } })
+    },
+    showCompose: (contactId?: string, channel?: string, source = 'manual', seed?: ComposeRequest['seed']) =>
+      setLayers({ compose: { type: 'compose', contactId, channel, source, seed } }),
+    hideCompose() {
+      if (layers.compose) setLayers({ compose: null })
+    },
+    /** Default: the visible view's key. */
+    dismiss(key?: string) {
+      const { view } = presented.state
+      const dismissed = key ?? (view && getDismissKey(view))
+      if (!dismissed) return
+      setLayers({ dismissedKeys: new Set(layers.dismissedKeys).add(dismissed) })
+      resetSection()
+    },
+    isDismissed: (key: string) => layers.dismissedKeys.has(key),
+    getDismissKeyFor: getDismissKey,
+    /** For clean-ups and timers, which must not act on the state of an old render. */
+    getVisibleView: (): ContextPanelView | null => getVisibleContextPanelView(rail),
+  }
+
+  return {
+    dispatch,
+    getState: () => presented,
+    subscribe(listener: () => void): Stop {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    capture: () => captureContextPanelRouteState(rail),
+    restore(snapshot: RailSnapshot) {
+      hover.cancelScheduledHover()
+      apply({ type: 'restore-route', snapshot })
+    },
+    reset() {
+      setLayers(NO_LAYERS)
+      resetSection()
+    },
+  }
+}

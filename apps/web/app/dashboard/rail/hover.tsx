@@ -1,0 +1,75 @@
+import { cloneElement, type DOMAttributes, type ReactElement } from 'react'
+import { usePrepareContacts } from './contact-preparation.ts'
+import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover-panel.ts'
+import type { KnownHeader, KnownTask } from './views.ts'
+
+type Trigger = ReactElement<Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'>>
+
+interface HoverProps extends HoverOptions {
+  /** One element that passes pointer and focus handlers on to the DOM. */
+  children: Trigger
+}
+
+export interface HoverContactProps extends HoverProps {
+  source: string
+  email?: string | null | undefined
+  contactId?: string | null | undefined
+  name?: string | undefined
+  knownHeader?: KnownHeader | undefined
+  /** Shows a preview of the caller's own instead of the person. */
+  onPreview?: ((triggerKey: string) => void) | undefined
+  onPreviewEnd?: (() => void) | undefined
+}
+
+/** Previews a person in the rail while the child is hovered or focused. */
+export function HoverContact(props: HoverContactProps) {
+  const { children, source, email, contactId, name, knownHeader, onPreview, onPreviewEnd, delay } = props
+  const hover = useDebouncedHoverPanel({ delay })
+  usePrepareContacts([contactId])
+  if (!email && !contactId && !onPreview) return children
+  function enter() {
+    if (onPreview) hover.handlePreviewHover(onPreview)
+    else hover.handleHover(email ?? '', contactId ?? undefined, name, source, knownHeader)
+  }
+  return withHover(children, enter, () => {
+    hover.cancelHover()
+    onPreviewEnd?.()
+  })
+}
+
+export interface HoverCompanyProps extends HoverProps {
+  companyId?: string | null | undefined
+  companyName?: string | undefined
+}
+
+export function HoverCompany({ children, companyId, companyName, delay }: HoverCompanyProps) {
+  const hover = useDebouncedHoverPanel({ delay })
+  if (!companyId) return children
+  return withHover(children, () => hover.handleCompanyHover(companyId, companyName), hover.cancelHover)
+}
+
+export interface HoverTaskProps extends HoverProps {
+  taskId?: string | null | undefined
+  known?: KnownTask | undefined
+}
+
+export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
+  const hover = useDebouncedHoverPanel({ delay })
+  if (!taskId) return children
+  return withHover(children, () => hover.handleTaskHover(taskId, 'tasks-shell', known), hover.cancelHover)
+}
+
+const withHover = (child: Trigger, enter: () => void, leave: () => void) =>
+  cloneElement(child, {
+    onPointerEnter: chain(child.props.onPointerEnter, enter),
+    onFocus: chain(child.props.onFocus, enter),
+    onPointerLeave: chain(child.props.onPointerLeave, leave),
+    onBlur: chain(child.props.onBlur, leave),
+  })
+
+function chain<Event>(own: ((event: Event) => void) | undefined, then: () => void) {
+  return (event: Event) => {
+    own?.(event)
+    then()
+  }
+}
