@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { startStandIn } from '../tools/application.mjs'
-import { serveEnginePage } from '../tools/engine-page.mjs'
+import { connectToServer, serveEnginePage } from '../tools/engine-page.mjs'
 import { openApplication } from '../tools/open-application.mjs'
 import { withServedPage } from './served-page.ts'
 
@@ -17,20 +17,9 @@ export interface FilledPage {
 export async function withFilledPage<T>(flags: string[], use: (filled: FilledPage) => Promise<T>): Promise<T> {
   const server = await startStandIn(...flags)
   try {
-    const { access_token: token } = await post(server.origin, '/auth/v1/token', { refresh_token: 'refresh-bench' })
     return await withServedPage(serveEnginePage, async openTab => {
       const page = await openTab()
-      // As in the application, the page's requests go through its host: a browser opens few connections to a server.
-      await page.exposeFunction('requestServer', async (path: string, headers: Record<string, string>) => {
-        const response = await fetch(server.origin + path, {
-          headers: { ...headers, authorization: `Bearer ${token}` },
-        })
-        return {
-          status: response.status,
-          headers: Object.fromEntries(response.headers),
-          body: await response.text(),
-        }
-      })
+      await connectToServer(page, server.origin)
       return use({ page, write: writeTo(server.origin) })
     })
   } finally {

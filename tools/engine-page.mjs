@@ -21,6 +21,26 @@ const TYPES = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascrip
 /** Serves the page that has the database alone. */
 export const serveEnginePage = () => servePage(ENGINE_PAGE)
 
+/**
+ * Lets the database's page reach a stand-in server. As in the application, its requests go through another process: a
+ * browser opens few connections to one server.
+ */
+export async function connectToServer(
+  /** @type {import('playwright-core').Page} */ page,
+  /** @type {string} */ origin,
+) {
+  const signIn = await fetch(`${origin}/auth/v1/token`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ refresh_token: 'refresh-engine-page' }),
+  })
+  const authorization = `Bearer ${(await signIn.json()).access_token}`
+  await page.exposeFunction('requestServer', async (/** @type {string} */ path, /** @type {object} */ headers) => {
+    const response = await fetch(origin + path, { headers: { ...headers, authorization } })
+    return { status: response.status, headers: Object.fromEntries(response.headers), body: await response.text() }
+  })
+}
+
 /** Serves the page that has the search alone, over a database that it fills. */
 export const serveSearchPage = () => servePage(SEARCH_PAGE, [react(), tailwindcss()])
 

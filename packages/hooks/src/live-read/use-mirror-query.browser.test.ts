@@ -107,3 +107,11 @@ test('what was read under a lease that has lapsed is not shown, and comes back w
   page.renew()
   await untilShown(view, 'a')
 })
+
+test('a query whose acquisitions become empty is not acquiring', async () => {
+  await recordSlice(page.engine, page.workspaceId, 'tasks', { kind: 'current' })
+  const view = use(read({ acquisitions: [{ table: 'tasks', acquisition: { kind: 'current' } }] }))
+  await vi.waitFor(() => expect(view.result).toMatchObject({ isLoading: false, isAcquiring: false }))
+  view.show(read())
+  await vi.waitFor(() => expect(view.result).toMatchObject({ isLoading: false, isAcquiring: false }))
+})

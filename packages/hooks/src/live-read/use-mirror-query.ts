@@ -80,7 +80,8 @@ export function useMirrorQuery<R = Row, T = R>(options: MirrorQueryOptions<R, T>
 
   const data = shown?.data ?? NOTHING
   const error = shown?.state.error ?? acquiring.error
-  const isAcquiring = enabled && !error && (acquiring.isLoading || state.includes !== completion)
+  const isAcquiring =
+    enabled && !error && (acquiring.isLoading || (completion !== null && state.includes !== completion))
   const isTooEarly = isAcquiring && shown?.includedKey !== acquiring.key && (isEmpty?.(data) ?? data.length === 0)
   return {
     data,

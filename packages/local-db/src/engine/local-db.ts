@@ -1,3 +1,4 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
 import type { AdmissionFence } from './admission/admission-fence.ts'
 import type { Row } from './engine.ts'
 import type { LiveQuerySession } from './live/live-query-session.ts'
@@ -13,6 +14,8 @@ export interface LocalDb {
   replayableTransaction<T>(work: (transaction: LocalDbTransaction) => Promise<T>): Promise<T>
   live: Pick<LiveQuerySession, 'query'>
   close(): Promise<void>
+  /** Fires when another worker takes the database over: replayable transactions that were not stored yet are lost. */
+  onOwnerChange?(callback: () => void): Stop
   /** Guards the handle, when it was opened for a workspace. */
   admission?: AdmissionFence
   /** Of a guarded handle: whether a query has any row. It shows nobody's data, and so answers without access too. */

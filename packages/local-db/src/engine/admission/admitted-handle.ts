@@ -82,6 +82,7 @@ export async function createAdmittedHandle(
     replayableTransaction: work =>
       admitted(run => engine._zenqoReplayableRequestTransaction(tx => run(createTransactionHandle(tx))), work),
     live: createAdmittedLive(plain.live, fence, retirements),
+    ...(plain.onOwnerChange && { onOwnerChange: plain.onOwnerChange }),
     close: () => (closed ??= close()),
   }
 }

@@ -1,11 +1,12 @@
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import { markCoverageStale } from '../../replication/delivery/progress.ts'
 import { UnavailableShapeError } from '../../replication/delivery/request-shape.ts'
 import type { Complete } from '../../replication/delivery/save-page.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { Acquisition } from '../../replication/slices/acquisition.ts'
 import { acquisitionReceipt } from '../../replication/slices/coverage.ts'
 import { protectRows } from '../../replication/rows/protect-rows.ts'
-import { tableOfKey } from '../../replication/table-key.ts'
+import { tableKey, tableOfKey } from '../../replication/table-key.ts'
 import { limits } from '../../schema/loading-policies.ts'
 import { GROUP_OPERATIONS } from '../groups/group-command.ts'
 import { groupRelated } from '../groups/related-slices.ts'
@@ -79,7 +80,11 @@ async function readWhole(
     }
   } catch (error) {
     if (!(error instanceof UnavailableShapeError)) throw error
-    // What the server doesn't offer isn't in the mirror either.
-    await db.replayableTransaction(complete)
+    // A table that is really gone must not hold the queue. If it comes back, its rows are read again, which undoes a
+    // refused change.
+    await db.replayableTransaction(async transaction => {
+      await markCoverageStale(transaction, tableKey(db.admission.admission.workspaceId, table))
+      await complete(transaction)
+    })
   }
 }

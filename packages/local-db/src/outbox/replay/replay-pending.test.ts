@@ -101,3 +101,20 @@ test('a change that can not be made again keeps neither the delivery nor the oth
   expect(await deliver('tasks')).toMatchObject([{ title: 'Theirs', section: null, completed: true }])
   expect(warnings).toEqual(['outbox.replay-failed', 'outbox.replay-failed'])
 })
+
+test("a mail trashed after its conversation was archived stays in the trash when the conversation's row arrives", async () => {
+  const { userId, workspaceId } = mirror.db.admission.admission
+  await mirror.engine.query(
+    `INSERT INTO mail_threads (id, user_id, workspace_id, connection_id, thread_id, first_message_at, last_message_at)
+     VALUES ($1, $2, $3, $1, 'thread', now(), now())`,
+    [id, userId, workspaceId],
+  )
+  await queue(['inbox.conversation.act', { conversationId: id, action: 'archive' }], mails('mail.trash'))
+  await deliver('mailbox_messages')
+  await mirror.db.transaction(async transaction => {
+    await transaction.query('UPDATE mailbox_messages SET conversation_id = $1', [id])
+    await replayPendingIntents(transaction, { table: 'mail_threads', ids: [id] }, { userId, workspaceId, logger })
+  })
+  expect((await mirror.engine.query('SELECT folder FROM mailbox_messages')).rows).toEqual([{ folder: 'trash' }])
+  expect(warnings).toEqual([])
+})

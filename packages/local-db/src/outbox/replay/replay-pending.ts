@@ -27,11 +27,15 @@ export async function replayPendingIntents(
   { userId, workspaceId, logger }: AccountScope & { logger: StructuredLogger },
 ) {
   if (!(await isAnyTouched(transaction, delivered, workspaceId))) return
-  for (const intent of await readDue(transaction, delivered, workspaceId)) {
+  const { table, ids } = delivered
+  const changed = new Set(ids.map(id => nameOf({ table, id }, { workspaceId })))
+  for (const intent of await readWaiting(transaction, workspaceId)) {
+    if (!ABOUT_WHOLE_TABLES[table]?.includes(intent.op) && !intent.touched.some(name => changed.has(name))) continue
+    for (const name of intent.touched) changed.add(name)
     const context = { userId, workspaceId, localDb: transaction, intentCreatedAt: intent.created_at, delivered }
     await transaction.exec('SAVEPOINT replay')
     try {
-      await replayLocalIntent(context, intent)
+      for (const row of await replayLocalIntent(context, intent)) changed.add(nameOf(row, context))
     } catch (error) {
       await transaction.exec('ROLLBACK TO replay')
       logger.warn('outbox.replay-failed', { op: intent.op, error: asError(error).message })
@@ -40,15 +44,18 @@ export async function replayPendingIntents(
   }
 }
 
-async function replayLocalIntent(context: LocalMutationContext, { id, op, payload, touched }: Intent) {
+/** Returns the rows that the change reaches now and did not before. */
+async function replayLocalIntent(context: LocalMutationContext, { id, op, touched }: Intent) {
   const operation = findOperation(op)
   if (!operation) throw new Error(`Pending ${op} requires its domain reconciliation`)
-  const input = operation.schema.parse(payload)
+  const { rows } = await context.localDb.query<{ payload: unknown }>('SELECT payload FROM _outbox WHERE id = $1', [id])
+  const input = operation.schema.parse(rows[0]?.payload)
   await operation.apply(context, input)
   // By now it can be about more rows than when the user made it.
   const known = new Set(touched)
   const more = (await operation.targets(input, context)).filter(row => !known.has(nameOf(row, context)))
   if (more.length > 0) await protectRows(context.localDb, more, id, context)
+  return more
 }
 
 /** Nearly always nothing waits, and this is all there is to do. */
@@ -65,7 +72,6 @@ async function isAnyTouched(transaction: LocalDbTransaction, { table, ids }: Del
 interface Intent {
   id: string
   op: string
-  payload: unknown
   created_at: number
   /** Names of its rows. */
   touched: string[]
@@ -74,8 +80,9 @@ interface Intent {
 const nameOf = ({ table, id }: { table: string; id: string }, { workspaceId }: { workspaceId: string }) =>
   `${tableKey(workspaceId, table)} ${id}`
 
-async function readDue(transaction: LocalDbTransaction, { table, ids }: DeliveredRows, workspaceId: string) {
-  const { rows: waiting } = await transaction.query<Omit<Intent, 'payload'>>(
+/** Without their payloads, which can be megabytes of a draft. */
+async function readWaiting(transaction: LocalDbTransaction, workspaceId: string) {
+  const { rows: waiting } = await transaction.query<Intent>(
     `SELECT _outbox.id, op, _outbox.created_at, coalesce(touched, '{}') AS touched
      FROM _outbox JOIN _outbox_submissions ON operation_id = _outbox.id LEFT JOIN (
        SELECT operation_id, array_agg(table_name || ' ' || row_id) AS touched FROM _sync_protected_rows GROUP BY 1
@@ -83,15 +90,5 @@ async function readDue(transaction: LocalDbTransaction, { table, ids }: Delivere
      WHERE _outbox.workspace_id = $1 AND ${ORDERED_SQL} AND outcome IS NULL ORDER BY _outbox.id`,
     [workspaceId],
   )
-  const changed = new Set(ids.map(id => nameOf({ table, id }, { workspaceId })))
-  const due = waiting.filter(({ op, touched }) => {
-    if (!ABOUT_WHOLE_TABLES[table]?.includes(op) && !touched.some(name => changed.has(name))) return false
-    for (const name of touched) changed.add(name)
-    return true
-  })
-  const { rows: payloads } = await transaction.query<{ payload: unknown }>(
-    'SELECT payload FROM _outbox WHERE id = ANY ($1) ORDER BY id',
-    [due.map(({ id }) => id)],
-  )
-  return due.map((intent, i): Intent => ({ ...intent, payload: payloads[i]!.payload }))
+  return waiting
 }

@@ -11,6 +11,7 @@ import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
+import { replayPendingIntents } from '../replay/replay-pending.ts'
 import { recordConflict } from './conflict-log.ts'
 import { postpone } from './postpone.ts'
 import type { SendOutcome, Verdict } from './send-outcome.ts'
@@ -111,6 +112,11 @@ export async function flushOutbox(
         )
       } else await transaction.query('DELETE FROM _outbox WHERE id = $1', [op.id])
       await settleOutboxIntent(transaction, op)
+      // Members added during the re-read still name the old group id, and would show nowhere until they settle.
+      if (verdict.recovery?.resolvedGroupId) {
+        const scope = { ...db.admission.admission, logger }
+        await replayPendingIntents(transaction, { table: 'contact_lists', ids: [] }, scope)
+      }
     })
     if (verdict.kind === 'rejected') {
       logger.warn('outbox.rejected', { opId: op.id, op: op.op, code: verdict.code, message: verdict.message })

@@ -88,21 +88,27 @@ export async function saveCoverage(
   )
 }
 
-/** More than these are not read again by themselves. */
-const MAX_SLICES = 1000
+/** Every settled change adds a slice by ids, so only the latest are read again. */
+const MAX_ID_SLICES = 1000
 
 /**
- * The table has to be read again: what the mirror holds of it is not followed any more. Of very many slices only those
- * that were read last stay known; whoever needs another asks for it.
+ * The table has to be read again: what the mirror holds of it is not followed any more. Of the slices by ids only the
+ * latest stay known; a view that needs another asks for it.
  */
 export async function forgetProgress(transaction: SqlRunner, key: string) {
   await transaction.query('DELETE FROM _sync_streams WHERE table_name = $1', [key])
   await transaction.query('DELETE FROM _sync_snapshots WHERE table_name = $1', [key])
   await transaction.query(
     `DELETE FROM _sync_coverage WHERE ctid = ANY (ARRAY(
-       SELECT ctid FROM _sync_coverage WHERE table_name = $1 ORDER BY ctid DESC OFFSET ${MAX_SLICES}
+       SELECT ctid FROM _sync_coverage WHERE table_name = $1 AND starts_with(acquisition, '{"kind":"ids"')
+       ORDER BY ctid DESC OFFSET ${MAX_ID_SLICES}
      ))`,
     [key],
   )
+  await markCoverageStale(transaction, key)
+}
+
+/** The leader reads the table's slices again as soon as it can. */
+export async function markCoverageStale(transaction: SqlRunner, key: string) {
   await transaction.query('UPDATE _sync_coverage SET fresh = false WHERE table_name = $1 AND fresh', [key])
 }

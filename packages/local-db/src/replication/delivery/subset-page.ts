@@ -23,7 +23,8 @@ const READERS: Readonly<Record<string, (text: string) => unknown>> = {
   jsonb: text => JSON.parse(text),
 }
 
-export async function readSubsetPage(response: Response): Promise<SubsetPage> {
+/** Returns null when the body broke off, and throws when it is whole but no page. */
+export async function readSubsetPage(response: Response): Promise<SubsetPage | null> {
   const types = columnTypesSchema.parse(JSON.parse(response.headers.get('electric-schema') ?? '{}'))
   const readers = Object.entries(types).flatMap(([column, { type }]) => {
     const read = READERS[type]
@@ -31,9 +32,10 @@ export async function readSubsetPage(response: Response): Promise<SubsetPage> {
   })
   // A page can be a megabyte: to receive, decode, parse and convert it in one go would hold up the window.
   await nextTask()
-  const bytes = new Uint8Array(await response.arrayBuffer())
+  const body = await response.arrayBuffer().catch(() => null)
+  if (!body) return null
   await nextTask()
-  const text = decode(bytes)
+  const text = decode(new Uint8Array(body))
   await nextTask()
   const { metadata, data } = bodySchema.parse(JSON.parse(text))
   await nextTask()

@@ -98,7 +98,7 @@ export function openTableStream(options: TableStreamOptions): TableStream {
     const response = await options.request(subsetUrl(url, position, subset), { signal }).catch(() => null)
     if (response?.status === 409) onLost()
     signal.throwIfAborted()
-    if (response?.ok) return readSubsetPage(response).catch(() => 0)
+    if (response?.ok) return (await readSubsetPage(response)) ?? 0
     const isRefused = response && response.status < 500 && response.status !== 429
     if (isRefused) throw new Error(`The server refused a slice with status ${response.status}`)
     return 1000 * (Number(response?.headers.get('retry-after')) || 0)

@@ -50,7 +50,7 @@ export function electLeader({
   let claim: Timer | null = null
 
   const log = (event: string) => logger.info(event, { lockName })
-  const channel = visibility && openHandoffChannel(lockName, hear)
+  const channel = visibility && openHandoffChannel(lockName, handleMessage)
   const stopWatching = visibility?.onVisible(claimLead)
 
   function claimLead() {
@@ -69,7 +69,7 @@ export function electLeader({
     if (!leading) waiting.abort()
   }
 
-  function hear(message: HandoffMessage) {
+  function handleMessage(message: HandoffMessage) {
     if (message.kind === 'claim') return handOver(message.from)
     if (!claim) return
     if (message.to !== self) return endClaim()

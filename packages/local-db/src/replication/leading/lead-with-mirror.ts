@@ -11,7 +11,10 @@ export interface MirrorAwareLeaderOptions {
   runCycle: (signal: AbortSignal) => Promise<void>
 }
 
-/** Runs the work, and again after another window has rebuilt the mirror; a newer client's mirror ends it. */
+/**
+ * Runs the work, and restarts it when another window has rebuilt the mirror or taken over the database. A newer client's
+ * mirror ends it.
+ */
 export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
   const { db, logger, signal, runCycle } = options
   const workspace = db.admission.admission.workspaceId
@@ -47,6 +50,9 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
     observe,
     fail,
   )
+  // The old owner may have taken its last commits along. Streams that went on from their position in memory would skip
+  // those changes for good, so they restart from the stored position.
+  const stopWatchingOwner = db.onOwnerChange?.(() => cycle.abort())
   try {
     const over = AbortSignal.any([signal, controller.signal])
     while (!over.aborted) {
@@ -55,6 +61,7 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
       if (!cycle.signal.aborted) return
     }
   } finally {
+    stopWatchingOwner?.()
     controller.abort()
     await watch
       .unsubscribe()
