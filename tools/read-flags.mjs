@@ -13,6 +13,8 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
       server: { type: 'string' },
       /** How many people the sample data has. */
       people: { type: 'string', default: '200' },
+      /** Starts over: empties the user data, and the stand-in server's database in it. */
+      fresh: { type: 'boolean' },
     },
   })
   const { server, people, 'remote-debugging-port': port } = flags
@@ -25,6 +27,7 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
     server,
     people,
     isHeadless: flags.headless,
+    isFresh: flags.fresh,
     ...(flags['user-data-dir'] && { userDataDirectory: flags['user-data-dir'] }),
     ...(port !== undefined && { debuggingPort: Number(port) }),
   }

@@ -1,5 +1,6 @@
 import { prepare } from './prepare.mjs'
 import { readFlags } from './read-flags.mjs'
+import { prepareUserData } from './user-data.mjs'
 
 await start().catch(error => {
   console.error(error instanceof Error ? error.message : error)
@@ -7,13 +8,14 @@ await start().catch(error => {
 })
 
 async function start() {
-  const { server, people, isHeadless, ...options } = readFlags(process.argv.slice(2))
+  const { server, people, isHeadless, isFresh, ...options } = readFlags(process.argv.slice(2))
+  const dataFlag = prepareUserData(options.userDataDirectory, isFresh)
   prepare()
   const { build } = await import('./build.mjs')
   await build()
 
   const { startApplication, startStandIn } = await import('./application.mjs')
-  const standIn = server ? null : await startStandIn(`--people=${people}`)
+  const standIn = server ? null : await startStandIn(`--people=${people}`, dataFlag)
   const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
   const application = await startApplication({
     server: server ?? standIn?.origin ?? '',

@@ -1,5 +1,4 @@
 import { parseArgs } from 'node:util'
-import { removeSaved } from './database/open-saved.ts'
 import { startProductServer } from './product-server.ts'
 
 const { values } = parseArgs({
@@ -14,8 +13,6 @@ const { values } = parseArgs({
     seed: { type: 'string' },
     /** A folder in which the database is kept between starts. Without it nothing is kept. */
     'data-dir': { type: 'string' },
-    /** Starts over with the sample. */
-    fresh: { type: 'boolean' },
   },
 })
 
@@ -27,7 +24,6 @@ for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) {
 }
 
 const folder = values['data-dir']
-if (folder && values.fresh) removeSaved(folder)
 const server = await startProductServer({
   port: Number(values.port),
   sample: { people: Number(values.people), threads: Number(values.threads), ...(values.seed && { seed: values.seed }) },

@@ -40,17 +40,10 @@ export async function openSaved(folder: string, sample: Partial<SampleOptions>):
       'The stand-in server’s saved data no longer fits its tables or account. It starts over with the sample.',
     )
   }
-  removeSaved(folder)
+  for (const path of [paths.stamp, paths.dataDir]) rmSync(path, { recursive: true, force: true })
   const database = await openSample(sample, paths.dataDir)
   writeFileSync(paths.stamp, JSON.stringify(wanted))
   return database
-}
-
-/** Removes the database alone, whatever else lies in `folder`, and not while another server has it open. */
-export function removeSaved(folder: string) {
-  const { dataDir, stamp, lock } = pathsIn(folder)
-  if (isHeldByOther(lock)) return
-  for (const path of [stamp, dataDir]) rmSync(path, { recursive: true, force: true })
 }
 
 /** Two processes on one data directory would corrupt it. */

@@ -13,7 +13,6 @@ const STRANGER: AccountScope = {
 let server: ProductServer
 beforeAll(async () => {
   server = await startProductServer({ accountOf: () => sampleAccount() })
-  server.database
 }, 60_000)
 afterAll(() => server.stop())
 

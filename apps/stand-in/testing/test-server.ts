@@ -4,7 +4,7 @@ import { type ProductServer, type ProductServerOptions, startProductServer } fro
 type HeaderValues = Record<string, string>
 
 /** One server for the tests of a file. A `route` is written like `POST /api/things?x=1`; a `body` is sent as JSON. */
-export function useTestServer(options: ProductServerOptions = {}) {
+export function serveForTests(options: ProductServerOptions = {}) {
   let server: ProductServer
   beforeAll(async () => {
     server = await startProductServer(options)

@@ -1,9 +1,9 @@
 import { createAccountExportVerifier } from '@zenqo/contracts/account-export-verifier.ts'
 import { DeviceTokenMintResponse } from '@zenqo/contracts/devices/device-token.ts'
 import { expect, test } from 'vitest'
-import { useTestServer } from '../../testing/test-server.ts'
+import { serveForTests } from '../../testing/test-server.ts'
 
-const server = useTestServer()
+const server = serveForTests()
 
 test('the export is whole, and only for a caller that names the account', async () => {
   const { userId, workspaceId } = server.context.owner

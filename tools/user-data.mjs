@@ -1,0 +1,46 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+
+/** Marks a folder that held nothing before the application used it, so that all of it may be deleted. */
+const MARKER = '.zenqo-user-data'
+const DEFAULT_DIRECTORY = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'zenqo')
+
+/**
+ * Empties the user data for `--fresh`, and returns the flag by which the stand-in server keeps its database there.
+ * @param {string | undefined} given
+ * @param {boolean | undefined} isFresh
+ */
+export function prepareUserData(given, isFresh) {
+  const directory = given ? resolve(given) : DEFAULT_DIRECTORY
+  const standIn = join(directory, 'stand-in')
+  const isEmpty = !existsSync(directory) || readdirSync(directory).length === 0
+  if (isFresh && !isEmpty) {
+    if (given && !existsSync(join(directory, MARKER))) {
+      throw new Error(`--fresh won’t empty ${directory}, since it may hold other files. Delete it yourself.`)
+    }
+    if (isRunning(join(standIn, 'lock'))) throw new Error('Zenqo is running with this data. Quit it before --fresh.')
+    rmSync(directory, { recursive: true })
+  }
+  if (isEmpty || isFresh) {
+    if (!existsSync(directory)) createDirectory(directory)
+    writeFileSync(join(directory, MARKER), '')
+  }
+  return `--data-dir=${standIn}`
+}
+
+/** Node's own `recursive` never returns below a folder that refuses new entries with ENOENT, such as /proc. */
+function createDirectory(/** @type {string} */ path) {
+  const parent = resolve(path, '..')
+  if (!existsSync(parent)) createDirectory(parent)
+  mkdirSync(path, { mode: 0o700 })
+}
+
+function isRunning(/** @type {string} */ lock) {
+  try {
+    return process.kill(Number(readFileSync(lock, 'utf8')), 0)
+  } catch {
+    // There is no lock, or its process is gone.
+    return false
+  }
+}
