@@ -7,8 +7,18 @@ import { findBrowser } from './find-browser.mjs'
 import { playSystem } from './play-system.mjs'
 
 const ROOT = join(import.meta.dirname, '..')
-/** The product's real origins. The application knows no others, and is led to the stand-in server from them. */
-const ORIGINS = ['https://zenqo.example', 'https://www.zenqo.example', 'https://auth.zenqo.example']
+/**
+ * The real origins of the product and of LinkedIn. The application knows no others, and is led to the stand-in server
+ * from them.
+ */
+const ORIGINS = [
+  'https://zenqo.example',
+  'https://www.zenqo.example',
+  'https://auth.zenqo.example',
+  'https://www.linkedin.com',
+  'https://linkedin.com',
+  'https://media.licdn.com',
+]
 
 /**
  * @typedef {object} ApplicationOptions

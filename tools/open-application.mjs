@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -25,6 +25,8 @@ export async function openApplication(options = {}) {
     ...application,
     page,
     server,
+    /** The page of the hidden LinkedIn window. */
+    linkedInPage: () => findLinkedInPage(application.child, temporary ?? options.userDataDirectory ?? ''),
     /** Returns the exit code. */
     async stop() {
       await page.context().browser()?.close()
@@ -48,4 +50,23 @@ export async function findPage({ debuggingAddress, child }, timeoutMs = TIMEOUT_
     if (context) return context.pages()[0] ?? context.waitForEvent('page', { timeout: TIMEOUT_MS })
   }
   throw new Error('The application opened no window')
+}
+
+/** The LinkedIn window has a browser of its own, which writes its debugging port into its profile. */
+async function findLinkedInPage(
+  /** @type {import('node:child_process').ChildProcess} */ child,
+  /** @type {string} */ userDataDirectory,
+) {
+  const portFile = join(userDataDirectory, 'partitions/linkedin/browser/DevToolsActivePort')
+  for (const end = performance.now() + TIMEOUT_MS; performance.now() < end; await wait(50)) {
+    // After a restart the file may still name the port of the last run.
+    const port = existsSync(portFile) ? Number.parseInt(readFileSync(portFile, 'utf8')) : 0
+    const debuggingAddress = `http://127.0.0.1:${port}`
+    const isListening = await fetch(`${debuggingAddress}/json/version`).then(
+      ({ ok }) => ok,
+      () => false,
+    )
+    if (isListening) return findPage({ debuggingAddress, child })
+  }
+  throw new Error('The application opened no LinkedIn window')
 }

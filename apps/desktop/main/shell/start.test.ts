@@ -32,6 +32,10 @@ async function run(shell: FakeShell, environment: NodeJS.ProcessEnv = {}, link?:
   return time
 }
 
+/** Leaves out the hidden LinkedIn window, which every start creates. */
+const appWindows = (shell: FakeShell) =>
+  shell.windows.created.filter(({ options }) => options.page.bridge === 'app-page')
+
 function signIn(shell: FakeShell) {
   const vault = createSecretsVault(shell.keychain, join(shell.process.userDataDirectory, 'vault'))
   vault.put('device-credential-v1', JSON.stringify(CREDENTIAL))
@@ -45,12 +49,12 @@ test.each([
   const shell = createFakeShell()
   if (isSignedIn) signIn(shell)
   await run(shell, {}, link)
-  expect(shell.windows.all()).toHaveLength(windows)
+  expect(appWindows(shell)).toHaveLength(windows)
 
   shell.process.onSecondInstance.fire({ arguments: ['zenqo', '--flag'] })
-  expect(shell.windows.all()).toHaveLength(windows)
+  expect(appWindows(shell)).toHaveLength(windows)
   shell.process.onSecondInstance.fire({ arguments: ['zenqo', 'zenqo://open'] })
-  expect(shell.windows.all()).toHaveLength(1)
+  expect(appWindows(shell)).toHaveLength(1)
 })
 
 test('the Dock opens no window before the start has decided about it', async () => {
@@ -62,15 +66,15 @@ test('the Dock opens no window before the start has decided about it', async () 
   shell.process.onActivate.fire()
   ready.fire()
   await time.advance(0)
-  expect(shell.windows.all()).toHaveLength(0)
+  expect(appWindows(shell)).toHaveLength(0)
   shell.process.onActivate.fire()
-  expect(shell.windows.all()).toHaveLength(1)
+  expect(appWindows(shell)).toHaveLength(1)
 })
 
 test('the page is answered, and another page is refused', async () => {
   const shell = createFakeShell()
   await run(shell)
-  const { content } = shell.windows.created[0]!
+  const { content } = appWindows(shell)[0]!
   expect(await content.invoke('app:info')).toMatchObject({ appName: 'zenqo', origin: 'app://zenqo' })
   expect(await content.invoke('desktop:update-status')).toMatchObject({ phase: 'idle', currentVersion: '0.1.0' })
   content.url = 'https://www.linkedin.com/feed/'

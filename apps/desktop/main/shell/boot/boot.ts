@@ -3,11 +3,14 @@ import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../../platform/desktop-shell.ts'
 import { createDaemon, type Daemon } from '../../daemon/daemon.ts'
+import { composeEngine } from '../../linkedin/engine.ts'
+import { createConnectHost } from '../../linkedin/window/connect-host.ts'
 import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
 import { createNetServerTransport } from '../../server/transport.ts'
 import { registerAppInfoIpc } from '../channels/app-info.ts'
 import { registerAccountExport } from '../account-export/account-export.ts'
+import { registerSaveFile } from '../save-file/save-file.ts'
 import { registerApiProxy } from '../api-proxy/api-proxy.ts'
 import { createDesktopAttentionStore } from '../attention/attention-store.ts'
 import { answerAppPage, onAppPageMessage } from '../channels/app-page.ts'
@@ -19,6 +22,7 @@ import { createProvisioning } from '../credential/provisioning.ts'
 import { readStoredDeviceCredential } from '../credential/stored-credential.ts'
 import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
+import { proxyDevServer } from '../pages/dev-server.ts'
 import { registerProviderConnectIpc } from '../sign-in/connect-provider.ts'
 import type { DeepLinks } from '../sign-in/deep-links.ts'
 import { createSignIn } from '../sign-in/sign-in.ts'
@@ -33,7 +37,6 @@ import { guardWebContents } from '../window/guarded-windows.ts'
 import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
 import { createMainWindowKeeper } from '../window/main-window.ts'
 import { createLate } from './late.ts'
-import { composeEngine, createConnectHost } from './slots/linkedin.ts'
 import {
   createMacLocalToolHost,
   MacLocalToolCredentialLifecycle,
@@ -50,13 +53,15 @@ export interface BootOptions {
   deepLinks: DeepLinks
   /** Folder of the app page's files. */
   pageFiles: string
+  /** Origin of the Vite server that serves the page instead, under `npm run dev`. */
+  devServer?: string | undefined
 }
 
 /**
  * Creates every long-lived component of the host, each from those before it, and last decides whether a window opens.
  * It waits only for the local relay, so the daemon is there before any page can ask for it.
  */
-export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOptions): Promise<void> {
+export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServer }: BootOptions): Promise<void> {
   const { process, system, messages } = shell
   const userData = process.userDataDirectory
 
@@ -69,7 +74,9 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   // The app page and its window.
   const createGuardedWindow = guardWebContents({ shell, time })
   registerAppInfoIpc(shell, devlog)
-  handleAppScheme(shell.session(RENDERER_PARTITION), { directory: pageFiles, devlog })
+  const pageSession = shell.session(RENDERER_PARTITION)
+  if (devServer) proxyDevServer(pageSession, devServer)
+  else handleAppScheme(pageSession, { directory: pageFiles, devlog })
 
   const updates = withManualUpdateWindow(createUpdater({ shell, time }), {
     requestInstall: installUpdate,
@@ -93,8 +100,8 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   devlog(`boot: ready, userData=${userData}, name=${process.name}`)
 
   // The hidden LinkedIn window. Its page may take its time, or fail to load.
-  const connectHost = createConnectHost({ createGuardedWindow, osVersion: process.osVersion })
-  connectHost.ensureFeedLoaded().catch(() => {})
+  const connectHost = createConnectHost({ shell, createGuardedWindow, time, devlog })
+  connectHost.ensureFeedLoaded().catch(error => devlog(`boot: the LinkedIn feed did not load: ${error}`))
   devlog('boot: connect host created (persist:linkedin), loading /feed')
 
   // What lasts: text, and secrets under the system's keychain.
@@ -117,6 +124,8 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
         localToolCredentials.transition()
         lateMcpServer.current?.notifyToolsChanged()
         signIn.credentialChanged()
+        // Portraits and the images of mails must not outlast the sign-out.
+        if (kind === 'revoked') pageSession.clearCache().catch(error => devlog(`cache not cleared: ${error}`))
         if (kind === 'revoked') return void whatsapp.stop()
         void whatsapp.credentialChanged()
         lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
@@ -135,11 +144,14 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles }: BootOp
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
   registerApiProxy({ messages, server, serverClock, time })
   registerAccountExport({ shell, serverSession, time })
+  registerSaveFile(shell)
 
   // LinkedIn, which nobody may read while no daemon watches over the pace.
   const engine = composeEngine({
     connectHost,
+    messages,
     storage,
+    time,
     onReauth: reason => lateDaemon.current?.onCheckpoint(`reauth:${reason}`),
     onCheckpoint: url => lateDaemon.current?.onCheckpoint(`linkedin:${url}`),
     onPacingAnomaly: () => lateDaemon.current?.recordPacingAnomaly(),

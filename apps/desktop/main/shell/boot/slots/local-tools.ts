@@ -1,6 +1,7 @@
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { LocalToolExecuteResult } from '@zenqo/contracts/local-tools/host-answers.ts'
 import type { HostMessages } from '../../../../platform/desktop-shell.ts'
+import type { LinkedInEngine } from '../../../linkedin/engine.ts'
 import type { ServerTransport } from '../../../server/transport.ts'
 import { answerAppPage } from '../../channels/app-page.ts'
 import type { MacStorage } from '../../storage/mac-storage.ts'
@@ -19,10 +20,10 @@ export const createMacLocalToolHost: (deps: {
   storage: MacStorage
   vault: SecretsVault
   serverTransport: ServerTransport
-  linkedinHttp: unknown
-  linkedinSession: unknown
+  linkedinHttp: LinkedInEngine['localToolHttp']
+  linkedinSession: LinkedInEngine['session']
   credentialLifecycle: MacLocalToolCredentialLifecycle
-  runWithProviderLease: unknown
+  runWithProviderLease: LinkedInEngine['runWithForegroundProviderLease']
 }) => LocalToolHost = () => ({})
 
 const UNAVAILABLE: LocalToolExecuteResult = {

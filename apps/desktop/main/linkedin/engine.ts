@@ -1,0 +1,73 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { HostMessages } from '../../platform/desktop-shell.ts'
+import type { MacStorage } from '../shell/storage/mac-storage.ts'
+import { FETCH_TIMEOUT_MS, type LinkedInHttpPort } from './http-port.ts'
+import { DEFAULT_VOYAGER_PINS } from './pins/pins.ts'
+import { MacProviderAccessArbiter, withMacProviderLease } from './provider-lease.ts'
+import { createMacMemberProbe } from './session/member-probe.ts'
+import { createSessionReadiness, type LinkedInSessionReadiness } from './session/readiness.ts'
+import { createSessionManager, type SessionManager } from './session/session-manager.ts'
+import { createMacSessionPort, type LinkedInSessionPort } from './session/session-port.ts'
+import type { ChallengeLatch } from './voyager/challenge-guard.ts'
+import { CONNECTIONS_PAGE_SIZE, createVoyagerClient, type VoyagerClient } from './voyager/client.ts'
+import { createMacLinkedInApiPort } from './window/api-port.ts'
+import type { ConnectHost } from './window/connect-host.ts'
+import { createIpcRunFetch } from './window/run-fetch.ts'
+
+export interface LinkedInEngine {
+  client: VoyagerClient
+  /** Takes the maintenance lease for each request, and so gives way to foreground work. */
+  http: LinkedInHttpPort
+  /** The only port for use inside `runWithForegroundProviderLease`: `client` and `http` would wait there for ever. */
+  localToolHttp: LinkedInHttpPort
+  runWithForegroundProviderLease<Value>(operation: (signal: AbortSignal) => Promise<Value>): Promise<Value>
+  session: LinkedInSessionPort
+  sessionManager: SessionManager
+  readiness: LinkedInSessionReadiness
+}
+
+export interface EngineDeps extends ChallengeLatch {
+  connectHost: Pick<ConnectHost, 'session' | 'webContents' | 'ensureFeedLoaded'>
+  messages: HostMessages
+  storage: Pick<MacStorage, 'engine'>
+  time: Time
+  /** The session has expired. */
+  onReauth(reason: string): void
+  /** A request met a checkpoint or sign-in page at this URL. */
+  onCheckpoint(url: string): void
+  /** The member probe met a rate limit. */
+  onPacingAnomaly(): void
+}
+
+/** Sends no request and starts no timer. */
+export function composeEngine(deps: EngineDeps): LinkedInEngine {
+  const { connectHost, messages, time } = deps
+  const session = createMacSessionPort(connectHost.session, deps.onReauth)
+  const localToolHttp = createMacLinkedInApiPort({
+    runFetch: createIpcRunFetch({ messages, webContents: connectHost.webContents, time }),
+    ensureOnLinkedIn: connectHost.ensureFeedLoaded,
+    onCheckpoint: deps.onCheckpoint,
+  })
+  const arbiter = new MacProviderAccessArbiter()
+  const http = withMacProviderLease(localToolHttp, arbiter, 'maintenance')
+  const client = createVoyagerClient({
+    session,
+    http,
+    pins: DEFAULT_VOYAGER_PINS,
+    connectionsPageSize: CONNECTIONS_PAGE_SIZE,
+    fetchTimeoutMs: FETCH_TIMEOUT_MS,
+    recordChallenge: deps.recordChallenge,
+    challengeBlocked: deps.challengeBlocked,
+    now: time.now,
+  })
+  const probe = createMacMemberProbe(client, deps.onPacingAnomaly)
+  return {
+    client,
+    http,
+    localToolHttp,
+    runWithForegroundProviderLease: operation => arbiter.run('foreground', operation),
+    session,
+    sessionManager: createSessionManager({ session, storage: deps.storage.engine, probe, now: time.now }),
+    readiness: createSessionReadiness({ session, probe }),
+  }
+}

@@ -1,0 +1,27 @@
+import { bodyOf, type LinkedInHttpPort } from '../http-port.ts'
+import { readResponseReceipt } from '../profiles/read-receipt.ts'
+import { ChallengeError } from '../voyager-error.ts'
+
+export interface ChallengeLatch {
+  recordChallenge?: (() => Promise<void>) | undefined
+  /** True while background reads are paused after a challenge. */
+  challengeBlocked?: (() => Promise<boolean>) | undefined
+}
+
+/** A port that sends nothing while the latch is set, and sets it when LinkedIn answers with a challenge. */
+export function guardAgainstChallenge(http: LinkedInHttpPort, latch: ChallengeLatch): LinkedInHttpPort {
+  return {
+    async fetch(request) {
+      if (await latch.challengeBlocked?.()) throw new ChallengeError()
+      const response = await http.fetch(request)
+      if (response.status !== 403) return response
+
+      const body = await response.text()
+      const receipt = readResponseReceipt(response, body)
+      if (receipt.classification !== 'challenge') return { ...response, ...bodyOf(body) }
+      // The latch holds in memory even when it cannot be stored, and the caller must learn of the challenge either way.
+      await latch.recordChallenge?.().catch(() => {})
+      throw new ChallengeError(receipt)
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import { LINKEDIN_ORIGIN } from '@zenqo/contracts/linkedin/addresses.ts'
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import type { ShellWindow } from '../../../platform/desktop-shell.ts'
+
+const LINKEDIN_FEED = `${LINKEDIN_ORIGIN}/feed/`
+
+export interface LoadLimit {
+  timeoutMs: number
+  signal?: AbortSignal
+}
+
+export interface FeedLoader {
+  isOnLinkedIn(): boolean
+  /** Loads the feed whatever the window shows. Rejects when the load fails. */
+  load(): Promise<void>
+  /** Resolves with true once the window shows a page of LinkedIn, or false at the limit. Rejects when the load fails. */
+  ensureFeedLoaded(limit?: LoadLimit): Promise<boolean>
+}
+
+export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
+  const { content } = window
+  /** A crashed page and an error page keep their LinkedIn URL, but answer no request. */
+  let isPageDead = false
+  let current: { finished: Promise<void>; replacesDeadPage: boolean } | null = null
+
+  content.onProcessGone(() => (isPageDead = true))
+  content.onLoadFailed(({ isMainFrame, description }) => {
+    // An aborted load leaves a live page. Loading again would wipe the form that the user is typing in.
+    if (isMainFrame && description !== 'ERR_ABORTED') isPageDead = true
+  })
+
+  const isOnLinkedIn = () => !window.isDestroyed && parseUrl(content.url)?.origin === LINKEDIN_ORIGIN
+
+  function startLoad() {
+    const replacesDeadPage = isPageDead
+    isPageDead = false
+    const load = {
+      replacesDeadPage,
+      finished: window.load(LINKEDIN_FEED).finally(() => {
+        if (current === load) current = null
+      }),
+    }
+    return (current = load)
+  }
+
+  async function ensureFeedLoaded(limit?: LoadLimit) {
+    if (!current && !isPageDead && isOnLinkedIn()) return true
+    const load = current ?? startLoad()
+    const finished = load.finished.then(() => true)
+    if (!limit) return finished
+
+    const controller = new AbortController()
+    const signal = AbortSignal.any([controller.signal, ...(limit.signal ? [limit.signal] : [])])
+    const limitReached = sleep(time, limit.timeoutMs, signal).then(
+      () => {
+        // The load hangs, so the next request starts its own.
+        if (current !== load) return false
+        current = null
+        isPageDead ||= load.replacesDeadPage
+        return false
+      },
+      () => false,
+    )
+    return Promise.race([finished, limitReached]).finally(() => controller.abort())
+  }
+
+  return { isOnLinkedIn, ensureFeedLoaded, load: async () => startLoad().finished }
+}
