@@ -32,7 +32,19 @@ export default defineConfig({
         optimizeDeps: {
           exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'],
           // Found late, they would make a test's page load again.
-          include: ['@supabase/auth-js', 'chrono-node', 'cmdk', 'libphonenumber-js/min', 'sonner', 'uqr'],
+          include: [
+            '@supabase/auth-js',
+            'css-tree/generator',
+            'css-tree/parser',
+            'css-tree/walker',
+            'dompurify',
+            'linkifyjs',
+            'chrono-node',
+            'cmdk',
+            'libphonenumber-js/min',
+            'sonner',
+            'uqr',
+          ],
         },
         test: {
           name: 'browser',

@@ -1,0 +1,122 @@
+import { render } from '@zenqo/ui/testing/render.ts'
+import { Activity } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { EmailBody, type EmailBodyProps } from './email-body.tsx'
+
+const PIXEL = Uint8Array.from(atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='), c => c.charCodeAt(0))
+
+const frame = () => document.querySelector<HTMLIFrameElement>('[data-mail-body] iframe')!
+const body = () => frame().contentDocument!.body
+const look = () => frame().parentElement!.dataset['mailMode']
+const styleOf = (selector: string) => getComputedStyle(body().querySelector(selector)!)
+const frames = async (count: number) => {
+  for (let index = 0; index < count; index++) await new Promise(requestAnimationFrame)
+}
+
+async function show(props: Partial<EmailBodyProps>) {
+  const onReady = vi.fn()
+  const view = (more: Partial<EmailBodyProps>, mode: 'visible' | 'hidden' = 'visible') => (
+    <Activity mode={mode}>
+      <div style={{ width: 600 }}>
+        <EmailBody html={null} text={null} onReady={onReady} {...props} {...more} />
+      </div>
+    </Activity>
+  )
+  const update = render(view({}))
+  await expect.poll(() => frame()?.checkVisibility({ visibilityProperty: true }), { timeout: 10_000 }).toBe(true)
+  return { onReady, update: (...args: Parameters<typeof view>) => update(view(...args)) }
+}
+
+const splitAt = (html: string, start: number) => ({
+  version: 1,
+  extractor: 'test',
+  sourceHash: '',
+  preview: '',
+  degraded: false,
+  html: { length: html.length, hidden: [{ start, end: html.length }] },
+  text: null,
+})
+
+beforeEach(() => void (document.documentElement.dataset['theme'] = 'dark'))
+
+test('quoted history is folded until asked for, but a late split doesn’t fold a mail that is being read', async () => {
+  const html = '<p>New</p><p>Old</p>'
+  const { update, onReady } = await show({ html, contentSplit: splitAt(html, 10) })
+  expect(body().textContent).toBe('New')
+  await page.getByRole('button', { name: 'Show quoted text' }).click()
+  await expect.poll(() => body().textContent).toBe('NewOld')
+  expect(onReady.mock.calls).toEqual([['content']])
+
+  const next = '<p>Two</p><p>One</p>'
+  update({ html: next, contentSplit: null })
+  await expect.poll(() => onReady.mock.calls.length).toBe(2)
+  update({ html: next, contentSplit: splitAt(next, 10) })
+  await frames(4)
+  expect(body().textContent).toBe('TwoOne')
+})
+
+test('a mail with nothing readable says so', async () => {
+  const { onReady } = await show({ html: '<style>p{top:0}</style>', text: '' })
+  expect([body().textContent, onReady.mock.calls]).toEqual(['(No content)', [['empty']]])
+})
+
+test('the text look follows the theme, keeps highlights legible and links addresses', async () => {
+  await show({
+    html: '<p style="color: #000">See a.example.com <mark>today</mark> <b style="background: #000">x</b> <code>b.com</code></p>',
+  })
+  expect([styleOf('p').color, styleOf('mark').color]).toEqual(['rgb(232, 234, 238)', 'rgb(0, 0, 0)'])
+  expect(styleOf('b').backgroundColor).toBe('rgba(0, 0, 0, 0)')
+  expect([...frame().contentDocument!.links].map(link => link.href)).toEqual(['https://a.example.com/'])
+  document.documentElement.dataset['theme'] = 'light'
+  await expect.poll(() => styleOf('p').color).toBe('rgb(28, 28, 30)')
+})
+
+test.each([
+  ['#eee', 'adaptive'],
+  ['#222', 'light'],
+])('a mail whose dark styles use the ink %s is shown %s', async (ink, expected) => {
+  await show({ html: `<style>@media (prefers-color-scheme: dark) { p { color: ${ink} } }</style><p>Hello there</p>` })
+  expect(look()).toBe(expected)
+  expect(body().querySelector('p')!.getBoundingClientRect().left).toBe(24)
+})
+
+test('a wide design is zoomed into the column, with its band flush at the top', async () => {
+  await show({
+    html: '<div style="width: 1200px; height: 400px; padding: 40px; box-sizing: border-box; background: teal"><p style="text-align: center">Wide</p></div>',
+  })
+  const { top, width } = body().querySelector('div')!.getBoundingClientRect()
+  expect([top, width, frame().clientHeight]).toEqual([0, 600, 200])
+})
+
+test('a very tall mail is capped, and one sized by the viewport doesn’t grow when expanded', async () => {
+  await show({
+    html: '<div style="min-height: 100vh; padding: 50px; background: teal"><div style="height: 11900px">Tall</div></div>',
+  })
+  expect(frame().clientHeight).toBe(8000)
+  await page.getByRole('button', { name: 'Show full email' }).click()
+  await frames(10)
+  expect(frame().clientHeight).toBe(12_000)
+})
+
+test('links, keys and late inline images work after the view was hidden, and after the frame was emptied', async () => {
+  const onMailto = vi.fn()
+  const onKey = vi.fn()
+  document.addEventListener('keydown', event => onKey(event.key), { once: true })
+  const { update } = await show({
+    html: '<a href="mailto:a@b.example?cc=c">Write</a><img src="cid:Dot" width="9">',
+    onMailto,
+  })
+  const url = URL.createObjectURL(new Blob([PIXEL], { type: 'image/gif' }))
+  update({}, 'hidden')
+  update({ resolveCid: id => (id === 'dot' ? url : null) })
+  await expect.poll(() => body().querySelector('img')!.naturalWidth).toBe(1)
+
+  const emptied = frame()
+  emptied.parentElement!.prepend(emptied)
+  await expect.poll(() => body()?.querySelector('img')?.naturalWidth).toBe(1)
+  body().querySelector('a')!.click()
+  body().dispatchEvent(new KeyboardEvent('keydown', { key: 'e', bubbles: true }))
+  expect(onMailto.mock.calls.join()).toBe('mailto:a@b.example?cc=c')
+  expect(onKey).toHaveBeenCalledWith('e')
+})

@@ -1,0 +1,22 @@
+import { guardBlockEdges, guardSideEdges, isAuthorBackground } from './edge-guards.ts'
+
+/** Extends the body's background to the space that a zoomed body leaves. */
+function applyAuthorBackground(body: HTMLElement, root: HTMLElement): void {
+  const { backgroundColor } = getComputedStyle(body)
+  if (isAuthorBackground(backgroundColor)) root.style.backgroundColor = backgroundColor
+}
+
+/** Keeps a mail off the frame's edges, zooms out a design that is too wide, and returns the content's height. */
+export function fitBodyToColumn(body: HTMLElement, root: HTMLElement, frameWidth: number, edge = 0, blockEdge = 0) {
+  if (!body.ownerDocument.defaultView || frameWidth <= 0) return 0
+  body.style.zoom = ''
+  root.style.height = ''
+  if (edge > 0) guardSideEdges(body, frameWidth, edge)
+  if (blockEdge > 0) guardBlockEdges(body, root, frameWidth, blockEdge)
+
+  const naturalWidth = Math.max(frameWidth, body.scrollWidth)
+  const zoom = naturalWidth > frameWidth + 1 ? frameWidth / naturalWidth : 1
+  body.style.zoom = String(zoom)
+  applyAuthorBackground(body, root)
+  return Math.ceil(Math.max(root.getBoundingClientRect().height, body.scrollHeight * zoom))
+}

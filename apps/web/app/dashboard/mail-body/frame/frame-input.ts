@@ -1,0 +1,42 @@
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
+import { hasArea } from '../painting/text-nodes.ts'
+
+/** One layout box of a `mailto:` link, in the frame's coordinates. */
+export interface Hotspot {
+  href: string
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+const LINKS = 'a[href], area[href]'
+
+/** Some engines run no listeners at all in a frame without scripts, not even the page's. */
+export function listenersRunIn(doc: Document): boolean {
+  let hasRun = false
+  doc.addEventListener('zenqo-listens', () => (hasRun = true), { once: true })
+  doc.dispatchEvent(new Event('zenqo-listens'))
+  return hasRun
+}
+
+/** Where to lay buttons over the frame when clicks inside it can't be observed. */
+export const mailtoHotspots = (doc: Document): Hotspot[] =>
+  [...doc.querySelectorAll(LINKS)].flatMap(link => {
+    const href = link.getAttribute('href') ?? ''
+    if (!href.toLowerCase().startsWith('mailto:')) return []
+    const boxes = [...link.getClientRects()].filter(hasArea)
+    return boxes.map(({ left, top, width, height }) => ({ href, left, top, width, height }))
+  })
+
+export function clickedMailto(event: MouseEvent): URL | null {
+  // The target belongs to the frame's realm, so `instanceof Element` would be false.
+  const link = (event.target as Partial<Element>).closest?.(LINKS)
+  const url = parseUrl(link?.getAttribute('href'))
+  return url?.protocol === 'mailto:' ? url : null
+}
+
+/** Key events don't leave a frame; without this, the app's shortcuts would stop after a click into a mail. */
+export function forwardKey(event: KeyboardEvent, frame: HTMLIFrameElement): void {
+  if (!frame.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+}

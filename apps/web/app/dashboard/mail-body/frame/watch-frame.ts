@@ -1,0 +1,111 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import { type ResolveCid, resolvedCidUrl } from '../inline-images.ts'
+import type { MailLook } from '../mail-look.ts'
+import { fitBodyToColumn } from './fit-body.ts'
+import { clickedMailto, forwardKey } from './frame-input.ts'
+
+export const MIN_INLINE_HEIGHT = 60
+/** Late images and fonts can widen a body without changing its height. */
+const WIDTH_CHECKS_MS = [0, 50, 200, 600, 1500, 4000, 10_000]
+const NARROW_FRAME = 480
+
+export interface FrameLayout {
+  width: number
+  height: number
+  /** Whether every image has loaded or failed. */
+  isSettled: boolean
+}
+
+/** Why a frame is measured: "resize" must be applied before the next paint, "overdue" even without a height. */
+export type MeasureCause = 'content' | 'resize' | 'overdue'
+
+export interface FrameWatchOptions {
+  look: MailLook
+  time: Time
+  onLayout: (layout: FrameLayout, cause: MeasureCause) => void
+  /** Returns whether it handled the link. */
+  onMailto: (url: URL) => boolean
+}
+
+export function patchInlineImages(doc: Document, resolveCid: ResolveCid): void {
+  for (const image of doc.images) {
+    // The original source is kept, because a later resolver may replace an address that has been revoked.
+    const source = image.dataset['zenqoCid'] ?? image.getAttribute('src') ?? ''
+    const url = resolvedCidUrl(source, resolveCid)
+    if (!url || url === image.getAttribute('src')) continue
+    image.dataset['zenqoCid'] = source
+    image.src = url
+  }
+}
+
+function edgeFor(look: MailLook, width: number): number {
+  if (look === 'text') return 0
+  return width <= NARROW_FRAME ? 16 : 24
+}
+
+/** Follows the document that was written into a frame, and measures it whenever its size may have changed. */
+export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: FrameWatchOptions) {
+  const { look, time, onLayout, onMailto } = options
+  const { body, documentElement: root } = doc
+  const bodyHeight = () => body.getBoundingClientRect().height
+  let last = { width: -1, bodyHeight: -1, scrollWidth: -1 }
+  let animationFrame = 0
+
+  function measure(cause: MeasureCause) {
+    const width = frame.clientWidth
+    const edge = edgeFor(look, width)
+    // At its shown height, a mail with `min-height: 100vh` and padding would grow with every measurement.
+    const shownHeight = frame.style.height
+    frame.style.height = `${MIN_INLINE_HEIGHT}px`
+    const height = fitBodyToColumn(body, root, width, edge, look === 'light' ? edge : 0)
+    frame.style.height = shownHeight
+    last = { width, bodyHeight: bodyHeight(), scrollWidth: body.scrollWidth }
+    onLayout({ width, height, isSettled: [...doc.images].every(image => image.complete) }, cause)
+  }
+
+  function measureSoon() {
+    animationFrame ||= requestAnimationFrame(() => {
+      animationFrame = 0
+      measure('content')
+    })
+  }
+
+  const checkWidth = () => body.scrollWidth !== last.scrollWidth && measureSoon()
+  // The last image settles the height, even if it changes no size.
+  const handleImage = () => ([...doc.images].every(image => image.complete) ? measureSoon() : checkWidth())
+
+  function handleClick(event: MouseEvent) {
+    const url = clickedMailto(event)
+    if (url && onMailto(url)) event.preventDefault()
+  }
+
+  const controller = new AbortController()
+  const { signal } = controller
+  doc.addEventListener('click', handleClick, { signal })
+  doc.addEventListener('keydown', event => forwardKey(event, frame), { signal })
+  doc.addEventListener('load', handleImage, { signal, capture: true })
+  doc.addEventListener('error', handleImage, { signal, capture: true })
+
+  const bodyObserver = new ResizeObserver(() => Math.abs(bodyHeight() - last.bodyHeight) >= 1 && measureSoon())
+  bodyObserver.observe(body)
+  const frameObserver = new ResizeObserver(() => {
+    if (frame.clientWidth === last.width) return
+    // The new height resizes the observed frame, which the browser would report as an observer loop.
+    frameObserver.unobserve(frame)
+    measure('resize')
+    requestAnimationFrame(() => signal.aborted || frameObserver.observe(frame))
+  })
+  frameObserver.observe(frame)
+  const timers = WIDTH_CHECKS_MS.map(delayMs => time.after(delayMs, checkWidth))
+
+  return {
+    measure,
+    stop() {
+      controller.abort()
+      bodyObserver.disconnect()
+      frameObserver.disconnect()
+      cancelAnimationFrame(animationFrame)
+      for (const timer of timers) timer.cancel()
+    },
+  }
+}

@@ -1,0 +1,43 @@
+/** Parses into an inert document. An element of the page's own document would fetch a stranger's images. */
+export const documentFrom = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
+
+/**
+ * Parses unsanitised HTML as the content of an inert body. The getter comes from the prototype because
+ * `<img name="body">` shadows `document.body`.
+ */
+export const bodyFrom = (html: string): HTMLElement =>
+  Reflect.get(Document.prototype, 'body', documentFrom(`<!doctype html><body>${html}`))
+
+const UNREADABLE = 'style, script, template, head, title'
+const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'
+const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer`
+
+function textWithBreaks(body: HTMLElement, blocks: string): string {
+  const copy = body.cloneNode(true) as HTMLElement
+  for (const element of copy.querySelectorAll(UNREADABLE)) element.remove()
+  for (const element of copy.querySelectorAll(`br, ${blocks}`)) element.append('\n')
+  return copy.textContent
+}
+
+/** The readable text of a body, with a line break after each block. */
+export const textFrom = (body: HTMLElement) => textWithBreaks(body, PREVIEW_BLOCKS)
+
+export const hasReadableContent = (body: HTMLElement) =>
+  body.querySelector('img, picture') !== null || textFrom(body).trim() !== ''
+
+/** The trimmed lines of an HTML fragment, empty ones included. */
+export const htmlToLines = (html: string): string[] =>
+  textWithBreaks(bodyFrom(html), BLOCK_TAGS)
+    .replaceAll('\u00a0', ' ')
+    .split('\n')
+    .map(line => line.trim())
+
+export const escapeHtml = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+
+/** Plain text as HTML: blank lines separate paragraphs, single line feeds become `br`. */
+export const toHtmlParagraphs = (text: string) =>
+  text
+    .split(/\n{2,}/)
+    .map(paragraph => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
+    .join('')

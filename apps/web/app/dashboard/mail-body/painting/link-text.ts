@@ -1,0 +1,37 @@
+import { find } from 'linkifyjs'
+import { openInNewWindow } from '../sanitize.ts'
+import { textNodes } from './text-nodes.ts'
+
+/** A word that could hold an address. The finder is slow on very long ones, which are no addresses anyway. */
+const WORD = /\S+/g
+const MAX_WORD_LENGTH = 4096
+const LINKED_SCHEME = /^(?:https?|mailto):/i
+
+function* addressesIn(text: string) {
+  for (const { 0: word, index } of text.matchAll(WORD)) {
+    if (word.length > MAX_WORD_LENGTH || !/[.:]./.test(word)) continue
+    for (const { start, end, href } of find(word, { defaultProtocol: 'https' })) {
+      if (LINKED_SCHEME.test(href)) yield { start: index + start, end: index + end, href }
+    }
+  }
+}
+
+/** Turns web and mail addresses written as plain text into links. */
+export function linkText(body: HTMLElement): void {
+  const doc = body.ownerDocument
+  const nodes = [...textNodes(body)].filter(node => !node.parentElement?.closest('a, style, script, code, pre'))
+  for (const node of nodes) {
+    const text = node.data
+    const linked = doc.createDocumentFragment()
+    let copied = 0
+    for (const { start, end, href } of addressesIn(text)) {
+      const link = doc.createElement('a')
+      link.setAttribute('href', href)
+      link.textContent = text.slice(start, end)
+      openInNewWindow(link)
+      linked.append(text.slice(copied, start), link)
+      copied = end
+    }
+    if (copied > 0) node.replaceWith(linked, text.slice(copied))
+  }
+}

@@ -1,0 +1,26 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+
+const COPY = { show: 'Show quoted text', hide: 'Hide quoted text' }
+
+export interface QuoteToggleProps {
+  expanded: boolean
+  onToggle: () => void
+  className?: string
+}
+
+/** Folds and unfolds the quoted history under a mail. */
+export function QuoteToggle({ expanded, onToggle, className }: QuoteToggleProps) {
+  return (
+    <Button
+      variant="neutral"
+      size="icon"
+      aria-label={expanded ? COPY.hide : COPY.show}
+      aria-expanded={expanded}
+      onClick={onToggle}
+      className={cn('size-7 self-start', className)}
+    >
+      ···
+    </Button>
+  )
+}

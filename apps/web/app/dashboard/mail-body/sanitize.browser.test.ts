@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { bodyFrom, documentFrom } from './html-text.ts'
+import { cleanMail } from './painting/clean-mail.ts'
+import { paintMail } from './painting/paint-mail.ts'
+import { buildQuoteBlock, splitDraftBody } from './quotes.ts'
+import { sanitizeEmailHtml } from './sanitize.ts'
+import { mailStyles } from './sanitizing/mail-styles.ts'
+
+const NEW_WINDOW = 'target="_blank" rel="noopener noreferrer"'
+
+test.each([
+  ['<form><input><b onclick="x()" data-a="1" data-ogsc="">Hi</b></form><script>x()</script>', '<b data-ogsc="">Hi</b>'],
+  ['<a href="javascript:x()" ping="https://t.example">a</a>', `<a ${NEW_WINDOW}>a</a>`],
+  ['<map><area href="https://a.example"></map>', `<map><area href="https://a.example" ${NEW_WINDOW}></map>`],
+  ['<img src=" HTTP://a.example/i " srcset="https://t.example 2x">', '<img src="https://a.example/i">'],
+  ['<p style="width: eXpression (1)" align="left">a</p>', '<p align="left">a</p>'],
+  ['a<style><!-- @IMPORT "x"; @font-face{src:url(x)} p{top:0} --></style>', 'a<style>p{top:0}</style>'],
+])('%s is sanitised to %s', (html, clean) => expect(sanitizeEmailHtml(html).html).toBe(clean))
+
+test.each([
+  ['blob:app://zenqo/1', 'blob:app://zenqo/1'],
+  ['//t.example/i', 'cid:%3CLogo%3E'],
+  ['ftp://t.example/i', 'cid:%3CLogo%3E'],
+  ['https://t.example/a b', 'cid:%3CLogo%3E'],
+])('an inline image resolved to %s gets the source %s', (url, src) => {
+  const { html } = sanitizeEmailHtml('<img src="cid:%3CLogo%3E">', { resolveCid: id => (id === 'logo' ? url : null) })
+  expect(html).toBe(`<img src="${src}">`)
+})
+
+const DARK = '@media (prefers-color-scheme:dark)'
+test.each([
+  ['p{background:url(http://a.example/i)}', 'light', 'p{background:url(https://a.example/i)}', false],
+  ['p{background:url(//a.example/i);top:expression(1);left:0}', 'light', 'p{background:url();left:0}', false],
+  [`${DARK}{p{top:0}}`, 'dark', '@media (min-width:0px){p{top:0}}', true],
+  [`${DARK}{p{top:0}}`, 'light', '@media (max-width:-1px){p{top:0}}', true],
+  [`${DARK}{p{}}a{top:0}`, 'dark', '@media (min-width:0px){p{}}a{top:0}', false],
+  ['[data-ogsc] p{top:0}', 'light', '[data-ogsc] p{top:0}', true],
+] as const)('the sheet %s in the %s scheme becomes %s', (sheet, scheme, css, dark) => {
+  expect(mailStyles(sheet, scheme)).toEqual({ css, dark })
+})
+
+test('a CSS string can’t end its style element when the sheet is rewritten after sanitising', () => {
+  const html = String.raw`<style>p{content:"\3c--\3e/style>\3c--\3e input>"}</style><p>Hello</p>`
+  const painted = paintMail(cleanMail({ html, text: null }), { look: 'light', scheme: 'light' })
+  expect(documentFrom(painted.document).querySelector('input')).toBeNull()
+})
+
+const SOURCE = {
+  fromName: 'Ann Lee',
+  fromEmail: 'ann@a.example',
+  sentAt: '2024-01-03T15:05:00Z',
+  receivedAt: null,
+  bodyHtml: null,
+  bodyText: 'a < b\nc\n\nd\u00a0e',
+}
+
+test('a reply’s quote survives being saved and opened again', () => {
+  const quote = buildQuoteBlock(SOURCE, 'Europe/Paris')
+  expect(quote.text).toBe('> On Wed, Jan 3, 2024 at 4:05 PM, Ann Lee <ann@a.example> wrote:\n> a < b\n> c\n> d e')
+  expect(splitDraftBody(`<p>Yes</p>${quote.html}`)).toEqual({ proseText: 'Yes', quote })
+})
+
+test('a quoted mail’s style sheets reach neither form of the reply', () => {
+  const bodyHtml = '<p>Hi</p><style>p{display:none}</style>'
+  const built = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
+  const reopened = splitDraftBody(`<p>Yes</p><div class="gmail_quote">${bodyHtml}</div>`).quote
+  expect(JSON.stringify([built, reopened])).not.toContain('display')
+  expect(bodyFrom(reopened.html).querySelector('blockquote[type=cite][data-zenqo-quote]')?.textContent).toBe('Hi')
+})
+
+test.each([
+  [
+    'a boundary inside the prose',
+    '<div>Yes<div id="appendonsend"></div>Old</div><p>Older</p>',
+    'Yes',
+    '>\n> Old\n> Older',
+  ],
+  ['nothing but a quote', '<div class="gmail_quote">Old</div>', 'Old', ''],
+  ['a nested marker', '<div>Yes <blockquote type="cite" data-zenqo-quote>Old</blockquote></div>', 'Yes Old', ''],
+  ['an image that shadows the body', '<img name="body">Yes<p class="moz-cite-prefix">Old</p>', 'Yes', '> Old'],
+])('a draft with %s is split', (_, html, prose, quoted) => {
+  const { proseText, quote } = splitDraftBody(html)
+  expect([proseText, quote.text]).toEqual([prose, quoted])
+})
