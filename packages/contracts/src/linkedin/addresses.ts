@@ -35,3 +35,7 @@ export function safeLinkedInProfileUrl(raw: string | null | undefined): string |
   const isLinkedIn = url.hostname === LINKEDIN_DOMAIN || url.hostname.endsWith(`.${LINKEDIN_DOMAIN}`)
   return isLinkedIn && /^\/in\//i.test(url.pathname) ? url.href : null
 }
+
+/** Whether a text can be a member's public id, and is safe as one segment of a path. */
+export const isLinkedInAddress = (text: string): boolean =>
+  text.length <= 512 && /^[^\p{Cc}\p{Surrogate}/\\?#]+$/u.test(text) && text !== '.' && text !== '..'

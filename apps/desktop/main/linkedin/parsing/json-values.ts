@@ -12,6 +12,8 @@ export const asText = (value: unknown): string => (typeof value === 'string' ? v
 export const asNumber = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
+export const trimOrNull = (value: unknown): string | null => asText(value).trim() || null
+
 /** The first of the values that is a non-empty text. */
 export const firstText = (...values: unknown[]): string | null => values.map(asText).find(Boolean) ?? null
 

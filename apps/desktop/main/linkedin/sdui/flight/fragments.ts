@@ -1,0 +1,20 @@
+import { tryParseJson } from '../../parsing/json-values.ts'
+
+/** Parses JSON that may follow a prefix; undefined when there is none. */
+export function tryParseLoose(fragment: string): unknown {
+  const text = fragment.trim()
+  const whole = tryParseJson(text)
+  if (whole !== undefined) return whole
+  const start = text.search(/[[{]/)
+  return start > 0 ? tryParseJson(text.slice(start)) : undefined
+}
+
+/** The JSON values of an action's response: the whole body, or else one per `id:value` line. */
+export function parseRscFragments(body: string): unknown[] {
+  const whole = tryParseLoose(body)
+  if (typeof whole === 'object' && whole !== null) return [whole]
+  return body
+    .split(/\r?\n/)
+    .map(line => tryParseLoose(line.slice(line.indexOf(':') + 1)))
+    .filter(value => value !== undefined)
+}
