@@ -3,7 +3,7 @@ import { boundedText, uuid } from '../fields.ts'
 
 // What the assistant has changed, as the chat shows it. Newer servers may say more: readers keep it.
 
-const someText = boundedText(1, Infinity)
+export const someText = boundedText(1, Infinity)
 
 export const ENTITY_TYPES = [
   'contact',
@@ -19,6 +19,7 @@ export const ENTITY_TYPES = [
   'page',
 ] as const
 
+export type EntityRef = z.infer<typeof entityRefSchema>
 export const entityRefSchema = z.looseObject({
   type: z.enum(ENTITY_TYPES),
   /** For a recipient of type "email", the address. */
@@ -57,4 +58,15 @@ export const ReceiptUndoLocalEffectsSchema = z.strictObject({
   userId: uuid,
   workspaceId: uuid,
   removedGroupMemberships: z.array(z.strictObject({ memberId: uuid, groupId: uuid })),
+})
+
+/** The body of `POST /api/chat/actions/receipts/:id/undo`. */
+export type ReceiptUndoRequest = z.infer<typeof receiptUndoRequestSchema>
+export const receiptUndoRequestSchema = z.union([z.object({ scope: z.literal('all') }), z.object({ itemId: uuid })])
+
+export const receiptUndoAnswerSchema = z.object({
+  ok: z.boolean().optional(),
+  message: z.string().optional(),
+  receipt: mutationReceiptSchema.optional(),
+  localEffects: ReceiptUndoLocalEffectsSchema.optional(),
 })
