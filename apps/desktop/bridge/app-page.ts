@@ -106,6 +106,7 @@ const zenqoDesktop: ZenqoDesktop = {
   checkForUpdates: () => ask(CH.UPDATE_CHECK),
   installUpdate: () => ask(CH.UPDATE_INSTALL),
 
+  saveFile: request => ask(CH.SAVE_FILE, request),
   takeWindowAction: () => ask(CH.WINDOW_ACTION_PULL),
   onWindowAction: listener => subscribe(CH.WINDOW_ACTION_AVAILABLE, () => listener()),
 }

@@ -8,6 +8,8 @@ import { installApiProxy } from './start/api/install-api-proxy.ts'
 import { Bootstrap } from './start/bootstrap.tsx'
 import { openShellGate } from './start/gate/shell-gate.ts'
 import { findHost } from './start/page-host.ts'
+// Stops a page that was built with bad settings.
+import './window/client-env.ts'
 
 const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })

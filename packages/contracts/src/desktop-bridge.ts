@@ -6,6 +6,7 @@ import type { DaemonStatusSnapshot } from './desktop/daemon-status.ts'
 import type { DeviceCredentialState, ProvisionBundle, ProvisionResult } from './desktop/device-credential.ts'
 import type { LinkedInConnectResult } from './desktop/linkedin-connect.ts'
 import type { OauthCallbackDelivery, ProviderOauthOpenResult } from './desktop/provider-oauth.ts'
+import type { SaveFileRequest, SaveFileResult } from './desktop/save-file.ts'
 import type {
   AuthRejectionDelivery,
   AuthRejectionReason,
@@ -120,6 +121,8 @@ export interface ZenqoDesktop {
   installUpdate(): Promise<boolean>
 
   // The window
+  /** Asks the user where to save the bytes, and writes them there. */
+  saveFile(request: SaveFileRequest): Promise<SaveFileResult>
   /** Why the window was brought forward; each reason is answered once. */
   takeWindowAction(): Promise<WindowAction | null>
   onWindowAction(listener: () => void): Stop

@@ -14,6 +14,7 @@ import { type ChromiumProcess, createChromiumProcess } from './process/chromium-
 import { type ChromiumSession, createChromiumSession } from './session/chromium-session.ts'
 import { createOriginTable } from './session/origin-table.ts'
 import { createInstalledRelease } from './system/installed-release.ts'
+import { freePath } from './system/free-path.ts'
 import { createFileKeychain } from './system/keychain.ts'
 import { createSystemBrowser } from './system/system-browser.ts'
 import { createChromiumWindows } from './window/chromium-windows.ts'
@@ -125,7 +126,7 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
   system.showSaveDialog = async ({ defaultPath }) => {
     const downloads = join(homedir(), 'Downloads')
     mkdirSync(downloads, { recursive: true })
-    return join(downloads, defaultPath)
+    return freePath(downloads, defaultPath)
   }
   const updater = createSimulatedUpdater(process)
   release.follow(updater)

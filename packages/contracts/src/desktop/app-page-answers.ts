@@ -14,6 +14,7 @@ import type { DaemonStatusSnapshot } from './daemon-status.ts'
 import type { DeviceCredentialState, ProvisionResult } from './device-credential.ts'
 import type { LinkedInConnectResult } from './linkedin-connect.ts'
 import type { OauthCallbackDelivery, ProviderOauthOpenResult } from './provider-oauth.ts'
+import type { SaveFileResult } from './save-file.ts'
 import type { AuthRejectionDelivery, SessionNonceDelivery } from './sign-in.ts'
 import type { DesktopUpdateState } from './update-state.ts'
 import type { WindowAction } from './window-action.ts'
@@ -59,6 +60,7 @@ export interface AppPageAnswers {
   [CH.WHATSAPP_CONNECT]: DesktopWhatsAppState
   [CH.WHATSAPP_DISCONNECT]: DesktopWhatsAppState
   [CH.WHATSAPP_PAIRING_CODE]: PairingCodeResult
+  [CH.SAVE_FILE]: SaveFileResult
   [ACCOUNT_EXPORT_START]: AccountExportResult
   [ACCOUNT_EXPORT_CANCEL]: void
 }

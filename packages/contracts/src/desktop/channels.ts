@@ -46,6 +46,7 @@ export const CH = {
   LOCAL_TOOL_RECOVER_PENDING: 'desktop:local-tool-recover-pending',
   LOCAL_TOOL_VERIFY_PROVIDER_BINDING: 'desktop:local-tool-verify-provider-binding',
   LOCAL_TOOL_CONTINUE: 'desktop:local-tool-continue',
+  SAVE_FILE: 'desktop:save-file',
   FLEET_WAKE: 'fleet:wake',
   WHATSAPP_STATE: 'desktop:whatsapp-state',
   WHATSAPP_CONNECT: 'desktop:whatsapp-connect',

@@ -56,6 +56,7 @@ export const REFUSALS: { readonly [Channel in keyof AppPageAnswers]: AppPageAnsw
   [CH.WHATSAPP_CONNECT]: FORBIDDEN_STATE,
   [CH.WHATSAPP_DISCONNECT]: FORBIDDEN_STATE,
   [CH.WHATSAPP_PAIRING_CODE]: { ok: false, error: 'forbidden_origin' },
+  [CH.SAVE_FILE]: 'failed',
   [ACCOUNT_EXPORT_START]: { kind: 'failed', message: 'This export request is unavailable.' },
   [ACCOUNT_EXPORT_CANCEL]: undefined,
 }
