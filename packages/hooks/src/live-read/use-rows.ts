@@ -6,6 +6,12 @@ import { useMirrorQuery, type MirrorQueryOptions, type MirrorQueryResult } from 
 /** Builds a query for the dashboard's user and workspace. Null reads nothing. */
 export type ScopedQuery<Row> = (scope: AccountScope) => Sql<Row> | null
 
+/** A list that is read a page at a time. `from` holds FROM and WHERE, and also counts; `page` is LIMIT and OFFSET. */
+export interface ListQuery<Row> {
+  from: (scope: AccountScope) => Sql
+  rows: (from: Sql, page: Sql) => Sql<Row>
+}
+
 const NO_QUERY = { sql: '', params: [] }
 
 /** The typed rows of a live query on the mirror. */

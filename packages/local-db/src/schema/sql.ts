@@ -20,6 +20,9 @@ export type SelectedRow<Query extends Sql> = Query['row']
 /** Every interpolated value becomes a parameter, except other `sql` pieces, which are spliced in. */
 export const sql = <Row = unknown>(texts: TemplateStringsArray, ...values: unknown[]) => new Sql<Row>(texts, values)
 
+/** SQL text that the code itself wrote. Never pass it anything that came from outside. */
+export const sqlText = (text: string) => new Sql([text], [])
+
 /** A column list for SELECT, checked against the table and carrying the row type of those columns. */
 export function columnsOf<Table extends TableDeclaration, const Name extends ColumnName<Table['columns']>>(
   table: Table,

@@ -1,3 +1,5 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { feedEventDisplay } from '@zenqo/local-db/display/feed-event.ts'
@@ -13,13 +15,15 @@ import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
 
-const FROM = 'FROM feed_events AS f WHERE f.user_id = $1 AND f.workspace_id = $2 AND f.is_dismissed = false'
-const FEED_SQL = `
+const FEED_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM feed_events AS f WHERE f.user_id = ${userId} AND f.workspace_id = ${workspaceId} AND f.is_dismissed = false`,
+  rows: (from, page) => sql`
   SELECT f.*, c.full_name AS contact_name, c.photo_url
-  FROM (SELECT * ${FROM} ORDER BY is_pinned DESC, created_at DESC, id LIMIT $3 OFFSET $4) AS f
+  FROM (SELECT * ${from} ORDER BY is_pinned DESC, created_at DESC, id ${page}) AS f
   LEFT JOIN contacts AS c ON c.id = f.contact_id
-  ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`
-const FEED_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+  ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`,
+}
 
 const PINNED = 'Pinned · '
 const EMPTY = {
@@ -76,8 +80,7 @@ export default function FeedPage() {
       <LiveList
         ariaLabel="Feed"
         name="feed.all"
-        sql={FEED_SQL}
-        totalSql={FEED_TOTAL_SQL}
+        query={FEED_QUERY}
         acquisitions={tableAcquisitions('feed_events')}
         read={readFeedItem}
         renderRow={renderFeedItem}

@@ -1,7 +1,8 @@
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
-import { peopleListSql } from '@zenqo/hooks/records/people-lists.ts'
+import { peopleList } from '@zenqo/hooks/records/people-lists.ts'
 import { LiveList } from '../lists/live-list.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
@@ -9,10 +10,12 @@ import { NO_PEOPLE, readPerson, renderPerson } from '../pieces/person-rows.tsx'
 import { Page } from '../pieces/page.tsx'
 
 const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
-const FROM = `
+const membersOf = (id: string) =>
+  peopleList(
+    ({ userId, workspaceId }) => sql`
   FROM contact_list_members AS m JOIN contacts AS c ON c.id = m.contact_id
-  WHERE m.user_id = $1 AND m.workspace_id = $2 AND m.list_id = $3`
-const MEMBERS = peopleListSql(FROM, 3)
+  WHERE m.user_id = ${userId} AND m.workspace_id = ${workspaceId} AND m.list_id = ${id}`,
+  )
 
 const NO_MEMBERS = { icon: NO_PEOPLE.icon, title: 'No members yet', body: 'The people of this group appear here.' }
 
@@ -33,8 +36,7 @@ export default function GroupDetailPage() {
       <LiveList
         ariaLabel="Members"
         name={`groups.members.${id}`}
-        {...MEMBERS}
-        params={[id]}
+        query={membersOf(id)}
         acquisitions={tableAcquisitions('contact_lists', 'contact_list_members')}
         read={readPerson}
         renderRow={renderPerson}

@@ -1,3 +1,5 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { isRecord, list, num, str } from '@zenqo/local-db/display/read-fields.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
@@ -8,8 +10,10 @@ import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
 
-const FROM = 'FROM contact_lists AS l WHERE l.user_id = $1 AND l.workspace_id = $2'
-const GROUPS_SQL = `
+const GROUPS_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM contact_lists AS l WHERE l.user_id = ${userId} AND l.workspace_id = ${workspaceId}`,
+  rows: (from, page) => sql`
   SELECT l.id, l.name,
     (SELECT count(*)::int FROM contact_list_members AS m WHERE m.list_id = l.id) AS member_count,
     ARRAY(
@@ -17,8 +21,8 @@ const GROUPS_SQL = `
       FROM contact_list_members AS m JOIN contacts AS c ON c.id = m.contact_id
       WHERE m.list_id = l.id ORDER BY m.added_at DESC, m.id LIMIT 3
     ) AS faces
-  ${FROM} ORDER BY l.sort_order, l.name, l.id LIMIT $3 OFFSET $4`
-const GROUPS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+  ${from} ORDER BY l.sort_order, l.name, l.id ${page}`,
+}
 
 const COPY = { title: 'Groups', faces: 'Group members', untitled: 'Untitled group' }
 const EMPTY = {
@@ -57,8 +61,7 @@ const GroupsPage = () => (
     <LiveList
       ariaLabel={COPY.title}
       name="groups.hub"
-      sql={GROUPS_SQL}
-      totalSql={GROUPS_TOTAL_SQL}
+      query={GROUPS_QUERY}
       acquisitions={tableAcquisitions('contact_lists', 'contact_list_members')}
       read={readGroup}
       renderRow={renderGroup}

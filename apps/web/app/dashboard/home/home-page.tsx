@@ -1,3 +1,5 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { str, ts } from '@zenqo/local-db/display/read-fields.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
@@ -11,11 +13,12 @@ import { RecordRow } from '../pieces/record-row.tsx'
 import { useSelfIdentity } from '../account/self-identity.tsx'
 import { greetingAt } from './greeting.ts'
 
-const FROM = `
+const meetingsAfter = (now: string): ListQuery<Row> => ({
+  from: ({ userId, workspaceId }) => sql`
   FROM calendar_events
-  WHERE user_id = $1 AND workspace_id = $2 AND end_time > $3::timestamptz AND status <> 'cancelled'`
-const MEETINGS_SQL = `SELECT id, title, location, start_time ${FROM} ORDER BY start_time, id LIMIT $4 OFFSET $5`
-const MEETINGS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+  WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND end_time > ${now}::timestamptz AND status <> 'cancelled'`,
+  rows: (from, page) => sql`SELECT id, title, location, start_time ${from} ORDER BY start_time, id ${page}`,
+})
 
 /** In the middle, however wide the window is, and scrolled from anywhere. */
 const COLUMN = 'px-[max(0px,calc((100%-720px)/2))]'
@@ -57,9 +60,7 @@ export default function HomePage() {
       <LiveList
         ariaLabel={COPY.list}
         name="home.meetings"
-        sql={MEETINGS_SQL}
-        totalSql={MEETINGS_TOTAL_SQL}
-        params={[new Date(nowMs).toISOString()]}
+        query={meetingsAfter(new Date(nowMs).toISOString())}
         acquisitions={tableAcquisitions('calendar_events')}
         read={readMeeting}
         renderRow={renderMeeting}

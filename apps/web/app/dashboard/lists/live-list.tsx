@@ -1,13 +1,12 @@
-import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import type { AcquisitionDescriptor } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
-import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { useRows, type ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { PlaceholderGroup } from '@zenqo/ui/loading/placeholder-group.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { FloatingNotice } from '../../local-data/floating-notice.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { UnloadedRow, WINDOW_SIZE, WindowedList } from './windowed-list.tsx'
@@ -20,16 +19,11 @@ const COPY = {
 }
 const PLACEHOLDERS = Array.from({ length: 8 }, (_, index) => <UnloadedRow key={index} index={index} />)
 
-export interface LiveListProps<Item> {
+export interface LiveListProps<Row, Item> {
   ariaLabel: string
   /** Names the list where its place is kept. */
   name: string
-  /** Reads the rows in their order. $1 is the user, $2 the workspace; the last two are how many rows, and from which on. */
-  sql: string
-  /** Counts them all as `total`. It has no last two. */
-  totalSql: string
-  /** From $3 on. */
-  params?: readonly unknown[]
+  query: ListQuery<Row>
   /** The slices that hold them. */
   acquisitions: readonly AcquisitionDescriptor[]
   /** How the reading of the pages after those slices goes. */
@@ -43,15 +37,11 @@ export interface LiveListProps<Item> {
   className?: string
 }
 
-const NO_PARAMS: readonly never[] = []
-
 /** Rows of the local database, as they are now. Functions must stay the same from one rendering to the next. */
-export function LiveList<Item extends { id: string }>({
+export function LiveList<Row, Item extends { id: string }>({
   ariaLabel,
   name,
-  sql,
-  totalSql,
-  params = NO_PARAMS,
+  query,
   acquisitions,
   rest,
   read,
@@ -59,18 +49,14 @@ export function LiveList<Item extends { id: string }>({
   empty,
   header,
   className,
-}: LiveListProps<Item>) {
-  const scope = useDashboardScope()
-  const wanted = [scope?.userId ?? null, scope?.workspaceId ?? null, ...params]
+}: LiveListProps<Row, Item>) {
   const [wantedOffset, setWantedOffset] = useState(0)
-  const rows = useMirrorQuery<Row, Item>({
-    sql,
-    params: [...wanted, WINDOW_SIZE, wantedOffset],
+  const rows = useRows(scope => query.rows(query.from(scope), sql`LIMIT ${WINDOW_SIZE} OFFSET ${wantedOffset}`), {
     acquisitions,
     window: { key: name, offset: wantedOffset },
     transform: rows => rows.flatMap(row => read(row) ?? []),
   })
-  const { data: counted } = useMirrorQuery<{ total: number }>({ sql: totalSql, params: wanted })
+  const { data: counted } = useRows(scope => sql<{ total: number }>`SELECT count(*)::int AS total ${query.from(scope)}`)
   const offset = rows.windowOffset ?? 0
   const total = Math.max(counted[0]?.total ?? 0, offset + rows.data.length)
 
@@ -78,7 +64,18 @@ export function LiveList<Item extends { id: string }>({
   const hasFailed = isEmpty && rows.error !== null
   usePrimaryViewReady(!rows.isLoading || hasFailed, hasFailed ? 'error' : isEmpty ? 'empty' : 'content')
 
-  if (hasFailed) return <EmptyState variant="idle" icon={empty.icon} title={COPY.failed} body={COPY.reopen} />
+  useEffect(() => {
+    if (rows.error) console.error(`The list "${name}" failed to load.`, rows.error)
+  }, [name, rows.error])
+
+  if (hasFailed) {
+    const action = (
+      <Button variant="secondary" onClick={retry}>
+        {COPY.retry}
+      </Button>
+    )
+    return <EmptyState variant="action" icon={empty.icon} title={COPY.failed} body={COPY.reopen} action={action} />
+  }
   if (isEmpty && !rows.isLoading) return <EmptyState variant="idle" {...empty} />
 
   function retry() {

@@ -1,3 +1,6 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { useIdentityAcquisition } from '@zenqo/hooks/records/use-identity-acquisition.ts'
 import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
@@ -13,11 +16,12 @@ import { LinkedThread } from './linked-thread.tsx'
 import { mailHref, readMailAddress } from '../navigation/mail-address.ts'
 import { OpenMail } from './open-mail.tsx'
 
-const FROM = `
-  FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND folder = 'inbox' AND is_deleted = false`
-const INBOX_SQL = `
-  SELECT * ${FROM} ORDER BY delivery_sort_at DESC NULLS LAST, id DESC LIMIT $3 OFFSET $4`
-const INBOX_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+const INBOX_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) => sql`
+  FROM mailbox_messages WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND folder = 'inbox' AND is_deleted = false`,
+  rows: (from, page) => sql`
+  SELECT * ${from} ORDER BY delivery_sort_at DESC NULLS LAST, id DESC ${page}`,
+}
 
 const INBOX = { kind: 'inbox' } as const
 const ACQUISITIONS = [{ table: 'mailbox_messages', acquisition: INBOX }]
@@ -63,8 +67,7 @@ function MailList() {
       <LiveList
         ariaLabel={COPY.title}
         name="inbox.all"
-        sql={INBOX_SQL}
-        totalSql={INBOX_TOTAL_SQL}
+        query={INBOX_QUERY}
         acquisitions={ACQUISITIONS}
         rest={rest}
         read={mailboxMessageDisplay}

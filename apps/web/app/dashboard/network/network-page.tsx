@@ -1,3 +1,5 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { NETWORK_PEOPLE } from '@zenqo/hooks/records/people-lists.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
@@ -16,11 +18,13 @@ import { SearchButton } from '../pieces/search-button.tsx'
 import { SectionTabs } from '../pieces/section-tabs.tsx'
 import { TopBar } from '../pieces/top-bar.tsx'
 
-const COMPANIES_FROM = 'FROM user_companies WHERE user_id = $1 AND workspace_id = $2'
-const COMPANIES_SQL = `
-  SELECT * ${COMPANIES_FROM}
-  ORDER BY is_watchlisted DESC, contact_count DESC, company_name NULLS LAST, id LIMIT $3 OFFSET $4`
-const COMPANIES_TOTAL_SQL = `SELECT count(*)::int AS total ${COMPANIES_FROM}`
+const COMPANIES_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM user_companies WHERE user_id = ${userId} AND workspace_id = ${workspaceId}`,
+  rows: (from, page) => sql`
+  SELECT * ${from}
+  ORDER BY is_watchlisted DESC, contact_count DESC, company_name NULLS LAST, id ${page}`,
+}
 
 const TABS = [
   { id: 'contacts', label: 'People' },
@@ -84,7 +88,7 @@ function People() {
     <LiveList
       ariaLabel="People"
       name="network.Contacts"
-      {...NETWORK_PEOPLE}
+      query={NETWORK_PEOPLE}
       acquisitions={tableAcquisitions('contacts')}
       rest={rest}
       read={readPerson}
@@ -100,8 +104,7 @@ function Companies() {
     <LiveList
       ariaLabel="Companies"
       name="network.Companies"
-      sql={COMPANIES_SQL}
-      totalSql={COMPANIES_TOTAL_SQL}
+      query={COMPANIES_QUERY}
       acquisitions={tableAcquisitions('user_companies')}
       rest={rest}
       read={readCompany}

@@ -1,3 +1,6 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { type Task, taskDisplay } from '@zenqo/local-db/display/task.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
@@ -8,9 +11,11 @@ import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
 
-const FROM = 'FROM tasks WHERE user_id = $1 AND workspace_id = $2 AND completed = false'
-const TASKS_SQL = `SELECT * ${FROM} ORDER BY due_at NULLS LAST, created_at DESC, id LIMIT $3 OFFSET $4`
-const TASKS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+const TASKS_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM tasks WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND completed = false`,
+  rows: (from, page) => sql`SELECT * ${from} ORDER BY due_at NULLS LAST, created_at DESC, id ${page}`,
+}
 
 const COPY = { title: 'Reminders', due: 'Due ' }
 const EMPTY = {
@@ -40,8 +45,7 @@ const TasksPage = () => (
     <LiveList
       ariaLabel={COPY.title}
       name="reminders.active"
-      sql={TASKS_SQL}
-      totalSql={TASKS_TOTAL_SQL}
+      query={TASKS_QUERY}
       acquisitions={tableAcquisitions('tasks')}
       read={taskDisplay}
       renderRow={renderTask}

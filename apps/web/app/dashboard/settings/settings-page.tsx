@@ -1,3 +1,5 @@
+import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
@@ -10,9 +12,11 @@ import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 
-const FROM = 'FROM provider_connections WHERE user_id = $1 AND workspace_id = $2 AND deactivated_at IS NULL'
-const CONNECTIONS_SQL = `SELECT id, provider, email ${FROM} ORDER BY created_at, id LIMIT $3 OFFSET $4`
-const CONNECTIONS_TOTAL_SQL = `SELECT count(*)::int AS total ${FROM}`
+const CONNECTIONS_QUERY: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM provider_connections WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND deactivated_at IS NULL`,
+  rows: (from, page) => sql`SELECT id, provider, email ${from} ORDER BY created_at, id ${page}`,
+}
 
 const PROVIDERS: Readonly<Record<string, string>> = { gmail: 'Gmail', outlook: 'Outlook' }
 const COPY = { title: 'Settings', list: 'Connected accounts' }
@@ -59,8 +63,7 @@ const Connections = () => (
   <LiveList
     ariaLabel={COPY.list}
     name="settings.connections"
-    sql={CONNECTIONS_SQL}
-    totalSql={CONNECTIONS_TOTAL_SQL}
+    query={CONNECTIONS_QUERY}
     acquisitions={tableAcquisitions('provider_connections')}
     read={readConnection}
     renderRow={renderConnection}

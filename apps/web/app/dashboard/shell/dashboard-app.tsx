@@ -1,3 +1,4 @@
+import { HOME_HREF } from '../navigation/addresses.ts'
 import { LocalRouterProvider } from '../navigation/router-provider.tsx'
 import { DashboardClientShell } from './dashboard-client-shell.tsx'
 import { DashboardFrame } from './dashboard-frame.tsx'
@@ -7,7 +8,7 @@ import { openWebsite } from '../../window/website.ts'
 
 /** The signed-in application. It is created again for every user, workspace and session. */
 const DashboardApp = () => (
-  <LocalRouterProvider defaultPath="/dashboard/home" navigateExternal={openWebsite}>
+  <LocalRouterProvider defaultPath={HOME_HREF} navigateExternal={openWebsite}>
     <DashboardClientShell>
       <DesktopWindowActions />
       <DashboardFrame>

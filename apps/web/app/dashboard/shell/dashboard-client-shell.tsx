@@ -32,7 +32,7 @@ import { monitoringPromotingLogger } from '../../telemetry/monitoring.ts'
 
 /** What every screen of the signed-in user relies on. It is created again for another user, workspace or session. */
 export function DashboardClientShell({ children }: { children: ReactNode }) {
-  const { userId, workspaceId } = useAdmission().context
+  const { userId, workspaceId, email } = useAdmission().context
   const [logger] = useState(() => monitoringPromotingLogger(createLogger()))
   useShellProps({ userId, workspaceId })
   return (
@@ -40,7 +40,7 @@ export function DashboardClientShell({ children }: { children: ReactNode }) {
       <DesktopAnalytics />
       <StartupAccount />
       <PreloadFirstPage />
-      <DashboardScopeProvider userId={userId} workspaceId={workspaceId}>
+      <DashboardScopeProvider userId={userId} workspaceId={workspaceId} userEmail={email}>
         <LocalDbProvider
           ownerUserId={userId}
           workspaceId={workspaceId}

@@ -1,5 +1,6 @@
 import { listedContactDisplay } from '@zenqo/local-db/display/contact.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { compileSql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
 import { openWindow } from '@zenqo/local-db/engine/testing/page/open-window.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
@@ -10,6 +11,7 @@ import { createBrowserDeliveryWake } from '@zenqo/local-db/replication/leading/d
 import { useMirrorQuery } from '../../live-read/use-mirror-query.ts'
 import { useDispatchCreateContact } from '../../local-actions/people.ts'
 import { useDispatchCreateTask } from '../../local-actions/work.ts'
+import type { ListQuery } from '../../live-read/use-rows.ts'
 import { NETWORK_PEOPLE } from '../../records/people-lists.ts'
 import { showView } from './show-view.tsx'
 
@@ -18,10 +20,10 @@ const SERVER_DELAY_MS = 30
 
 /** As many as the screens' lists read at a time. */
 const WINDOW_SIZE = 120
-const TASKS_FROM = 'FROM tasks WHERE user_id = $1 AND workspace_id = $2 AND completed = false'
-const TASKS = {
-  sql: `SELECT * ${TASKS_FROM} ORDER BY due_at NULLS LAST, created_at DESC, id LIMIT $3 OFFSET $4`,
-  totalSql: `SELECT count(*)::int AS total ${TASKS_FROM}`,
+const TASKS: ListQuery<Row> = {
+  from: ({ userId, workspaceId }) =>
+    sql`FROM tasks WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND completed = false`,
+  rows: (from, page) => sql`SELECT * ${from} ORDER BY due_at NULLS LAST, created_at DESC, id ${page}`,
 }
 
 /** Shows people and tasks as their screens do, over a database that holds so many people. */
@@ -56,18 +58,17 @@ function Lists({ db }: { db: AdmittedDb }) {
   Object.assign(window, { change })
   return (
     <>
-      <List db={db} {...NETWORK_PEOPLE} show={row => listedContactDisplay(row).fullName} />
-      <List db={db} {...TASKS} show={row => String(row['title'])} />
+      <List db={db} query={NETWORK_PEOPLE} show={row => listedContactDisplay(row).fullName} />
+      <List db={db} query={TASKS} show={row => String(row['title'])} />
     </>
   )
 }
 
 /** Its first rows, and how many there are. */
-function List({ db, sql, totalSql, show }: { db: AdmittedDb; sql: string; totalSql: string; show(row: Row): string }) {
-  const { userId, workspaceId } = db.admission.admission
-  const params = [userId, workspaceId]
-  const rows = useMirrorQuery({ sql, params: [...params, WINDOW_SIZE, 0] })
-  const counted = useMirrorQuery<{ total: number }>({ sql: totalSql, params })
+function List({ db, query, show }: { db: AdmittedDb; query: ListQuery<Row>; show(row: Row): string }) {
+  const from = query.from(db.admission.admission)
+  const rows = useMirrorQuery(compileSql(query.rows(from, sql`LIMIT ${WINDOW_SIZE} OFFSET ${0}`)))
+  const counted = useMirrorQuery<{ total: number }>(compileSql(sql`SELECT count(*)::int AS total ${from}`))
   return (
     <section title={`${counted.data[0]?.total} rows`}>
       {rows.data.map(row => (

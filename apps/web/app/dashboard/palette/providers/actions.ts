@@ -1,4 +1,6 @@
 import type { CommandSelection } from '@zenqo/command-kit/command.ts'
+import { withQuery } from '../../navigation/addresses.ts'
+import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import type { CommandIntent, PaletteProvider } from '../intents/command-intent.ts'
 import { byScore } from './score-of-title.ts'
 
@@ -21,7 +23,7 @@ const VERBS: readonly Verb[] = [
     title: 'Compose',
     icon: 'Edit05',
     keywords: ['new', 'mail', 'write', 'email', 'compose'],
-    intentFor: () => ({ kind: 'navigate', to: '/dashboard/inbox?compose=1' }),
+    intentFor: () => ({ kind: 'navigate', to: withQuery(INBOX_HREF, { compose: '1' }) }),
   },
   {
     id: 'mail-archive',

@@ -1,4 +1,5 @@
 import { num, str } from '@zenqo/local-db/display/read-fields.ts'
+import { groupHref } from '../../navigation/addresses.ts'
 import type { Match } from '../search/best-matches.ts'
 import { searchedGroups } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
@@ -26,6 +27,6 @@ export const groupsProvider = createEntityProvider({
     title: str(row, 'name')?.trim() || COPY.noName,
     subtitle: COPY.members(num(row, 'members') ?? 0),
     icon: 'Users01',
-    intent: { kind: 'navigate', to: `/dashboard/groups/${String(row['id'])}` },
+    intent: { kind: 'navigate', to: groupHref(String(row['id'])) },
   }),
 })

@@ -1,3 +1,5 @@
+import { FEED_HREF, HOME_HREF, NETWORK_HREF, REMINDERS_HREF, SETTINGS_HREF } from '../../navigation/addresses.ts'
+import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import type { PaletteProvider } from '../intents/command-intent.ts'
 import { byScore, scoreOfTitle } from './score-of-title.ts'
 
@@ -5,7 +7,7 @@ const SECTION_ROUTES = [
   {
     id: 'home',
     title: 'Home',
-    to: '/dashboard/home',
+    to: HOME_HREF,
     icon: 'Home01',
     keywords: ['today', 'actions', 'board', 'chat', 'ask', 'qiro', 'ai', 'assistant'],
     shortcut: 'N H',
@@ -13,7 +15,7 @@ const SECTION_ROUTES = [
   {
     id: 'inbox',
     title: 'Inbox',
-    to: '/dashboard/inbox',
+    to: INBOX_HREF,
     icon: 'Inbox01',
     keywords: ['mail', 'email', 'messages'],
     shortcut: 'N I',
@@ -21,7 +23,7 @@ const SECTION_ROUTES = [
   {
     id: 'feed',
     title: 'Feed',
-    to: '/dashboard/feed',
+    to: FEED_HREF,
     icon: 'Signal03',
     keywords: ['activity', 'timeline'],
     shortcut: 'N F',
@@ -29,7 +31,7 @@ const SECTION_ROUTES = [
   {
     id: 'network',
     title: 'Network',
-    to: '/dashboard/network',
+    to: NETWORK_HREF,
     icon: 'Users01',
     keywords: ['contacts', 'people', 'connections'],
     shortcut: 'N N',
@@ -37,7 +39,7 @@ const SECTION_ROUTES = [
   {
     id: 'tasks',
     title: 'Reminders',
-    to: '/dashboard/reminders',
+    to: REMINDERS_HREF,
     icon: 'CheckSquare',
     keywords: ['todo', 'tasks'],
     shortcut: 'N T',
@@ -45,7 +47,7 @@ const SECTION_ROUTES = [
   {
     id: 'settings',
     title: 'Settings',
-    to: '/dashboard/settings',
+    to: SETTINGS_HREF,
     icon: 'Settings01',
     keywords: ['preferences', 'account'],
     shortcut: 'N S',

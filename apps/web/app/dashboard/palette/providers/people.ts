@@ -1,6 +1,7 @@
 import { companyDisplay } from '@zenqo/local-db/display/company.ts'
 import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { companyHref, profileHref } from '../../navigation/addresses.ts'
 import { searchedCompanies, searchedPeople } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 
@@ -28,7 +29,7 @@ export const peopleProvider = createEntityProvider({
       avatar: { src: photoUrl, initials: personInitials(fullName, 'first and last') || '?' },
       intent: isMention
         ? { kind: 'mention-select', contactId: id, fullName: title, photoUrl }
-        : { kind: 'navigate', to: `/dashboard/profile/${id}` },
+        : { kind: 'navigate', to: profileHref(id) },
     }
   },
 })
@@ -53,7 +54,7 @@ export const companiesProvider = createEntityProvider({
       avatar: { src: logoUrl, initials: personInitials(name) || '?' },
       intent: isMention
         ? { kind: 'mention-select', entity: 'company', contactId: globalCompanyId, fullName: name, photoUrl: logoUrl }
-        : { kind: 'navigate', to: `/dashboard/companies/${globalCompanyId}` },
+        : { kind: 'navigate', to: companyHref(globalCompanyId) },
     }
   },
 })

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { SETTINGS_HREF } from '../../navigation/addresses.ts'
 import { runSignOut } from '../../../session/ending/sign-out.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import type { CommandIntent, PaletteProvider } from '../intents/command-intent.ts'
@@ -31,7 +32,7 @@ const SYSTEM_COMMANDS: readonly {
     title: 'Settings',
     icon: 'Settings01',
     keywords: ['preferences', 'account', 'configuration'],
-    intent: { kind: 'navigate', to: '/dashboard/settings' },
+    intent: { kind: 'navigate', to: SETTINGS_HREF },
   },
   {
     id: 'sign-out',

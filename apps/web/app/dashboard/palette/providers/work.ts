@@ -3,6 +3,7 @@ import { contactNoteDisplay } from '@zenqo/local-db/display/note.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import { taskDisplay } from '@zenqo/local-db/display/task.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { feedEventHref, profileHref, taskHref } from '../../navigation/addresses.ts'
 import { searchedFeed, searchedNotes, searchedTasks } from '../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
@@ -29,7 +30,7 @@ export const tasksProvider = createEntityProvider({
       title,
       ...(subtitle && { subtitle }),
       icon: 'CheckSquare',
-      intent: { kind: 'navigate', to: `/dashboard/reminders?task=${id}${completed ? '&tab=completed' : ''}` },
+      intent: { kind: 'navigate', to: taskHref(id, { tab: completed && 'completed' }) },
     }
   },
 })
@@ -48,7 +49,7 @@ export const feedProvider = createEntityProvider({
       title: event.title,
       ...(subtitle && { subtitle }),
       icon: 'Signal03',
-      intent: { kind: 'navigate', to: `/dashboard/feed?event=${event.id}` },
+      intent: { kind: 'navigate', to: feedEventHref(event.id) },
     }
   },
 })
@@ -68,7 +69,7 @@ export const notesProvider = createEntityProvider({
       title: name ? `${COPY.note} · ${name}` : COPY.note,
       ...(subtitle && { subtitle }),
       avatar: { src: str(row, 'contact_photo_url'), initials: personInitials(name ?? '', 'first and last') || '?' },
-      intent: { kind: 'navigate', to: `/dashboard/profile/${note.contactId}?note=${note.id}` },
+      intent: { kind: 'navigate', to: profileHref(note.contactId, { note: note.id }) },
     }
   },
 })

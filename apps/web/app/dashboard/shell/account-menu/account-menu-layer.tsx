@@ -9,6 +9,7 @@ import {
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode, RefObject } from 'react'
+import { SETTINGS_HREF, integrationsHref, settingsHref } from '../../navigation/addresses.ts'
 import { useAdmission } from '../../../session/admission-state.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
 import { useSelfIdentity } from '../../account/self-identity.tsx'
@@ -61,18 +62,18 @@ export default function AccountMenuLayer({ open, onOpenChange, anchor, onFeedbac
         <Card seed={email ?? ''} />
         <DropdownMenuSeparator />
         <AccountSyncRow />
-        <PageEntry href="/dashboard/settings" icon="navigation.settings" label={COPY.settings}>
+        <PageEntry href={SETTINGS_HREF} icon="navigation.settings" label={COPY.settings}>
           <span aria-hidden="true" className="type-meta text-ink-4">
             ⌘,
           </span>
         </PageEntry>
-        <PageEntry href="/dashboard/settings/integrations" icon="action.link" label={COPY.integrations}>
+        <PageEntry href={integrationsHref()} icon="action.link" label={COPY.integrations}>
           {needsAttention && <AttentionDot />}
         </PageEntry>
-        <PageEntry href="/dashboard/settings/account/invites" icon="action.invite" label={COPY.invite}>
+        <PageEntry href={settingsHref('account/invites')} icon="action.invite" label={COPY.invite}>
           <InvitationsLeft />
         </PageEntry>
-        <PageEntry href="/dashboard/settings/profile/card" icon="action.qrCode" label={COPY.shareCard} />
+        <PageEntry href={settingsHref('profile/card')} icon="action.qrCode" label={COPY.shareCard} />
         <DropdownMenuSeparator />
         <DropdownMenuItem className={menuRow} onSelect={onFeedback}>
           <FeedbackGlyph size={16} />
@@ -98,7 +99,7 @@ function Card({ seed }: { seed: string }) {
   const identity = useSelfIdentity()
   const name = identity?.name ?? COPY.account
   return (
-    <MenuLink href="/dashboard/settings/profile">
+    <MenuLink href={settingsHref('profile')}>
       <PersonAvatar pixels={28} name={name} seed={seed} src={identity?.portraitUrl} />
       <span className="min-w-0">
         <span className="block truncate font-medium">{name}</span>

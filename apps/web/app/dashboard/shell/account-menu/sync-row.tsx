@@ -3,6 +3,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { DropdownMenuSeparator } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect } from 'react'
+import { integrationsHref } from '../../navigation/addresses.ts'
 import { useConnectionsStore } from '../../connections/connections-store.tsx'
 import { MenuLink } from './menu-link.tsx'
 
@@ -41,7 +42,7 @@ export function AccountSyncRow() {
   const { caption, paused } = words
   return (
     <>
-      <MenuLink href="/dashboard/settings/integrations" data-sync-row={paused ? 'paused' : 'running'}>
+      <MenuLink href={integrationsHref()} data-sync-row={paused ? 'paused' : 'running'}>
         <span
           aria-hidden="true"
           className={cn('mx-1 size-[7px] shrink-0 rounded-pill', paused ? 'border border-ink-4' : 'zenqo-lit-dot')}

@@ -1,5 +1,6 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
+import { HOME_HREF } from '../../navigation/addresses.ts'
 import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
 import { Link } from '../../navigation/link.tsx'
 
@@ -14,7 +15,7 @@ export function MissingRoute() {
         title={COPY.title}
         action={
           <Button asChild variant="secondary">
-            <Link href="/dashboard/home">{COPY.home}</Link>
+            <Link href={HOME_HREF}>{COPY.home}</Link>
           </Button>
         }
       />

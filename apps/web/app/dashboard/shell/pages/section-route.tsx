@@ -4,12 +4,12 @@ import {
   MatchedParamsContext,
   type MatchedParams,
 } from '../../navigation/router.ts'
+import { SETTINGS_HREF } from '../../navigation/addresses.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { matchPath } from './match-path.ts'
 import { MissingRoute } from './missing-route.tsx'
 import { RouteControlBoundary } from './route-control-boundary.tsx'
 
-const SETTINGS = '/dashboard/settings'
 /** Pages of single people, companies, groups and files: each holds much. */
 const DYNAMIC_LIMIT = 2
 
@@ -19,7 +19,7 @@ export function SectionRoute({ router, securityKey }: { router: LocalRouter; sec
   const match = matchPath(path)
   const isDynamic = match !== null && hasParameter(match.params)
   // Its screen is one, whatever it shows.
-  const pageKey = path.startsWith(`${SETTINGS}/`) ? SETTINGS : path
+  const pageKey = path.startsWith(`${SETTINGS_HREF}/`) ? SETTINGS_HREF : path
   const page = match ? (
     <LocalRouteContext value={router}>
       <RouteControlBoundary>

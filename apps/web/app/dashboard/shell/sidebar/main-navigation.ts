@@ -1,4 +1,14 @@
 import type { SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
+import {
+  COMPANIES_PATH,
+  FEED_HREF,
+  GROUPS_HREF,
+  HOME_HREF,
+  NETWORK_HREF,
+  PROFILES_PATH,
+  REMINDERS_HREF,
+} from '../../navigation/addresses.ts'
+import { INBOX_HREF } from '../../navigation/mail-address.ts'
 
 export interface NavigationItem {
   label: string
@@ -9,17 +19,17 @@ export interface NavigationItem {
 }
 
 export const mainNavigation: readonly NavigationItem[] = [
-  { label: 'Home', href: '/dashboard/home', icon: 'navigation.home' },
-  { label: 'Inbox', href: '/dashboard/inbox', icon: 'navigation.inbox' },
-  { label: 'Feed', href: '/dashboard/feed', icon: 'navigation.feed' },
+  { label: 'Home', href: HOME_HREF, icon: 'navigation.home' },
+  { label: 'Inbox', href: INBOX_HREF, icon: 'navigation.inbox' },
+  { label: 'Feed', href: FEED_HREF, icon: 'navigation.feed' },
   {
     label: 'Network',
-    href: '/dashboard/network',
+    href: NETWORK_HREF,
     icon: 'navigation.network',
-    matchPaths: ['/dashboard/companies', '/dashboard/profile'],
+    matchPaths: [COMPANIES_PATH, PROFILES_PATH],
   },
-  { label: 'Groups', href: '/dashboard/groups', icon: 'navigation.groups' },
-  { label: 'Reminders', href: '/dashboard/reminders', icon: 'navigation.tasks' },
+  { label: 'Groups', href: GROUPS_HREF, icon: 'navigation.groups' },
+  { label: 'Reminders', href: REMINDERS_HREF, icon: 'navigation.tasks' },
 ]
 
 export const isActiveItem = ({ href, matchPaths = [] }: NavigationItem, path: string): boolean =>

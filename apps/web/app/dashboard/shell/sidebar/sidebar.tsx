@@ -1,6 +1,7 @@
 import { Logo } from '@zenqo/ui/icons/logo.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { HOME_HREF } from '../../navigation/addresses.ts'
 import { isHomePath } from '../../navigation/conversation-address.ts'
 import { Link } from '../../navigation/link.tsx'
 import { usePathname } from '../../navigation/router.ts'
@@ -27,7 +28,7 @@ export function Sidebar({ collapsed }: { collapsed: boolean }) {
     >
       <div data-sidebar-head="" className="flex shrink-0 pt-13 pb-3">
         <Link
-          href="/dashboard/home"
+          href={HOME_HREF}
           aria-label={COPY.home}
           onClick={() => isHomePath(path) && requestHomeRest()}
           className={cn('flex h-8 w-10 items-center justify-center rounded-md', focusRing)}
