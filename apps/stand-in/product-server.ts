@@ -50,6 +50,7 @@ export async function startProductServer(options: ProductServerOptions = {}): Pr
   const services = new Map<unknown, unknown>()
   const context: AreaContext = {
     owner,
+    sample,
     database,
     records,
     record,

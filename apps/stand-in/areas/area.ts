@@ -6,12 +6,15 @@ import type { Faults } from '../http/faults.ts'
 import type { Routes } from '../http/routes.ts'
 import type { RecordStore } from '../records/record-store.ts'
 import type { Owner } from '../sample/world/owner.ts'
+import type { SampleOptions } from '../sample/world/world.ts'
 import type { Devices } from '../sessions/devices.ts'
 import type { Sessions } from '../sessions/sessions.ts'
 
 /** What a running server gives each of its areas. */
 export interface AreaContext extends Guards, Pick<RecordStore, 'records' | 'record'> {
   owner: Owner
+  /** What the sample was made with. */
+  sample: Partial<SampleOptions>
   database: ServerDatabase
   sessions: Sessions
   devices: Devices

@@ -8,6 +8,7 @@ import { globalProfiles } from '@zenqo/local-db/schema/tables/people/profile-cat
 import { rowsOf, type TableRows } from '../table-rows.ts'
 import type { Touch } from './touches.ts'
 import type { Company } from './companies.ts'
+import { drawIsConnection, profileUrnOf } from './linkedin-identity.ts'
 import { asText, DAY_MS } from './moments.ts'
 import type { MailAccount, Owner } from './owner.ts'
 import type { Person } from './people.ts'
@@ -148,7 +149,7 @@ function* batchRows(
     people.map(person => ({
       id: person.profileId,
       linkedin_public_id: person.handle,
-      linkedin_fsd_urn: `urn:li:fsd_profile:${person.profileId}`,
+      linkedin_fsd_urn: profileUrnOf(person),
       full_name: person.name,
       first_name: person.firstName,
       last_name: person.lastName,
@@ -180,7 +181,7 @@ function* batchRows(
     people.map(person => {
       const random = createRandom(person.id)
       const touch = latest.get(person.id)
-      const isConnection = random.chance(0.88)
+      const isConnection = drawIsConnection(random)
       const knownAt = asText(now - random.integer(30, 199) * DAY_MS)
       return {
         id: person.id,
