@@ -22,3 +22,9 @@ export const OUTSIDE_HOSTS = {
 
 export const LINKEDIN_DOMAIN = 'linkedin.com'
 export const LINKEDIN_MEDIA_DOMAIN = 'licdn.com'
+
+/** Where the Mac application and the browser extension are downloaded. */
+export const MAC_DMG_URL = `${API_ORIGIN}/download/mac`
+export const EXTENSION_STORE = { origin: 'https://chromewebstore.google.com', id: 'zenqo' }
+/** The product's web site on a developer's computer. */
+export const LOCAL_DEVELOPMENT_HOST = 'localhost:3000'

@@ -1,4 +1,23 @@
-import type { ReactNode } from 'react'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useEffect } from 'react'
+import { provisionExtensionSession } from './extension-session.ts'
+import { useExtensionState } from './extension-state.tsx'
+import { readyForUser } from './presence.ts'
+import { keepProvisioned } from './provisioning/keep-provisioned.ts'
 
-/** Signs the extension in. */
-export const ExtensionProvisioner: (props: { userId: string }) => ReactNode = () => null
+/** Keeps the browser extension, if there is one, signed in as this user. */
+export function useExtensionProvisioning(sessionUserId: string, enabled = true): void {
+  const state = useExtensionState()
+  const isNeeded = enabled && state.present && !state.outdated && !readyForUser(state, sessionUserId)
+  // Any real change of the extension's attributes earns a fresh round of attempts.
+  const breakerKey = JSON.stringify(state)
+  useEffect(() => {
+    if (!isNeeded) return
+    return keepProvisioned(() => provisionExtensionSession(sessionUserId, { presenceGraceMs: 0 }), systemTime)
+  }, [isNeeded, sessionUserId, breakerKey])
+}
+
+export function ExtensionProvisioner({ userId }: { userId: string }) {
+  useExtensionProvisioning(userId)
+  return null
+}

@@ -92,3 +92,6 @@ export const settingsConnectionsSchema = z.object({
   lockedLine: z.string().nullable(),
 })
 export type SettingsConnections = z.infer<typeof settingsConnectionsSchema>
+export type SettingsMail = z.infer<typeof settingsMailSchema>
+export type SettingsApp = z.infer<typeof settingsAppSchema>
+export type SettingsLinkedIn = z.infer<typeof settingsLinkedInSchema>

@@ -22,3 +22,6 @@ export type ProviderStatusProjection = z.infer<typeof ProviderStatus>
 
 export const isProviderStatusProjection = (value: unknown): value is ProviderStatusProjection =>
   ProviderStatus.safeParse(value).success
+
+/** One connected mail account. */
+export type ProviderIdentity = ProviderStatusProjection['identities'][number]

@@ -23,11 +23,11 @@ export function ConsentStep({ flow, variant }: { flow: IMessageFlow; variant: IM
   return (
     <form noValidate onSubmit={submit} className="flex flex-col gap-5">
       {!isPhone && <DialogTitle className="sr-only">{COPY.title}</DialogTitle>}
-      <ConsentArt tile={<img src={IMESSAGE_ICON} alt="" className="size-full" />} />
+      <ConsentArt dark className="mt-4" tile={<img src={IMESSAGE_ICON} alt="" className="size-full" />} />
       {isPhone ? (
-        <p className="type-title-3 text-ink-1">{COPY.lede}</p>
+        <p className="type-title-3 text-center text-balance text-ink-1">{COPY.lede}</p>
       ) : (
-        <DialogDescription className="type-title-3 text-ink-1">{COPY.lede}</DialogDescription>
+        <DialogDescription className="type-title-3 text-center text-balance text-ink-1">{COPY.lede}</DialogDescription>
       )}
       <ul className="flex flex-col gap-3.5">
         {COPY.checks.map(({ title, line }) => (

@@ -34,8 +34,8 @@ export function syncRowWords(sync: LinkedInSync | undefined): { caption: string;
 
 /** The import's progress, while there is one. The numbers move as long as the row is seen. */
 export function AccountSyncRow() {
-  const store = useConnectionsStore()
-  const words = syncRowWords(store?.connections?.linkedin.sync)
+  const { store, state } = useConnectionsStore()
+  const words = syncRowWords(state.connections?.linkedin.sync)
   const refresh = words && store?.refreshConnections
   useEffect(() => (refresh ? systemTime.every(SYNC_REFRESH_MS, () => void refresh()).cancel : undefined), [refresh])
   if (!words) return null

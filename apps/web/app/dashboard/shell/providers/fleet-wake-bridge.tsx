@@ -1,10 +1,9 @@
+import { handshake } from '@zenqo/contracts/extension-handshake.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import { useEffect, useRef } from 'react'
-
-/** The browser's extension hears this on the window. */
-const EVENT_FLEET_WAKE = 'zenqo:fleet-wake'
+import { sendToExtension } from '../../../extension/events.ts'
 
 const QUEUED_JOBS_SQL = `
   SELECT id FROM fleet_jobs WHERE workspace_id = $1::uuid AND status = 'queued'
@@ -31,5 +30,5 @@ export function FleetWakeBridge() {
 
 function wakeFleetDevices() {
   globalThis.zenqoDesktop?.kickFleet()
-  window.dispatchEvent(new Event(EVENT_FLEET_WAKE))
+  sendToExtension(handshake.EVENT_FLEET_WAKE)
 }
