@@ -19,7 +19,7 @@ export const CONTACT_RECORD_SQL = `${CONTACT_RECORDS_SQL} AND c.id = $3 LIMIT 1`
 
 /** $3: the company's id; $4: how many. */
 export const COMPANY_CONTACT_RECORDS_SQL = `${CONTACT_RECORDS_SQL}
-  AND (c.current_company_gid = $3 OR $3::uuid = ANY (c.other_company_gids)) AND c.is_self = false AND ${inNetworkSql('c')}
+  AND (c.current_company_gid = $3 OR c.other_company_gids @> ARRAY[$3::uuid]) AND c.is_self = false AND ${inNetworkSql('c')}
   ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name, c.id LIMIT $4`
 
 /** $3: the company's id in the catalog. */

@@ -1,4 +1,5 @@
 import type { Row } from '../engine/engine.ts'
+import { parseMentions } from './mentions.ts'
 import { bool, num, str, ts } from './read-fields.ts'
 
 export type Task = NonNullable<ReturnType<typeof taskDisplay>>
@@ -17,6 +18,7 @@ export function taskDisplay(row: Row) {
     completed: bool(row, 'completed'),
     completedAt: ts(row, 'completed_at'),
     dueAt: ts(row, 'due_at'),
+    mentions: parseMentions(row['mentions']),
     section: str(row, 'section'),
     sortOrder: num(row, 'sort_order') ?? 0,
     createdAt: ts(row, 'created_at'),

@@ -58,5 +58,6 @@ export const userCompaniesReplication = replicate(userCompanies, {
       ],
     },
     { columns: [desc('is_watchlisted'), desc('contact_count'), 'company_name'] },
+    { columns: ['global_company_id'] },
   ],
 })

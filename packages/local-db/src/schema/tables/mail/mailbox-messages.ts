@@ -32,6 +32,9 @@ export const messageStatus = {
 export const DELIVERY_SORT_SQL = `CASE folder WHEN 'sent' THEN COALESCE(sent_at, received_at)
   WHEN 'drafts' THEN COALESCE(received_at, updated_at) ELSE received_at END`
 
+/** The recipients in To and Cc as one lower-cased JSON list. An index serves `@>` on exactly this expression. */
+export const VISIBLE_RECIPIENTS_SQL = `lower((COALESCE(to_recipients, '[]') || COALESCE(cc_recipients, '[]'))::text)::jsonb`
+
 /** A mail in one of the user's accounts. */
 export const mailboxMessages = defineTable(
   'mailbox_messages',
@@ -180,6 +183,12 @@ export const mailboxMessagesReplication = replicate(mailboxMessages, {
     { columns: ['is_starred', 'is_deleted'], where: 'is_starred = true' },
     { columns: ['thread_id', desc('received_at')] },
     { columns: ['from_contact_id'] },
+    // The mails that an address took part in.
+    { columns: [{ expression: 'lower(from_email)', sourceColumns: ['from_email'] }] },
+    {
+      columns: [{ expression: VISIBLE_RECIPIENTS_SQL, sourceColumns: ['to_recipients', 'cc_recipients'] }],
+      using: 'gin',
+    },
     inboxInOrder("(split_category = 'focused' OR split_category IS NULL)"),
     inboxInOrder("split_category = 'other'"),
     // Mails whose body is still to be fetched.

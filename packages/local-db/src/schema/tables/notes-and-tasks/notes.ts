@@ -90,10 +90,16 @@ const undelivered = [
 
 export const contactNotesReplication = replicate(contactNotes, {
   undelivered,
-  localIndexes: [{ columns: ['contact_id', desc('created_at'), desc('id')] }],
+  localIndexes: [
+    { columns: ['contact_id', desc('created_at'), desc('id')] },
+    { columns: ['tagged_ids'], using: 'gin' },
+  ],
 })
 
 export const companyNotesReplication = replicate(companyNotes, {
   undelivered,
-  localIndexes: [{ columns: ['company_id', desc('created_at'), desc('id')] }],
+  localIndexes: [
+    { columns: ['company_id', desc('created_at'), desc('id')] },
+    { columns: ['tagged_ids'], using: 'gin' },
+  ],
 })

@@ -1,4 +1,4 @@
-import { replicate } from '../../replication-policy.ts'
+import { desc, replicate } from '../../replication-policy.ts'
 import {
   CLOCK,
   defineTable,
@@ -38,4 +38,6 @@ export const contactTouches = defineTable(
   },
 )
 
-export const contactTouchesReplication = replicate(contactTouches)
+export const contactTouchesReplication = replicate(contactTouches, {
+  localIndexes: [{ columns: ['contact_id', desc('occurred_at'), desc('id')] }],
+})

@@ -134,6 +134,9 @@ export const contactsReplication = replicate(contacts, {
     { columns: ['last_touch_at'], where: 'last_touch_at IS NOT NULL' },
     // The people of a company.
     { columns: ['current_company_gid', desc('last_touch_at')] },
+    { columns: ['other_company_gids'], using: 'gin' },
+    // A person's page by their LinkedIn address.
+    { columns: [{ expression: 'lower(linkedin_public_id)', sourceColumns: ['linkedin_public_id'] }] },
     // The map.
     { columns: ['latitude', 'longitude'], where: 'latitude IS NOT NULL AND longitude IS NOT NULL' },
   ],
