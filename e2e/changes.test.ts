@@ -62,7 +62,7 @@ test('a change outlives a killed application, and reaches the server exactly onc
   const server = await startServer()
   const options = { server: server.origin, userDataDirectory: createFolder() }
 
-  // Killed before the server has heard of it.
+  // Killed before the server has received it.
   await server.refuse('/api/sync')
   let application = await start(options)
   const first = await application.snoozeNewest()

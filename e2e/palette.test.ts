@@ -80,7 +80,7 @@ test('finds a person by the middle of a name, a company and a group', LONG, asyn
   await heading(group.name).waitFor()
 })
 
-test('finds tasks, and a note about somebody whose page was never open', LONG, async () => {
+test('finds tasks, and a note about a person whose page was never open', LONG, async () => {
   const open = await onServer('SELECT id, title AS name FROM tasks WHERE NOT completed ORDER BY title')
   await choose(open.name, 'Reminders', open.name)
   await heading('Reminders').waitFor()

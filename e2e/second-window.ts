@@ -27,7 +27,7 @@ function borrowBridge(names: string[]) {
       waiting.set(id, resolve)
       channel.postMessage({ id, name, values })
     })
-  // What the host tells by itself goes to the main window.
+  // The host's pushes go to the main window.
   const method = (name: string) =>
     name.startsWith('on') ? () => () => {} : (...values: unknown[]) => call(name, values)
   Reflect.set(globalThis, 'zenqoDesktop', Object.fromEntries(names.map(name => [name, method(name)])))

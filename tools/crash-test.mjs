@@ -43,7 +43,7 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
         break
       }
       if (round % NEW_STORE_EVERY === 0) store = { name: `round-${round}`, confirmed: 0 }
-      // Ends when the browser is killed, or when the page can't open its database, which the next round tells.
+      // Ends when the browser is killed, or when the page can't open its database, which the next round reports.
       const ended = tab.evaluate(write, store.name).catch(() => {})
       if (Math.random() > SHARE_FROM_START) await Promise.race([writing, ended])
       await new Promise(resolve => setTimeout(resolve, Math.random() * MAX_LIFE_MS))

@@ -4,7 +4,7 @@ import type { HostMessages, MessageSender } from './desktop-shell.ts'
 export interface MessageRegistry extends HostMessages {
   /** Asks the host as a page's frame does; rejects when no handler is there or when it throws. */
   invoke(sender: MessageSender, channel: string, ...values: unknown[]): Promise<unknown>
-  /** Tells the host something as a page's frame does. */
+  /** Sends the host a message as a page's frame does. */
   send(sender: MessageSender, channel: string, ...values: unknown[]): void
 }
 

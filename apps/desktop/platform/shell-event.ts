@@ -9,7 +9,7 @@ type Fired<Event> = Event extends Holdable
 
 /** An `on…` method together with the way to fire it. */
 export type ShellEvent<Event> = Listen<Event> & {
-  /** Tells every listener; returns whether one of them held the event back. */
+  /** Calls every listener; returns whether one of them prevented the default. */
   fire(event: Fired<Event>): boolean
 }
 

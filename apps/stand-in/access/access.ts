@@ -29,7 +29,7 @@ export function createAccess(accountOf: (request: Request) => Account | null): A
       if (!account) return { refusal: refuse('session_rejected', 401) }
       const { 'x-zenqo-data-schema': schema, ...identity } = admissionHeaders({ ...account, ...newLease() })
       if (request.headers.get('x-zenqo-data-schema') !== schema) return { refusal: refuse('invalid_admission', 400) }
-      // Whoever asks for the first time can't know the session yet.
+      // A client's first request can't know the session yet.
       const isOther = Object.entries(identity).some(([name, value]) => (request.headers.get(name) ?? value) !== value)
       return isOther ? { refusal: refuse('admission_changed') } : { account }
     },

@@ -6,7 +6,7 @@ import { tableContracts } from '@zenqo/local-db/schema/table-contracts.ts'
 export interface RowChange {
   table: string
   id: string
-  /** Whose it was, by the columns that tell; null when it is new. */
+  /** The row's owner before the change; null when it is new. */
   before: Readonly<Record<string, unknown>> | null
   /** The delivered columns, each as text; null when it is gone. */
   after: RowTexts | null

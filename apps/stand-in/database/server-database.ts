@@ -7,7 +7,7 @@ import { openSample } from './open-sample.ts'
 import { openSaved } from './open-saved.ts'
 
 export interface ServerDatabase {
-  /** Runs a change. Once it resolves, whoever reads sees it, and the clients hear of it. */
+  /** Runs a change. Once it resolves, readers see it and clients are notified. */
   write<T>(work: (transaction: Transaction) => Promise<T>): Promise<T>
   /** Runs `work` while nothing changes. */
   read<T>(work: (database: Pick<PGlite, 'query'>) => Promise<T>): Promise<T>

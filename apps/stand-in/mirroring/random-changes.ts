@@ -8,7 +8,7 @@ type Change = (transaction: Transaction, account: Account, random: Random) => Pr
 const SOME = 'ORDER BY md5(id::text || $1) LIMIT'
 const pickText = (random: Random) => random.pick(['a', 'b', 'c'])
 
-/** What can happen on the server: rows come, change, leave a slice for another, go to somebody else and back, or are deleted. */
+/** What can happen on the server: rows come, change, leave a slice for another, go to another user and back, or are deleted. */
 const CHANGES: readonly Change[] = [
   (tx, { userId, workspaceId }, random) =>
     tx.query(

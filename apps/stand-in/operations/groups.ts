@@ -12,7 +12,7 @@ import { decide, refusal } from './decide.ts'
 import type { Decision } from './journal.ts'
 
 /**
- * As for any change, and the answer says what there is now. Whoever wants to make a group with the name of another one
+ * As for any change, and the answer says what there is now. A client that wants to make a group with the name of another one
  * gets that one.
  */
 export async function decideOnGroup(

@@ -11,8 +11,8 @@ const TOKEN_LIFETIME_S = 3600
 const Claims = z.object({ sub: z.string(), session_id: z.string(), exp: z.number() })
 
 /**
- * Sign-ins of the sample's owner. The tokens tell by themselves whose they are, so that a restarted server still knows
- * them. Nothing protects them: whoever reaches this server may have the sample data.
+ * Sign-ins of the sample's owner. The tokens name their own user, so that a restarted server still knows
+ * them. Nothing protects them: any client of this server may have the sample data.
  */
 export interface Sessions {
   /** Ends a sign-in: the application redeems it, once. */

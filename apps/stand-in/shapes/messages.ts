@@ -10,7 +10,7 @@ export const rowMessage = (table: string, operation: RowOperation, value: RowTex
   headers: { operation, relation: ['public', table], ...headers },
 })
 
-/** What the change is to the account: a row that was or becomes somebody else's comes or goes. Null: nothing. */
+/** What the change is to the account: a row that was or becomes another user's comes or goes. Null: nothing. */
 export function changeMessage(
   { table, id, number, before, after }: LoggedChange,
   columns: readonly string[],

@@ -92,7 +92,7 @@ test('who loses access while waiting for a change does not get it', async () => 
   expect(await (await waiting).json()).toEqual({ code: 'membership_revoked' })
 })
 
-test('refuses whoever expects to be somebody else, and nobody sees the rows of others', async () => {
+test('refuses a client that expects another user, and nobody sees the rows of others', async () => {
   const response = await askAs(STRANGER, pathOfSlice('tasks', { kind: 'page' }))
   expect([response.status, await response.json()]).toEqual([403, { code: 'admission_changed' }])
 

@@ -8,11 +8,11 @@ import { readSubset } from './read-subset.ts'
 import type { ChangesRequest, ShapeRequest, SubsetRequest } from './shape-request.ts'
 import { wireTypes } from './wire-types.ts'
 
-/** A client that waits for changes hears by then that there are none. After 45 s it would give up. */
+/** How long a long poll is held; the client times out after 45 s. */
 const HOLD_MS = 40_000
 
 export interface Shapes {
-  /** `signal` tells that the caller has gone. */
+  /** `signal` aborts when the caller disconnects. */
   answer(request: ShapeRequest, account: Account, signal: AbortSignal): Promise<Response>
   /** Voids all positions in a table's changes, as a server does that tidies up: its clients have to read again. */
   forget(table: string): void

@@ -16,7 +16,7 @@ export interface ClientWindowOptions {
   /** The way to the server. */
   request: (url: string, init: RequestInit) => Promise<Response>
   time?: Time
-  /** Hears what the window logs. */
+  /** Receives what the window logs. */
   log?: (record: LogRecord) => void
 }
 

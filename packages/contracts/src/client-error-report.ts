@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 export const CLIENT_ERROR_PATH = '/api/telemetry/client-error'
 
-/** Tells the server that something failed, and nothing of what it was about. */
+/** Reports a failure to the server, without any of the user's data. */
 export const clientErrorReport = z.strictObject({
   action: z
     .string()

@@ -5,7 +5,7 @@ export interface Timer {
   cancel(): void
 }
 
-/** The clock and the timers of whoever waits. They come in as an argument, so that a test can move time. */
+/** Clock and timers. They come in as an argument, so that a test can move time. */
 export interface Time {
   /** Wall clock, in milliseconds since the Unix epoch. It can jump. */
   now(): number

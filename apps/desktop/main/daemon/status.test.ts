@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createStatus, ownStatus } from './status.ts'
 
-test('listeners hear of changes, and of every sync', () => {
+test('listeners are notified of changes, and of every sync', () => {
   const status = createStatus()
   const listener = vi.fn()
   const stop = status.subscribe(listener)

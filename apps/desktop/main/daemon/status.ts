@@ -45,7 +45,7 @@ export function createStatus(): DaemonStatus {
     snapshot = { ...snapshot, ...changes }
     for (const listener of listeners) listener(snapshot)
   }
-  /** Tells nobody when nothing changes. */
+  /** Notifies no listener when nothing changes. */
   const set = (changes: Partial<DaemonStatusSnapshot>) => {
     const names = Object.keys(changes) as (keyof DaemonStatusSnapshot)[]
     if (names.some(name => changes[name] !== snapshot[name])) change(changes)

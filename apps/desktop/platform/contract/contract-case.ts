@@ -24,7 +24,7 @@ export function next<Event>(listen: Listen<Event>, isIt: (event: Event) => boole
   })
 }
 
-/** Holds back what happens while `work` runs, and tells what was held. */
+/** Holds back what happens while `work` runs, and then emits it. */
 export async function holding<Event extends Holdable>(listen: Listen<Event>, work: () => Promise<unknown>) {
   const held = next(listen)
   const stop = listen(event => event.preventDefault())

@@ -51,7 +51,7 @@ test.each([
   expect(await countTasks('Refused')).toBe(0)
 })
 
-test('nothing is undone for whoever expects another account', async () => {
+test('nothing is undone for a client that expects another account', async () => {
   const undo = { path: `/api/chat/actions/receipts/${OTHER}/undo`, body: { scope: 'all' } }
   expect(await post(undo)).toMatchObject({ status: 404 })
   expect(await post({ ...undo, headers: { 'x-zenqo-expected-user-id': OTHER } })).toMatchObject({ status: 409 })

@@ -6,7 +6,7 @@ import { portraitOf } from '../pictures/portrait.ts'
 /** It stands for every size: the application takes a portrait as WebP alone, which nothing here can draw. */
 const OWNER_PORTRAIT = new URL('../../sample/world/owner-portrait.webp', import.meta.url)
 
-/** The owner's card, and the pictures that only somebody who is signed in may see. */
+/** The owner's card, and the pictures that only a signed-in user may see. */
 export default defineArea(({ owner: { userId, workspaceId, name, title, place }, signedIn }) => {
   const portraitPath = `/api/identity/portraits/${userId}/portrait`
   const personPhoto = signedIn(({ parameters }) => portraitOf(parameters['name'] ?? ''))

@@ -1,6 +1,6 @@
 import type { AuthRejectionReason } from '@zenqo/contracts/desktop/sign-in.ts'
 
-/** What a test, or whoever tries the application, decides and learns about sign-ins. */
+/** The sign-in state that tests and developers set and read through control routes. */
 export interface SignInControl {
   /** Why the browser's sign-ins are refused; null while they succeed. */
   refusal: AuthRejectionReason | null

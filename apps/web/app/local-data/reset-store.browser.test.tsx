@@ -27,7 +27,7 @@ function admit() {
   )
 }
 
-/** Tells how the window stands with the database, and makes the store a newer one when it is clicked. */
+/** Shows the database's status, and makes the store a newer one when it is clicked. */
 function Status() {
   const { db, status } = useLocalDb()
   const age = () => db?.exec('UPDATE _schema_version SET version = 99').then(() => setIsNewer(true))

@@ -7,7 +7,7 @@ import { ADMISSION_KEY } from './admission-key.ts'
 
 /** Holds the id of the last session that was rejected. No window saves or trusts an admission of it again. */
 export const SESSION_REJECTION_KEY = 'zenqo.local-shell.rejected-session.v1'
-/** Tells this window that the saved admission went. The other windows see their storage change. */
+/** Notifies this window that the saved admission was removed. The other windows see their storage change. */
 export const ADMISSION_CHANGED_EVENT = 'zenqo:local-shell-admission'
 
 export type SavedAdmission = z.infer<typeof savedAdmissionSchema>

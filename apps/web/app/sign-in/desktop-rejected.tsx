@@ -33,7 +33,7 @@ const COPY: Record<AuthRejectionReason, RejectionCopy> = {
 
 const describeRejection = (reason: AuthRejectionReason): RejectionCopy => COPY[reason]
 
-/** Tells why a sign-in was refused, and what the person can do. */
+/** Explains why a sign-in was refused, and what the person can do. */
 export default function DesktopRejected({ reason, onRetry }: { reason: AuthRejectionReason; onRetry: () => void }) {
   const { message, cta, action } = describeRejection(reason)
   return (

@@ -7,7 +7,7 @@ import { ADMISSION_KEY } from '../session/admission-key.ts'
 const UNDER_WAY_WITHIN_MS = 300
 
 /**
- * Starts the engine of whoever was admitted last. It is a guess: the gate decides whether anybody gets to use it.
+ * Starts the engine of the last admitted user. It is a guess: the gate decides whether anybody gets to use it.
  * Resolves once the worker goes on by itself. Until then it needs the page's thread, and waits whenever that is busy.
  */
 export async function startDatabaseEarly(): Promise<void> {

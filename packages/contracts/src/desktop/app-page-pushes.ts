@@ -6,7 +6,7 @@ import type { OauthCallbackDelivery } from './provider-oauth.ts'
 import type { AuthRejectionDelivery, SessionNonceDelivery } from './sign-in.ts'
 import type { DesktopUpdateState } from './update-state.ts'
 
-/** What the host tells the app page by itself, by the channel. */
+/** The host's pushes to the app page, by channel. */
 export interface AppPagePushes {
   [CH.AUTH_SET_SESSION]: SessionNonceDelivery
   [CH.AUTH_REJECTED]: AuthRejectionDelivery

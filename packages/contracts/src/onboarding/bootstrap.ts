@@ -3,7 +3,7 @@ import { FleetDevicePlatform } from '../devices/fleet.ts'
 import { uuid } from '../fields.ts'
 import { ONBOARDING_MAIL_PROVIDER_IDS } from './providers.ts'
 
-// Where the user stands on the way to a working account, as the server tells it.
+// Where the user stands on the way to a working account, as the server reports it.
 
 export const ONBOARDING_BOOTSTRAP_VERSION = 1
 

@@ -4,7 +4,7 @@ import { boundedText, units, uuid } from '../fields.ts'
 // Fields that the payloads of several operations share.
 
 export const rowId = z.object({ id: uuid })
-/** Trimmed. Whoever wants to clear the field passes null. */
+/** Trimmed. Null clears the field. */
 export const nonBlank = z.string().trim().min(1, 'Must not be blank — pass null to clear it.')
 export const requiredName = (max: number) => z.string().trim().min(1, 'Required').check(units(0, max))
 export const shortText = (max: number) => boundedText(0, max)

@@ -20,6 +20,6 @@ export async function followAcquisition(
 
 const RANGES: readonly Acquisition['kind'][] = ['current', 'window', 'history', 'related', 'lookup']
 
-/** Directories and mail are read as far as somebody scrolls, everything else whole. */
+/** Directories and mail are read as far as the user scrolls, everything else whole. */
 export const isReadWhole = ({ table, acquisition: { kind } }: AcquisitionDescriptor) =>
   RANGES.includes(kind) || (kind === 'page' && loadingPolicies[table]?.kind === 'configuration')

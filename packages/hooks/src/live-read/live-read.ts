@@ -17,7 +17,7 @@ export interface LiveReadState<R> {
 
 export interface LiveRead<R> {
   getState(): LiveReadState<R>
-  /** Reads while somebody listens. */
+  /** Reads while there is a subscriber. */
   subscribe(listener: () => void): Stop
   /** Reads once more, unless what is shown was read after all this had arrived. */
   include(completion: Completion): Promise<void>

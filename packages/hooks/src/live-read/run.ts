@@ -12,7 +12,7 @@ const LOADING = { isLoading: true, error: null, result: null } as const
 /** Work that can't begin yet. */
 export const WAITING = { getState: () => LOADING, subscribe: () => () => {}, retry() {} }
 
-/** Works while somebody listens. `wake` has it done again, and so has `retry`, unless it is at work. */
+/** Runs while there is a subscriber. `wake` and `retry` run it again, unless it is running. */
 export function createRun<T>(work: (signal: AbortSignal) => Promise<T>, wake?: DeliveryWake) {
   let state: RunState<T> = LOADING
   let start: (() => void) | null = null

@@ -5,7 +5,7 @@ import { reportClientError } from './report-client-error.ts'
 /** What a screen gets for a change. `message` is for people to read. */
 export type DispatchResult<Value> = { ok: true; data: Value } | { ok: false; code: string; message: string }
 
-/** Makes a change, and tells the server when it could not be made. Null: there is no database yet. */
+/** Makes a change, and reports a failure to the server. Null: there is no database yet. */
 export async function invokeDescriptor<Input, Value>(
   descriptor: LocalMutationDescriptor<Input, Value> | null,
   input: Input,

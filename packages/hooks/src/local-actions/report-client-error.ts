@@ -7,7 +7,7 @@ const { data: version } = clientErrorReport.shape.app_version.safeParse(import.m
 /** By action and code: when it was last reported. */
 const reported = new Map<string, number>()
 
-/** Tells the server of a failure, at most once a minute for each kind. */
+/** Reports a failure to the server, at most once a minute for each kind. */
 export function reportClientError(action: string, code: string, now = Date.now()) {
   const { data: report } = clientErrorReport.safeParse({
     action,

@@ -60,7 +60,7 @@ test('what people read has no HTML in it, and addresses stay as they are', () =>
   expect(companyDisplay(row)).toMatchObject({ companyName: 'A&B', website: 'a&amp;b', contactCount: 0, tags: [] })
 })
 
-test('a note tells whom it names, in the order of the text, and where it was written', () => {
+test('a note lists the people it mentions, in the order of the text, and where it was written', () => {
   const person = { contactId: 'p', name: 'Ann', offset: 10, length: 3 }
   const company = { companyId: 'c', name: 'Acme', length: 4 }
   const note = contactNoteDisplay({

@@ -4,7 +4,7 @@ import { bool, str, ts } from './read-fields.ts'
 
 /** A note on a person or a company. */
 export interface Note {
-  /** Where it was written, when it is listed at somebody that it only names. */
+  /** Where it was written, when it is listed under a person whom it only mentions. */
   from?: { kind: 'contact' | 'company'; id: string; name: string }
   id: string
   /** Of a note on a company it is the company's id. */

@@ -52,7 +52,7 @@ export class EmbeddedEngine extends EngineBase {
     return this.#state === 'closed'
   }
 
-  /** The backend's file system, for whoever reads the data directory. */
+  /** The backend's file system, for code that reads the data directory. */
   get files() {
     return this.#backend.Module.FS
   }

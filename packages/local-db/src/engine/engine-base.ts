@@ -27,7 +27,7 @@ import {
 type TransactionWork<T> = (transaction: EngineTransaction) => Promise<T>
 
 /**
- * The rules that hold wherever the backend runs: what was written is stored before its caller hears of it, there is
+ * The rules that hold wherever the backend runs: what was written is stored before the call resolves, there is
  * one transaction at a time, and after a failed save nothing runs until the data is opened again.
  */
 export abstract class EngineBase implements Engine, Backend {

@@ -77,7 +77,7 @@ export interface Engine extends StatementRunner {
   listen(channel: string, callback: NotificationCallback, transaction?: EngineTransaction): Promise<Unlisten>
   unlisten(channel: string, callback?: NotificationCallback, transaction?: EngineTransaction): Promise<void>
   onNotification(callback: (channel: string, payload: string) => void): Stop
-  /** Only the worker's client has it: tells that another worker owns the database from now on. */
+  /** Only the worker's client has it: fires when another worker takes the database over. */
   onLeaderChange?(callback: () => void): Stop
   close(): Promise<void>
 }

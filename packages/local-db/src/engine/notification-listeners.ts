@@ -3,7 +3,7 @@ import type { NotificationCallback } from './engine.ts'
 
 type AnyChannelCallback = (channel: string, payload: string) => void
 
-/** Who in this page wants to hear of which notifications. */
+/** This page's notification listeners, by channel. */
 export function createNotificationListeners() {
   const byChannel = new Map<string, Set<NotificationCallback>>()
   const forAll = new Set<AnyChannelCallback>()

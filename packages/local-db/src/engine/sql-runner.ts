@@ -1,4 +1,4 @@
-/** A transaction, on the engine itself or on an opened database: whoever opened it commits it. */
+/** A transaction, on the engine itself or on an opened database: its opener commits it. */
 export interface SqlRunner {
   query<R>(sql: string, params?: readonly unknown[]): Promise<{ rows: R[] }>
   /** Runs a script of any number of statements. */

@@ -1,6 +1,6 @@
 type Text = string | null | undefined
 
-/** A change that was noticed on somebody's LinkedIn profile, as it is stored. */
+/** A change that was noticed on a person's LinkedIn profile, as it is stored. */
 export interface LinkedinChangeInput {
   changeType: string
   oldValue: Text

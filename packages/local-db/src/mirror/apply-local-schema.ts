@@ -102,7 +102,7 @@ async function recordSchema(transaction: SqlRunner, { version, schema }: MirrorR
 const NOW_MS = '(extract(epoch FROM clock_timestamp()) * 1000)::bigint'
 
 /**
- * The last statement of the transaction, and without triggers: no live query needs to hear of it, and the first rows
+ * The last statement of the transaction, and without triggers: no live query needs to run again, and the first rows
  * needn't wait until the backend has loaded the triggers' language.
  */
 const noteTime = (transaction: SqlRunner) =>
@@ -135,7 +135,7 @@ async function refuseNewerStore(
         ? `local mirror ${record.mirror_version} requires a newer client (supported ${release.version})`
         : null
   if (newer === null) return
-  // Nobody is offered to discard what is somebody else's.
+  // Nobody is offered to discard another user's data.
   const reset = record.owner_user_id === ownerUserId && {
     storeSchemaVersion: record.version,
     storeMirrorVersion: record.mirror_version,

@@ -5,7 +5,7 @@ const CODES = [
   'LOCAL_SCHEMA_INCOMPATIBLE',
   'LOCAL_SCHEMA_MIGRATION_FAILED',
   'LOCAL_SCHEMA_FOREIGN_OWNER',
-  /** Nobody can tell whose data it is. */
+  /** The data's owner is unknown. */
   'LOCAL_SCHEMA_OWNER_UNATTRIBUTED',
 ] as const
 export type LocalSchemaErrorCode = (typeof CODES)[number]
@@ -31,6 +31,6 @@ export interface ResetOffer {
   unsentCount: number | null
 }
 
-/** Tells by the code alone, since an error can come from another window's program. */
+/** Checks by the code alone, since an error can come from another window's program. */
 export const isLocalSchemaError = (value: unknown): value is LocalSchemaError =>
   typeof value === 'object' && value !== null && 'code' in value && CODES.some(code => code === value.code)

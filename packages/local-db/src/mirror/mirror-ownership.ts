@@ -4,7 +4,7 @@ import { LocalSchemaError } from './local-schema-error.ts'
 import type { SqlRunner } from '../engine/sql-runner.ts'
 
 /**
- * A store has one account's data. One that names no owner yet becomes the user's, unless a row in it points to somebody
+ * A store has one account's data. One that names no owner yet becomes the user's, unless a row in it points to a user
  * else, or nothing shows whose its rows are.
  */
 export async function claimMirrorOwnership(transaction: SqlRunner, owner: string | null, userId: string) {
@@ -77,7 +77,7 @@ async function readOwners(transaction: SqlRunner, table: string, ownerColumn: st
   return rows
 }
 
-/** Older mirrors have these rows, which name nobody: they belong to whoever has their mail. */
+/** Older mirrors have these rows, which name nobody: they belong to the owner of their mail. */
 async function hasDetachedTriage(transaction: SqlRunner): Promise<boolean> {
   const { rows } = await transaction.query(
     `SELECT FROM message_triage AS triage

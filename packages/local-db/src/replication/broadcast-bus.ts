@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 
-/** What the windows of one database tell each other. */
+/** Events between the windows of one database. */
 export type LocalStoreEvent = z.infer<typeof localStoreEventSchema>
 const localStoreEventSchema = z.discriminatedUnion('kind', [
   /** A change waits to be sent. It may not be committed yet. */
@@ -11,14 +11,14 @@ const localStoreEventSchema = z.discriminatedUnion('kind', [
 ])
 
 export interface BroadcastBus {
-  /** The listeners of this bus hear it at once, those of all others in a moment. */
+  /** The listeners of this bus get it at once, those of all others in a moment. */
   publish(event: LocalStoreEvent): void
   /** A listener must not fail. */
   subscribe(listener: (event: LocalStoreEvent) => void): Stop
   close(): void
 }
 
-/** Every part of a window that tells or hears something opens its own. */
+/** Every part of a window that publishes or subscribes opens its own. */
 export function openBroadcastBus(dbName: string): BroadcastBus {
   const channel = new BroadcastChannel(`zenqo:local-db:events:${dbName}`)
   const listeners = new Set<(event: LocalStoreEvent) => void>()

@@ -20,7 +20,7 @@ export async function closeMirror(
   return { isClosed, isSaved }
 }
 
-/** Waits for an opening that was given up. `opening` answers whether it left nothing open. */
+/** Waits for an opening that was given up. `opening` resolves to whether it left nothing open. */
 export async function closeUnopened(
   opening: Promise<boolean>,
   { logger, time }: { logger: StructuredLogger; time: Time },

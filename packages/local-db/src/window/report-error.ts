@@ -6,7 +6,7 @@ const ENGINE_ERROR_SHAPE = /pglite|localdb|local-db|sync_position|idb:\/\//i
 /** Sends a named event with its attributes. */
 type SendAction = (name: string, attributes: Record<string, string>) => void
 
-/** Tells monitoring of an error that keeps the local database from starting. Others are none of its business. */
+/** Reports to monitoring an error that keeps the local database from starting. Other errors are ignored. */
 export function reportError(error: unknown, sendAction: SendAction) {
   const message = error instanceof Error ? error.message : String(error)
   const stack = error instanceof Error ? (error.stack ?? '') : ''

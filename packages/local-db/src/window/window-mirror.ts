@@ -33,7 +33,7 @@ export interface WindowMirror {
   getValue(): LocalDbValue
   /** The user's connected accounts. There are none to see while the value is cold. */
   getConnections(): readonly ProviderConnection[]
-  /** Tells of every new value, and of new connections. */
+  /** Notifies of every new value, and of new connections. */
   subscribe(listener: () => void): Stop
   close(): void
 }

@@ -14,7 +14,7 @@ const distance = (index: number) =>
   page.getByText(`Item ${index}`, { exact: true }).element().getBoundingClientRect().top -
   list.element().parentElement!.getBoundingClientRect().top
 
-test('Any item can be brought to the top, stays there while the view is away, and the list tells what it shows', async () => {
+test('Any item can be brought to the top, stays there while the view is away, and the list reports what it shows', async () => {
   const handle = createRef<VirtualListHandle>()
   let view: ListView | undefined
   const items = (mode: 'visible' | 'hidden') => (

@@ -50,7 +50,7 @@ export interface VirtualListProps {
   overscan?: number
   /** Keeps an item's place and state when others come and go. Default: its index. */
   itemKey?: (index: number) => string | number
-  /** Draws an item. While this and `itemAttributes` stay the same functions, drawn items are not drawn again. */
+  /** Renders an item. While this and `itemAttributes` stay the same functions, items are not rendered again. */
   renderItem: (index: number) => ReactNode
   /** More attributes of an item's element, for example to hide one that isn't loaded. */
   itemAttributes?: (index: number) => HTMLAttributes<HTMLDivElement>
@@ -64,7 +64,7 @@ export interface VirtualListProps {
   className?: string
 }
 
-/** A list of any length that draws only the items near the view. */
+/** A list of any length that renders only the items near the view. */
 export function VirtualList({
   ref,
   ariaLabel,

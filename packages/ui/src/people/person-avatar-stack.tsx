@@ -20,7 +20,7 @@ export interface StackedPerson {
 
 export interface PersonAvatarStackProps {
   people: readonly StackedPerson[]
-  /** Tells the whole group; the faces are decoration. */
+  /** Accessible name of the whole group; the faces are decoration. */
   label: string
   /** Side of a portrait in pixels. Default: 28. */
   size?: number

@@ -9,7 +9,7 @@ export interface RowActionSlotProps extends ComponentProps<'div'> {
 
 /**
  * The end of a row: its resting content gives way to its actions while the person is at the row. Rows that a long
- * list draws while it moves get their actions when it stands still.
+ * list renders while it moves get their actions when it stands still.
  */
 export function RowActionSlot({ resting, className, children, ...attributes }: RowActionSlotProps) {
   const isSettled = useIsSettled()

@@ -5,7 +5,7 @@ import { classifyReceiptFailure } from '../receipt-disposition.ts'
 
 const OWED_KEY = 'signin:owed'
 
-/** Tells the server once that the user has signed in to LinkedIn here, and keeps owing that until it knows. */
+/** Reports a LinkedIn sign-in on this device to the server once, and retries until it is acknowledged. */
 export interface SignInRecord {
   record(): Promise<void>
   /** Sends what is owed. */

@@ -71,7 +71,7 @@ test.each([
   expect(header()).toEqual([title, subtitle])
 })
 
-test('the menu tells the time of the moment when it opens', async () => {
+test('the menu shows the time of the moment when it opens', async () => {
   const { time, status, tray, header, minutesAgo } = start()
   status.recordSync(1, minutesAgo(1))
   await time.advance(10 * MINUTE)

@@ -18,7 +18,7 @@ export function answerAppPage<Channel extends keyof AppPageAnswers>(
   return messages.handle(channel, (sender, value) => (isZoneA(sender) ? answer(value, sender) : REFUSALS[channel]))
 }
 
-/** Hears the app page's messages that want no answer, and nobody else's. */
+/** Listens for one-way messages, from the app page only. */
 export function onAppPageMessage(
   messages: HostMessages,
   channel: string,

@@ -144,7 +144,7 @@ test('a revocation waits for the provisioning before it', async () => {
   expect(await ask(CH.AUTH_CREDENTIAL_STATE)).toEqual({ kind: 'absent' })
 })
 
-test('a revocation that failed is made up for at the next start, unless somebody signed in since', async () => {
+test('a revocation that failed is retried at the next start, unless a user signed in since', async () => {
   const { shell, provisioning, onCredentialTransition, ask } = start()
   const fail = async () => {
     shell.keychain.isAvailable = false

@@ -1,4 +1,4 @@
-/** Text under keys. A key that was never set, or was removed, answers null; the empty text is a value of its own. */
+/** Text under keys. A key that was never set, or was removed, reads as null; the empty text is a value of its own. */
 export interface KeyValueStore {
   get(key: string): Promise<string | null>
   set(key: string, value: string): Promise<void>

@@ -1,4 +1,4 @@
-/** The update window's whole page. The host calls its `renderUpdate`, and hears of a click as a navigation. */
+/** The update window's whole page. The host calls its `renderUpdate`, and receives a click as a navigation. */
 const PAGE = `<!doctype html>
 <html lang="en">
   <meta charset="utf-8" />

@@ -6,7 +6,7 @@ import type { CreateGuardedWindow } from './guarded-windows.ts'
 
 const SIZE = { width: 1280, height: 832 }
 const MINIMUM_SIZE = { width: 960, height: 600 }
-/** In the middle of the title row that the page draws, left of its sidebar toggle. */
+/** In the middle of the title row that the page renders, left of its sidebar toggle. */
 const CONTROLS = { x: 13, y: 19 }
 
 /** The window that shows the app page, hidden until its first paint is ready. */

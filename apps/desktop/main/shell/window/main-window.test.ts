@@ -52,7 +52,7 @@ test('a closed window is replaced by a new one', () => {
   expect(mainWindow.takeAction()).toEqual({ kind: 'feedback' })
 })
 
-test('the page hears of full screen, also after a reload', () => {
+test('the page is notified of full screen, also after a reload', () => {
   const { shell, mainWindow } = createMain()
   mainWindow.show()
   const { content, ...window } = shell.windows.created[0]!

@@ -13,7 +13,7 @@ export interface MainWindow {
   takeAction(): WindowAction | null
   /** Null while there is none, or the user has closed it. */
   readonly current: ShellWindow | null
-  /** Tells the window's page something. It is dropped while there is no window. */
+  /** Sends a message to the window's page. It is dropped while there is no window. */
   send<Channel extends keyof AppPagePushes>(channel: Channel, value: AppPagePushes[Channel]): void
 }
 

@@ -71,7 +71,7 @@ export function connect(input: Writable, output: Readable): Connection {
     isClosed = true
     for (const end of [...ends.values(), browser]) end.close()
   })
-  // A write to a browser that has just gone: the closed output tells.
+  // A write to a browser that has just exited; its closed output reports that.
   input.on('error', () => {})
 
   function createEnd(sessionId: string): End {

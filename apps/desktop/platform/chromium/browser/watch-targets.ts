@@ -22,7 +22,7 @@ export async function watchTargets(
     target.on('Target.attachedToTarget', attached => void admit(attached).catch(ignoreGone))
     return target.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
   }
-  // Without this, the browser doesn't tell of crashes.
+  // Without this, the browser doesn't report crashes.
   await connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
   await watch(connection.browser)
 }

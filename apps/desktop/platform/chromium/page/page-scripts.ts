@@ -30,7 +30,7 @@ export function pageScripts(): { page: string; bridge: string } {
   }
 }
 
-/** The bridge script, wrapped so that the host hears when it fails. */
+/** The bridge script, wrapped so that the host is notified when it fails. */
 export function bridgeScript(source: string): string {
   return `if (window === window.top) try {\n${source}\n} catch (error) { failBridge(error) }`
 }

@@ -1,4 +1,4 @@
-/** What the provider's own scripts in a page tell the host. */
+/** Messages from the provider's own scripts in a page to the host. */
 export type FromPage =
   | { kind: 'invoke'; id: number; channel: string; values: unknown[] }
   | { kind: 'send'; channel: string; values: unknown[] }
@@ -11,7 +11,7 @@ export type FromPage =
   | { kind: 'window-changed' }
   | { kind: 'bridge-failed'; message: string }
 
-/** What the host tells them. */
+/** Messages from the host to those scripts. */
 export type ToPage =
   | { kind: 'answer'; id: number; value: unknown }
   | { kind: 'failure'; id: number; message: string }

@@ -27,7 +27,7 @@ type Tagged =
   | { $: 'object'; entries: [string, unknown][] }
 
 /**
- * How the host and its pages write down what they tell each other. The source text of this function runs in pages too,
+ * How the host and its pages serialise their messages. The source text of this function runs in pages too,
  * so it stands on nothing around it.
  */
 export function createWire(base64: { encode(bytes: Uint8Array): string; decode(text: string): Uint8Array }): Wire {

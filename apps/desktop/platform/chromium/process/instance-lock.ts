@@ -43,7 +43,7 @@ export function takeInstanceLock(
   }
   let server = listen(address, onConnection)
   if (!server) {
-    // Whoever asks needs the answer at once, and only another process can wait for it meanwhile.
+    // The lock is taken synchronously, so the handover blocks on a child process.
     const handOver = spawnSync(process.execPath, ['-e', HAND_OVER, address, JSON.stringify(own)], { timeout: 10_000 })
     if (handOver.status !== NOBODY_LISTENS) return null
     rmSync(address, { force: true })

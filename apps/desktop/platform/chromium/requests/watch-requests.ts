@@ -1,7 +1,7 @@
 import type { HookedRequest, RequestVerdict } from '../../desktop-shell.ts'
 import { ignoreGone, type Target } from '../browser/connection.ts'
 
-/** Tells of each answer that a page or a worker gets. */
+/** Reports each response that a page or a worker gets. */
 export async function reportAnswers(
   target: Target,
   report: (request: { url: string; method: string; status: number }) => void,

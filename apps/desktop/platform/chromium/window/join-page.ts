@@ -10,7 +10,7 @@ export interface PageVoice {
   answer(word: ToPage): void
 }
 export interface JoinedPage {
-  /** Speaks to the main frame, with words that are packed already; a page that is not there yet hears nothing. */
+  /** Posts a serialised message to the main frame; it is dropped while there is no page. */
   post(packed: Packed): void
 }
 

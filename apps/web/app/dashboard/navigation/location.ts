@@ -8,7 +8,7 @@ export interface Location {
   hash: string
 }
 
-/** An address that somebody wants to go to. */
+/** A navigation target. */
 export interface Target extends Location {
   href: string
   /** Whether it is one of this page's own. */

@@ -8,7 +8,7 @@ export interface PageBackProps extends Pick<BackPillProps, 'variant' | 'classNam
   /** The page that this one belongs to. */
   parentHref: string
   parentLabel: string
-  /** Asked first; when it answers true, the click does nothing more. */
+  /** Asked first; when it returns true, the click does nothing more. */
   intercept?: () => boolean
 }
 

@@ -1,7 +1,7 @@
 import { createContext, use, useLayoutEffect, type ReactNode } from 'react'
 import { useViewActive } from './retained-views.tsx'
 
-/** Tells the window what the main area shows from now on. */
+/** Announces what the main area shows, as a window event. */
 export const READY = 'zenqo:primary-content-ready'
 
 export type ReadyOutcome = 'content' | 'empty' | 'error'

@@ -48,7 +48,7 @@ test('the view that was shown longest ago goes, and with another owner all go', 
   await expect.element(field('a')).toHaveValue('')
 })
 
-test('whoever holds something for the views hears of none only when they are all gone', () => {
+test('onRetainedKeysChange reports [] only on unmount', () => {
   const told: string[] = []
   const record = (keys: readonly string[]) => void told.push(keys.join())
   const views = (shown: string) => (

@@ -8,7 +8,7 @@ import type { Opening } from './palette-dialog.tsx'
 const GLOBAL: OpenPaletteRequest = { mode: 'global' }
 
 /**
- * The search over everything, for one workspace: opened by Command+K, or by whoever asks for it. It listens from the
+ * The search over everything, for one workspace: opened by Command+K, or by a window event. It listens from the
  * start, so that no request is lost; the rest of its code comes after the first screen.
  */
 export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
@@ -16,7 +16,7 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
   const [focus] = useState(createFocusLoan)
   const open = useCallback(
     (request: OpenPaletteRequest) => {
-      // A field that waits for a mention hears at once that none will come.
+      // A field that waits for a mention is told at once that none will come.
       if (request.mode !== 'mention') resolveMentionPicker(null)
       focus.borrow()
       setOpening(last => ({ number: last.number + 1, isOpen: true, request }))

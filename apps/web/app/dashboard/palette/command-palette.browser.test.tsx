@@ -131,7 +131,7 @@ test('Enter on a scope narrows the search, and typing goes on', async () => {
   expect(asked).not.toHaveBeenCalled()
 })
 
-test('a field that waits for a mention hears that none will come', async () => {
+test('a field that waits for a mention is told that none will come', async () => {
   const replaced = openMentionPicker()
   const left = openTagPicker()
   expect(await replaced).toBe(null)

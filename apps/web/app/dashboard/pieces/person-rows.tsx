@@ -22,7 +22,7 @@ export const renderPerson = ({ id, fullName, photoUrl, lastTouchAt, ...person }:
   />
 )
 
-/** What somebody does, and where. */
+/** A person's role and company. */
 export const positionOf = ({
   currentTitle,
   currentCompanyName,

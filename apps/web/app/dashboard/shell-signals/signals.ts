@@ -1,7 +1,7 @@
 import type { CommandMode } from '@zenqo/command-kit/command.ts'
 import type { SnoozeTarget } from './snooze-target.ts'
 
-// How views that don't know each other reach what the shell has once. Only who listens at that moment hears it.
+// Window events by which views reach the shell's single instances. An event without a listener is lost.
 
 export const OPEN_COMMAND_PALETTE_EVENT = 'zenqo:open-command-palette'
 export const HOME_REST_EVENT = 'zenqo:home-rest'

@@ -3,7 +3,7 @@ import { casual, Meridiem, type Refiner } from 'chrono-node'
 const LAST_HOUR_OF_SLEEP = 6
 const MEANT_EARLY = /\b(morning|night|midnight)\b|\b0\d[:.]\d\d/i
 
-/** Whoever writes "Tuesday at 3" doesn't mean the night. */
+/** "Tuesday at 3" means the afternoon. */
 const assumeAfternoon: Refiner = {
   refine({ text }, results) {
     if (MEANT_EARLY.test(text)) return results

@@ -33,7 +33,7 @@ export interface DetectOptions {
 
 const DAY_MS = 86_400_000
 const SHORT_TEXT = 32
-/** How much text around the words tells what is meant. */
+/** How much text around the words is read as context. */
 const CONTEXT = 40
 
 let parser: Promise<typeof import('./date-parser.ts')> | null = null

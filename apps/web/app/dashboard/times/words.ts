@@ -1,4 +1,4 @@
-// Words that tell how a time is meant.
+// Words that qualify a time.
 
 const LISTS = {
   future:

@@ -4,7 +4,7 @@ import { z } from 'zod'
 // What the windows of one session say to each other when it ends.
 
 const CHANNEL = 'zenqo:session'
-/** Names this window, which hears its own messages too. */
+/** Names this window, which receives its own messages too. */
 const TAB_ID: string = crypto.randomUUID()
 
 const Request = z.object({
@@ -34,7 +34,7 @@ export interface SessionChannel {
   close(): void
 }
 
-/** `hear` gets the other windows' messages, and an id of the one that sent it. */
+/** `onMessage` gets the other windows' messages, and an id of the one that sent it. */
 export function openSessionChannel(
   onMessage: (message: SessionMessage, from: string) => void,
   windowId = TAB_ID,

@@ -57,7 +57,7 @@ test.each([
   const time = createFakeTime()
   const settled = vi.fn()
   const asking = coordinateSessionDeparture(request(), { time }).then(settled)
-  // What the windows said has arrived once the page hears its own later message.
+  // What the windows said has arrived once the page receives its own later message.
   await vi.waitFor(() => expect(heard).toHaveBeenCalled())
   await new Promise<void>(resolve => {
     const channel = openSessionChannel(() => resolve(), 'listener')

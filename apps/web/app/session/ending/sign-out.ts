@@ -13,7 +13,7 @@ const EXTENSION_REVOKE_MS = 200
 
 /**
  * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
- * signed in. "superseded": somebody else is signed in by now.
+ * signed in. "superseded": another user is signed in by now.
  */
 export type SignOutOutcome = 'signed-out' | 'local-only' | 'refused' | 'superseded'
 

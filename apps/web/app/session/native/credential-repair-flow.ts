@@ -29,7 +29,7 @@ export interface CredentialRepairFlow {
   repairAbsentCredential(): void
   /** The server refuses the host's credential, or the user wants to sign in again. */
   requestServerReauthentication(): void
-  /** True when somebody is signed in: the refusal then was of a renewal, and nobody needs to see it. */
+  /** True when a user is signed in: the refusal then was of a renewal, and nobody needs to see it. */
   consumeRejectionIfAuthenticated(refusal: AuthRejectionDelivery): Promise<boolean>
   dispose(): void
 }

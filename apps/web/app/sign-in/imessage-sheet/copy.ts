@@ -14,6 +14,6 @@ export const IMESSAGE_COPY = {
   scanLine: 'Text Qiro from your iMessage. You’ll receive an OTP.',
   waiting: 'Waiting for your text…',
   codeTitle: 'Enter your OTP.',
-  /** For whoever opened the sheet to show once it is done. */
+  /** For the sheet's opener to show once it is done. */
   linked: 'iMessage linked. Save the number as Qiro.',
 }

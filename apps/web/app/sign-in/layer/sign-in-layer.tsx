@@ -56,7 +56,7 @@ function SignIn({ onClose, entry = 'number', firstMessage = null }: Omit<SignInL
     }),
   )
   const state = useSyncExternalStore(flow.subscribe, flow.getState)
-  // Here, so that the number is still there for whoever comes back to it.
+  // Here, so that the number is still there when the user comes back to it.
   const input = usePhoneNumber(state.phone, flow.setPhone)
   const isWaiting = useAccountState(flow, entry) && entry === 'welcome'
 

@@ -65,7 +65,7 @@ function waitText(seconds: number): string {
   return minutes <= 1 ? 'Try again in a minute.' : `Try again in ${minutes} minutes.`
 }
 
-/** What a new sign-in tells first, from the address that the last sign-out left. */
+/** The notice that a new sign-in shows first, from the address that the last sign-out left. */
 export function entryMessage(query: URLSearchParams): Message | null {
   const isKept = query.get('local_cleanup') === 'preserved'
   const first = query.get('error') ? 'provider' : query.get('remote_logout') === 'unconfirmed' ? 'remote_logout' : null

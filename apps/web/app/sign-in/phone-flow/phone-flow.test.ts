@@ -34,7 +34,7 @@ test('six digits send themselves, once, and the page gets the nonce before the f
   expect(flow.getState().step).toBe('in')
 })
 
-test('the text is looked for every two seconds, one question at a time, while somebody listens', async () => {
+test('the text is polled every two seconds, one request at a time, while there is a subscriber', async () => {
   const { time, api, flow, stop } = open({ kind: 'text_qiro', claimId: 'c1', smsUrl: 'sms:1' })
   await flow.submitNumber()
   let land!: (textLanded: boolean) => void

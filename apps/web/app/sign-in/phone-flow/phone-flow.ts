@@ -28,7 +28,7 @@ export interface PhoneFlowOptions {
 /** The way from a phone number to a signed-in user, with what the server says on it. */
 export interface PhoneFlow {
   getState(): PhoneSignInState
-  /** Its clock runs, and the user's text is looked for, only while somebody listens. */
+  /** Its clock runs, and the user's text is polled, only while there is a subscriber. */
   subscribe(listener: () => void): Stop
   setPhone(phone: string): void
   submitNumber(): Promise<void>

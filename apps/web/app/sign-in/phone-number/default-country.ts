@@ -6,7 +6,7 @@ const FALLBACK: CountryCode = 'US'
 export const defaultCountry = (region: string | null, languages: readonly string[]): CountryCode =>
   supportedCountry(region) ?? deviceCountry(languages)
 
-/** The country of the first language that tells one. */
+/** The country of the first language that names one. */
 export function deviceCountry(languages: readonly string[]): CountryCode {
   for (const language of languages) {
     const country = supportedCountry(regionOf(language))

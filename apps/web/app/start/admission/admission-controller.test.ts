@@ -78,7 +78,7 @@ test.each([
   expect(kinds()).toEqual(['unavailable'])
 })
 
-test('an open dashboard stays while the server cannot be reached, or speaks of somebody else', async () => {
+test('an open dashboard stays while the server cannot be reached, or names another user', async () => {
   const { check, kinds } = open()
   await check({ kind: 'active', context: mara })
   await check({ kind: 'unavailable' })

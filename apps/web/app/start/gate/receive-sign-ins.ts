@@ -52,7 +52,7 @@ export function receiveSignIns(
     onSignInNonce(flow.receiveNonce),
     host.onReprovisionNeeded(flow.requestServerReauthentication),
   ]
-  // What came while no page was there to hear it.
+  // Deliveries that arrived while no page was listening.
   routeSafely(host.pullAuthRejection())
   host.pullAuthNonce().then(
     delivery => delivery && flow.receiveNonce(delivery.nonce, delivery.deliveryId),

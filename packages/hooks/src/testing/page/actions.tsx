@@ -7,7 +7,7 @@ import { useDispatchNoteActions } from '../../local-actions/people.ts'
 import { useDispatchCompleteTask, useDispatchCreateTask } from '../../local-actions/work.ts'
 import { showView } from './show-view.tsx'
 
-/** Hands what screens can do to whoever drives the page, over a mirror of the server that answers its requests. */
+/** Exposes the screens' actions to the test that drives the page, over a mirror of the server that answers its requests. */
 export async function showActions() {
   const session = await fetch('/api/data/session', { headers: { 'x-zenqo-data-schema': '3' } })
   const db = await openWindow('actions', await session.json())

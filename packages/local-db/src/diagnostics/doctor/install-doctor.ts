@@ -3,7 +3,7 @@ import { isDebugEnabled } from '../is-debug-enabled.ts'
 import type { DoctorReport } from './run-doctor.ts'
 
 declare global {
-  /** Examines the local data, for whoever opens the page's console. */
+  /** Examines the local data; call it in the page's console. */
   var __zenqo_doctor: (() => Promise<DoctorReport>) | undefined
 }
 

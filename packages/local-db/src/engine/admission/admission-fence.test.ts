@@ -79,7 +79,7 @@ test('a renewal for another session replaces it for good', () => {
   expect(fence.accessState).toBe('replaced')
 })
 
-test('settled waits for the work of every retirement, and tells that it failed', async () => {
+test('settled waits for the work of every retirement, and reports its failure', async () => {
   const time = createFakeTime()
   const done: string[] = []
   const fence = new AdmissionFence(

@@ -107,7 +107,7 @@ export class AdmissionFence {
     this.#watchDeadline()
   }
 
-  /** Draws the consequence of a refusal's code. */
+  /** Updates the access state for a refusal's code. */
   observeFailure(code: string) {
     if (code === 'membership_revoked') this.#retire('revoked')
     // The account may come back to this workspace, so its local rows and unsent changes stay.

@@ -96,7 +96,7 @@ async function usableAdmission({ admission, refreshAdmission, signal }: Admitted
   return current
 }
 
-/** Other windows leave word of a revocation in the store. */
+/** Other windows record a revocation in the store. */
 async function assertSharedAdmission(transaction: LocalDbTransaction, fence: AdmissionFence) {
   const { userId, workspaceId } = fence.admission
   const { rows } = await transaction.query(

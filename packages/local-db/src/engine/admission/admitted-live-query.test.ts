@@ -16,7 +16,7 @@ async function read(query: string, params: unknown[]) {
   return (await engine.query<AdmittedRow>(admitted.sql, admitted.params)).rows
 }
 
-test('an admitted query keeps its rows and their order, and tells of access without any', async () => {
+test('an admitted query keeps its rows and their order, and reports access without any', async () => {
   const query = 'SELECT i FROM generate_series(1, $1) AS i WHERE i > $2 ORDER BY i DESC; '
   expect(admittedLiveRows(await read(query, [3, 1]))).toEqual([{ i: 3 }, { i: 2 }])
   const empty = await read('SELECT 1 AS one WHERE false -- none', [])

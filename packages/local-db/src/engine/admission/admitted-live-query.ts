@@ -4,7 +4,7 @@ import type { Row } from '../engine.ts'
 export type AdmittedRow<R = Row> = R & { __zenqo_position: number | null; __zenqo_admitted: boolean }
 
 /**
- * Has a live query also tell whether the scope may still be read. It reads the table of revocations, so a revocation
+ * Has a live query also report whether the scope may still be read. It reads the table of revocations, so a revocation
  * calls it back.
  */
 export function admittedLiveQuery(sql: string, params: readonly unknown[], { userId, workspaceId }: AccountScope) {
@@ -28,6 +28,6 @@ export function admittedLiveQuery(sql: string, params: readonly unknown[], { use
   }
 }
 
-/** The rows as the caller asked for them. An empty result came as one row that only tells of access. */
+/** The rows as the caller asked for them. An empty result came as one row that only carries the access flag. */
 export const admittedLiveRows = <R>(rows: readonly AdmittedRow<R>[]): R[] =>
   rows.filter(row => row.__zenqo_position !== null).map(({ __zenqo_position, __zenqo_admitted, ...row }) => row as R)

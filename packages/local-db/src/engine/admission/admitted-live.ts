@@ -5,7 +5,7 @@ import { type AdmissionFence, AdmissionFailure, type RetiredState } from './admi
 import { admittedLiveQuery, admittedLiveRows, type AdmittedRow } from './admitted-live-query.ts'
 
 /**
- * Live queries under a fence. Each adds itself to `retirements`, whose members hear of the fence's retirement: it then
+ * Live queries under a fence. Each adds itself to `retirements`, whose members are notified of the fence's retirement: it then
  * delivers no rows, reports the failure, and doesn't come back.
  */
 export function createAdmittedLive(

@@ -44,7 +44,7 @@ async function readColumns(transaction: LocalDbTransaction) {
 
 /**
  * The log of conflicts holds changes of all workspaces, each with the row or the operation that was dropped. Those that
- * tell no workspace may be somebody's only copy: they move to a table of their own.
+ * name no workspace may be a user's only copy: they move to a table of their own.
  */
 async function purgeConflicts(transaction: LocalDbTransaction, scope: AccountScope, tables: TableScopes) {
   await transaction.exec(`

@@ -8,7 +8,7 @@ import { prepare } from './notification-triggers.ts'
 import { createRefreshOrder } from './refresh-order.ts'
 
 export interface LiveNamespace {
-  /** Has every table tell of its changes. From then on a live query of a table that doesn't fails. */
+  /** Installs change notifications on every table. From then on a live query of a table without them fails. */
   prepare(): Promise<void>
   query<R = Row>(options: LiveQueryOptions<R>): Promise<LiveQuery<R>>
   /** Calls back with what changed in the query's rows, instead of all of them. */

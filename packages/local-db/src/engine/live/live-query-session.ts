@@ -6,7 +6,7 @@ import { type LiveSource, type LiveQueryHandle, subscribeLiveQuery } from './liv
 export interface LiveQuerySession {
   /**
    * Calls back with the rows before it resolves, and again after every change of a table that the query reads.
-   * `onError` hears what goes wrong later.
+   * `onError` receives later errors.
    */
   query<R = Row>(
     sql: string,
@@ -18,7 +18,7 @@ export interface LiveQuerySession {
   close(): Promise<void>
 }
 
-/** The live queries of one database handle. `reportError` hears of every error after a subscription's opening. */
+/** The live queries of one database handle. `reportError` receives every error after a subscription's opening. */
 export function createLiveQuerySession(
   source: LiveSource,
   reportError: (error: Error) => void,

@@ -8,7 +8,7 @@ export interface LiveQueryOptions<R = Row> {
   params?: readonly unknown[] | null
   /** Gets every result. The first one can come before the opening is over, which may yet fail. */
   callback?: (result: LiveResult<R>) => void
-  /** Hears why a change could not be read. The callbacks' last result is out of date from then on. */
+  /** Called with the reason why a change could not be read. The callbacks' last result is out of date from then on. */
   onError?: (error: unknown) => void
   /** Its abort ends the live query. */
   signal?: AbortSignal
@@ -24,7 +24,7 @@ export interface LiveQuery<R = Row> {
   subscribe(callback: (result: LiveResult<R>) => void): void
   /** Without a callback it removes all. The live query ends with its last one. */
   unsubscribe(callback?: (result: LiveResult<R>) => void): Promise<void>
-  /** Reads again and tells the callbacks, even when nothing changed. A window can move on the way. */
+  /** Reads again and calls the callbacks, even when nothing changed. A window can move on the way. */
   refresh(window?: WindowChange): Promise<void>
 }
 

@@ -21,7 +21,7 @@ export interface LiveSubscriptionOptions<R> {
   sql: string
   params: readonly unknown[]
   onRows: (rows: R[]) => void
-  /** Hears why the rows are out of date. */
+  /** Called with the reason why the rows are out of date. */
   onError: (error: unknown) => void
   /** After its abort nothing is delivered, reported or recovered. */
   signal: AbortSignal

@@ -7,7 +7,7 @@ import { tablesOfView } from './tables-of-view.ts'
 /** What the live queries of one engine share. */
 export interface LiveState {
   engine: Engine
-  /** Keys of the tables that are known to tell of their changes. */
+  /** Keys of the tables that are known to have change notifications. */
   seen: Set<string>
   /** Once true, live queries leave the catalog's triggers alone. */
   prepared: boolean

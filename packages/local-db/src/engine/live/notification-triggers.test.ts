@@ -14,7 +14,7 @@ beforeEach(async () => {
 
 const NONE = new Set<string>()
 
-/** Runs in a transaction, and tells whether its commit had to wait for storage. */
+/** Runs in a transaction, and returns whether its commit had to wait for storage. */
 async function run(work: (tx: EngineTransaction) => Promise<string[]>) {
   let durable = false
   const keys = await engine._zenqoLiveSubscriptionTransaction(tx => {

@@ -1,7 +1,7 @@
 import type { EngineTransaction } from '../engine.ts'
 import { quoteIdentifier } from '../statements/quote-identifier.ts'
 
-// Each table tells of its changes on a channel of its own, through a trigger that bears the oids of schema and table.
+// Each table notifies its changes on a channel of its own, through a trigger that bears the oids of schema and table.
 // A store rebuilt from a dump keeps the triggers' names while its tables get new oids.
 
 export interface TableRecord {
@@ -49,7 +49,7 @@ async function validTriggers(tx: EngineTransaction): Promise<Trigger[]> {
 }
 
 /**
- * Sees to it that these tables tell of their changes, and returns their keys. They join `seen`, whose tables are known
+ * Ensures that these tables have change notifications, and returns their keys. They join `seen`, whose tables are known
  * to do so, once the transaction has committed. With `strict` it creates nothing, and fails where it would have to.
  */
 export async function ensure(
@@ -88,7 +88,7 @@ function createTrigger(table: TableRecord) {
       FOR EACH STATEMENT EXECUTE FUNCTION ${notify};`
 }
 
-/** Removes the triggers of earlier oids, and has every table of `public` tell of its changes. Returns as `ensure`. */
+/** Removes the triggers of earlier oids, and installs them on every table of `public`. Returns as `ensure`. */
 export async function prepare(tx: EngineTransaction): Promise<string[]> {
   const valid = await validTriggers(tx)
   const { rows: tables } = await tx.query<TableRecord>(

@@ -15,7 +15,7 @@ export const isLocalDbAbortCloseFailure = (error: unknown) =>
 
 /**
  * Has an opening end with the signal. An engine that opens after the abort is closed again. `onAbort` can hurry that,
- * and `waitForCloseOnAbort` says whether the caller hears of the abort only then.
+ * and `waitForCloseOnAbort` says whether the call rejects only then.
  */
 export function awaitAbortableOpen<T extends { close(): Promise<void> }>(
   opening: Promise<T>,

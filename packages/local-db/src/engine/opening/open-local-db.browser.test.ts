@@ -33,7 +33,7 @@ function createStore(inWorker = true) {
 test.each([
   ['worker', true],
   ['direct', false],
-])('a store keeps what was written in it, and tells of changes (%s)', async (mode, inWorker) => {
+])('a store keeps what was written in it, and notifies changes (%s)', async (mode, inWorker) => {
   const { open, records } = createStore(inWorker)
   const first = await open()
   await first.exec("UPDATE contacts SET name = 'Ann' WHERE workspace_id = $1", [workspaceId])

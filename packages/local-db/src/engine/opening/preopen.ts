@@ -18,7 +18,7 @@ export function preopenEngine(dbName: string, createWorker: () => Worker) {
   // It loads its script while the store's owners are looked at, and touches nothing until it is told to.
   const worker = createWorker()
   preopened = { dbName, opening: openInWorker(dbName, () => worker, controller.signal), controller }
-  // Whoever takes it hears of a failure.
+  // The error reaches the caller that takes the engine.
   preopened.opening.catch(() => worker.terminate())
 }
 

@@ -48,7 +48,7 @@ const add = (tab: Page, name: string) =>
   )
 const shown = (tabs: Page[]) => Promise.all(tabs.map(tab => tab.evaluate(() => window.told.at(-1))))
 
-test('a list in two windows follows a change in either, whoever else has closed', async () => {
+test('a list in two windows follows a change in either, whichever other windows have closed', async () => {
   const tabs = [await openWindow('lists'), await openWindow('lists'), await openWindow('lists')] as const
   const [owner, second, third] = tabs
   await add(second, 'a')

@@ -150,7 +150,7 @@ async function withBlob<T>(backend: Backend, options: QueryOptions, run: () => P
   }
 }
 
-/** For whoever looks into a failure in a debugger. What can be enumerated reaches logs, and parameters are people's data. */
+/** For the debugger only: enumerable properties reach logs, and parameters are people's data. */
 function withStatement(error: unknown, sql: string, params: unknown, options: QueryOptions): unknown {
   if (!(error instanceof Error)) return error
   return Object.defineProperties(error, {

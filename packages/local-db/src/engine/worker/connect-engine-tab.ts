@@ -5,7 +5,7 @@ import { holdLock } from './hold-lock.ts'
 import { errorRecord, tabChannelName, tabCloseLockName, type TabMessage, type WorkerPort } from './messages.ts'
 import { createTabApi } from './tab-api.ts'
 
-/** From a window's tab id to what tells it once more that it is connected. */
+/** From a window's tab id to the function that confirms its connection again. */
 export type ConnectedTabs = Map<string, () => void>
 
 export interface TabConnection {

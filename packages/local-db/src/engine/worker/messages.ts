@@ -1,4 +1,4 @@
-/** What windows and workers tell each other about one database. Every message says its `type`. */
+/** Messages between windows and workers about one database. Every message says its `type`. */
 
 export interface InitOptions {
   /** Names the store, in its lock and its channel. */
@@ -60,7 +60,7 @@ export interface WorkerPort {
 
 /** Held by the store's owner as long as it lives; the other workers wait for it in line. */
 export const electionLockName = (id: string) => `engine-election-lock:${id}`
-/** Held by a window as long as it lives. Whoever else gets it knows that the window has gone. */
+/** Held by a window as long as it lives. Acquiring it means that the window has gone. */
 export const tabCloseLockName = (tabId: string) => `engine-tab-close:${tabId}`
 export const broadcastChannelName = (id: string) => `engine-broadcast:${id}`
 export const tabChannelName = (tabId: string) => `engine-tab:${tabId}`

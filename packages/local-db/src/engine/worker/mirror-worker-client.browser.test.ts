@@ -68,7 +68,7 @@ test('when the owner goes in the middle of a save, the next one has all that was
   await other.close()
 })
 
-test('an owner that can save nothing any more tells its window, and the others go on from what is stored', async () => {
+test('an owner that can save nothing any more notifies its window, and the others go on from what is stored', async () => {
   const { open, openFailing } = createStore()
   const owner = await openFailing()
   const other = await open()
@@ -107,7 +107,7 @@ test('a large table is read from the store when it is needed, also after it was 
   await third.close()
 })
 
-test('every window hears why the database cannot be opened', async () => {
+test('every window gets the reason why the database cannot be opened', async () => {
   const { name, open } = createStore()
   await makeStore(name, { version: 24 })
   const refused = { code: 'LOCAL_DB_STORAGE_UPGRADE_REQUIRED', message: expect.stringContaining('has been preserved') }

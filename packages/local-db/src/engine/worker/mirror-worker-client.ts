@@ -96,7 +96,7 @@ export class MirrorWorkerClient extends EngineBase {
     if (Object.entries(STORAGE_CAPABILITIES).some(([name, version]) => offered[name] !== version)) {
       throw updateRequired('Local storage needs an update before this window can continue')
     }
-    // In turn with the other windows: whoever is in a transaction counts on having the backend alone.
+    // In turn with the other windows: a window in a transaction counts on having the backend alone.
     await this._runExclusiveTransaction(() => this._initArrayTypes())
   }
 

@@ -50,7 +50,7 @@ async function openWindow() {
     limits,
     worker,
     onLeaderChange,
-    /** Resolves once the window has heard it. */
+    /** Resolves once the window has received it. */
     async announce(ownerId: string) {
       onNotification.mockClear()
       owner.postMessage({ type: 'leader-here', id, ownerId } satisfies BroadcastMessage)

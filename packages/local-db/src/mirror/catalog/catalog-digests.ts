@@ -1,6 +1,6 @@
 import { type Catalog, isMirrorTable } from './read-catalog.ts'
 
-/** They tell whether a store's tables are the ones that a version of the client made. */
+/** They show whether a store's tables are the ones that a version of the client made. */
 export interface CatalogDigests {
   mirror: string
   internal: string
@@ -17,7 +17,7 @@ export async function digestCatalog({ tables, enums, constraints, indexes }: Cat
       constraints: constraints.filter(constraint => inMirror(constraint) && !constraint.isPrimaryKey),
       uniqueIndexes: indexes.filter(index => inMirror(index) && !index.isPrimaryKey),
     }),
-    // Internal tables gained columns over time, so the order of those tells nothing.
+    // Internal tables gained columns over time, so the order of those means nothing.
     internal: await sha256Hex({
       tables: Object.entries(tables)
         .filter(([table]) => !isMirrorTable(table))

@@ -5,7 +5,7 @@ import type { MirrorSchema } from '../../schema/mirror-schema.ts'
 import { digestCatalog } from './catalog-digests.ts'
 import { readCatalog } from './read-catalog.ts'
 
-/** Makes all tables in an empty database, and tells what their digests are. */
+/** Makes all tables in an empty database, and returns their digests. */
 export async function digestNewStore(database: SqlRunner, mirrorScript: string) {
   await database.exec([SCHEMA_VERSION_TABLE_DDL, ...LOCAL_SCHEMA_MIGRATIONS.map(({ sql }) => sql)].join('\n'))
   await database.exec(mirrorScript)

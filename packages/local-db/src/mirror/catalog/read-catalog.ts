@@ -1,12 +1,12 @@
 import type { EnumType } from '../../schema/table-declaration.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
 
-/** What the database itself says of the store's tables. Names are sorted by code units, never by somebody's locale. */
+/** What the database itself says of the store's tables. Names are sorted by code units, never by the user's locale. */
 export interface Catalog {
   /** The columns of every table, in its order. */
   tables: Readonly<Record<string, readonly CatalogColumn[]>>
   enums: readonly EnumType[]
-  /** Without plain NOT NULL, which the columns tell. */
+  /** Without plain NOT NULL, which the columns carry. */
   constraints: readonly { table: string; name: string; isPrimaryKey: boolean; definition: string }[]
   /** Without the mirror's own, which come and go with the client. */
   indexes: readonly { table: string; name: string; isPrimaryKey: boolean; definition: string }[]

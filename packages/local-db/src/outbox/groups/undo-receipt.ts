@@ -12,7 +12,7 @@ const ACCOUNT_CHANGED = 'Your account changed. Reopen the group to see its curre
 const NOT_VERIFIED = 'Could not verify this undo. Try again.'
 const REFUSED = 'Could not undo this change.'
 
-/** Everything that the receipt tells, or one item of it. */
+/** Everything in the receipt, or one item of it. */
 export type ReceiptUndo = { scope: 'all' } | { itemId: string }
 
 export interface ReceiptOwner extends AccountScope {

@@ -58,7 +58,7 @@ export interface AffectedRow {
   id: string
 }
 
-/** Lets TypeScript tell an operation's types from its schema. */
+/** Lets TypeScript infer an operation's types from its schema. */
 export const defineOperation = <Input, Payload, Value>(operation: Operation<Input, Payload, Value>) => operation
 
 /** Those of the table's rows that have an id. */

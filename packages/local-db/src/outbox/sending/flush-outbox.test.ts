@@ -113,7 +113,7 @@ test('after fifty attempts there is one an hour', async () => {
   ])
 })
 
-test('a change whose sending breaks tells why, and is tried again', async () => {
+test('a change whose sending breaks records why, and is tried again', async () => {
   await enqueue({})
   startFlusher(() => Promise.reject(new Error('Out of memory')))
   await untilRead('SELECT attempts, last_error, status FROM _outbox', [

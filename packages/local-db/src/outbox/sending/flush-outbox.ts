@@ -23,7 +23,7 @@ export interface FlusherOptions {
   db: AdmittedDb
   /** Hands a change to the server. Gives up with the signal. */
   send: (op: OutboxOp, signal: AbortSignal) => Promise<SendOutcome>
-  /** Tells of new changes, from all windows. */
+  /** Announces new changes, from all windows. */
   bus: Pick<BroadcastBus, 'subscribe'>
   wake: DeliveryWake
   logger: StructuredLogger

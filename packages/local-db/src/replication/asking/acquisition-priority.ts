@@ -1,6 +1,6 @@
 import type { Acquisition } from '../slices/acquisition.ts'
 
-/** What is served first: rows that somebody looks at, then mail, first pages, and at last what follows them. */
+/** What is served first: rows that the user looks at, then mail, first pages, and at last what follows them. */
 export function acquisitionPriority(acquisition: Acquisition): 0 | 1 | 2 | 3 {
   const { kind } = acquisition
   if (kind === 'ids' || kind === 'lookup') return 0

@@ -71,11 +71,11 @@ test('a screen that asks for many slices at once costs one read and one write fo
   for (const caller of callers) caller.abort()
   const outcomes = await Promise.allSettled(waiting)
   expect(outcomes.map(({ status }) => status)).toEqual(Array(40).fill('rejected'))
-  // Whoever comes next finds them served.
+  // The next caller finds them served.
   expect(await readQueue()).toHaveLength(40)
 })
 
-test('whoever gives up leaves the others waiting', async () => {
+test('a caller that aborts leaves the others waiting', async () => {
   const cancel = new AbortController()
   const [cancelled, patient] = [cancel.signal, undefined].map(signal =>
     requestAcquisition(mirror.db, 'tasks', { kind: 'current' }, signal && { signal }),

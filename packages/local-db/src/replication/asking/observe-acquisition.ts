@@ -20,7 +20,7 @@ export function throwIfCancelled(signal: AbortSignal | undefined) {
 }
 
 /**
- * Waits until the mirror holds a page of a slice. Without `enqueue` it only waits, for a page that somebody else has
+ * Waits until the mirror holds a page of a slice. Without `enqueue` it only waits, for a page that another caller has
  * asked for.
  */
 export async function observeAcquisition(

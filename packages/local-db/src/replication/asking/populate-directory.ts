@@ -15,7 +15,7 @@ export async function populateDirectory(db: LocalDb, table: string, options: Acq
     await requestAcquisition(db, table, { kind: 'page' }, options)
     return
   }
-  // Whoever serves a directory's first page again goes on with the others by itself.
+  // Refreshing a directory's first page also refreshes the following ones.
   const followsByItself = options.refresh === true && loadingPolicies[table]?.kind === 'directory'
   const seen = new Set<string>()
   let page: Acquisition | null = { kind: 'page' }

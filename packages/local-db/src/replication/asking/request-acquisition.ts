@@ -15,7 +15,7 @@ type Observations = Map<string, SharedRun<AcquisitionReceipt>>
 const observationsOf = new WeakMap<LocalDb, Observations>()
 
 /**
- * Has a page of a slice read into the mirror, and resolves with its receipt once it is there. Whoever asks for the same
+ * Has a page of a slice read into the mirror, and resolves with its receipt once it is there. A caller that asks for the same
  * page meanwhile shares the waiting. A request that nobody waits for any longer is served all the same.
  */
 export async function requestAcquisition(
@@ -26,7 +26,7 @@ export async function requestAcquisition(
 ): Promise<AcquisitionReceipt> {
   throwIfCancelled(signal)
   assertAdmitted(db)
-  // Whoever asks to read again must not get what was on its way before.
+  // A refresh must not join a request that was already in flight.
   if (refresh) return observeAcquisition(db, table, acquisition, { refresh, ...(signal && { signal }) })
 
   const key = JSON.stringify([db.admission.capture(), table, acquisitionKey(table, acquisition)])

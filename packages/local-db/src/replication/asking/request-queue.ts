@@ -13,7 +13,7 @@ export interface SliceRequest extends SlicePage {
 
 /**
  * Queues the requests in a JSON list for the leading window. One that already waits keeps its place. The time of a
- * request only grows, so that whoever serves it can tell whether it was asked again meanwhile.
+ * request only grows, so that the leader can tell whether it was asked again meanwhile.
  */
 export const INSERT_REQUESTS_SQL = `
   INSERT INTO _sync_requests AS known (table_name, acquisition, acquisition_hash, requested_at, force_refresh)
@@ -38,7 +38,7 @@ const openBatches = new WeakMap<LocalDb, Batch>()
 const idOf = ({ table_name, acquisition }: SlicePage) => `${table_name} ${acquisition}`
 
 /**
- * Asks the leading window for a page, unless the mirror holds it: then it answers the receipt. What is asked for in one
+ * Asks the leading window for a page, unless the mirror holds it: then it returns the receipt. What is asked for in one
  * go costs one read and at most one write.
  */
 export async function enqueueRequest(

@@ -18,7 +18,7 @@ export interface CommitQueueOptions {
   db: AdmittedDb
   /** Fails when nothing may be written any more. */
   assertOwner: () => void
-  /** Hears after each transaction which tables got other rows. */
+  /** Called after each transaction with the tables that changed. */
   onWritten: (tables: string[]) => void
 }
 

@@ -2,7 +2,7 @@ import type { Stop, Time, Timer } from '@zenqo/contracts/time.ts'
 import { refreshPlannerStatistics } from '../../engine/maintenance/planner-statistics.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 
-/** An analysis of a large table holds up whoever reads, and while the mirror is filled there would be one every moment. */
+/** An analysis of a large table holds up readers, and while the mirror is filled there would be one every moment. */
 const PAUSE_MS = 5000
 
 export interface StatisticsRefresher {

@@ -21,7 +21,7 @@ export type TableState = 'connecting' | 'current' | 'offline'
 
 export interface TableDeliveryOptions extends ConnectionContext {
   time: Time
-  /** Hears of every change of state, and of every failure. */
+  /** Called at every change of state, and at every failure. */
   report: (state: TableState, error?: Error) => void
   /** What the mirror holds of the table has to be read again. */
   onExpired: () => void
@@ -47,7 +47,7 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
   let state: TableState = 'offline'
   /** The mirror's place in the table's changes was lost, and it has no other yet. */
   let isLost = false
-  /** The server has said that it has no such table. Until it is asked again, whoever needs the table is told so. */
+  /** The server has said that it has no such table. Until it is asked again, requests for it fail. */
   let isUnavailable = false
   let isOver = false
   let restart: Timer | null = null

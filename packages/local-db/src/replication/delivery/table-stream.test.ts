@@ -60,7 +60,7 @@ test('a change that arrives while a page is read is handed over after the page i
   expect(batches[1]).toMatchObject({ changes: [change], position: { handle: 'h', offset: '3_0' }, upToDateAt: '4' })
 })
 
-test('a second stream of the same table hears at once that nothing is new', async () => {
+test('a second stream of the same table learns at once that nothing is new', async () => {
   for (let round = 0; round < 2; round++) {
     const { batches, next } = openStream()
     ;(await next('offset')).answer(answer([upToDate(1)]))

@@ -57,7 +57,7 @@ export function openTableStream(options: TableStreamOptions): TableStream {
 
   async function request(input: RequestInfo | URL, init: RequestInit = {}): Promise<Response> {
     const address = String(input)
-    // The client asks from the beginning only when it has lost its place, which it doesn't always tell.
+    // The client asks from the beginning only when it has lost its place, which it doesn't always report.
     if (new URL(address).searchParams.get('offset') === '-1') onLost()
     signal.throwIfAborted()
     const response = await options.request(address, init)

@@ -1,6 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
-/** Tells when the server may be reachable again, or the user looks at the window again. */
+/** Fires when the server may be reachable again, or the user looks at the window again. */
 export interface DeliveryWake {
   /** False while the device says that it's offline. */
   shouldRun(): boolean

@@ -6,7 +6,7 @@ export interface HeldLock {
   lost: AbortSignal
 }
 
-/** Waits for a lock that all windows share, or with `steal` takes it from whoever has it. */
+/** Waits for a lock that all windows share, or with `steal` takes it from its holder. */
 export function takeLock(name: string, options: { signal: AbortSignal } | { steal: true }): Promise<HeldLock> {
   return new Promise((resolve, reject) => {
     const losing = new AbortController()

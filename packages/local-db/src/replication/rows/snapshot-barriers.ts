@@ -36,7 +36,7 @@ export const snapshotBarrierSchema = z.object({
 export function visibleInSnapshot({ headers }: RowChange, { xmin, xmax, xip_list, database_lsn }: SnapshotMetadata) {
   if (headers.lsn !== undefined && BigInt(headers.lsn) >= BigInt(database_lsn)) return false
   const [first, end] = [BigInt(xmin), BigInt(xmax)]
-  // A stream tells only the lower 32 bits of a transaction's id. It is the one nearest to the snapshot.
+  // A stream carries only the lower 32 bits of a transaction's id. It is the one nearest to the snapshot.
   const ids = (headers.txids ?? []).map(id => end + BigInt.asIntN(32, BigInt(id) - end))
   if (ids.length === 0) return false
   const latest = ids.reduce((a, b) => (a > b ? a : b))

@@ -18,7 +18,7 @@ export async function refreshExpiredRanges(leader: Leader, table: string) {
     const page = readPage(table, row)
     if (page) await readFrom(leader, table, page)
     else logger.warn('sync.shapes.unknown-coverage', { table, acquisition: row.acquisition })
-    // Whoever asks for the slice now names it otherwise.
+    // The slice has another key now.
     if (!page || acquisitionKey(table, page.first) !== row.acquisition) {
       await db.exec('DELETE FROM _sync_coverage WHERE table_name = $1 AND acquisition = $2', [key, row.acquisition])
     }

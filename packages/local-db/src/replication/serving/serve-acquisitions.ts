@@ -50,7 +50,7 @@ export async function serveAcquisitions(leader: Leader): Promise<() => Promise<v
       if (signal.aborted) return
       const { message } = asError(error)
       logger.warn('sync.shapes.request-failed', { table: head.table_name.slice(prefix.length), error: message })
-      // Without access it stays as it is, for whoever leads next.
+      // Without access it stays as it is, for the next leader.
       await db.replayableTransaction(transaction => failRequest(transaction, head, message)).catch(() => {})
     }
   }

@@ -9,7 +9,7 @@ import { findHeldPage, holdsDirectory } from '../slices/held-pages.ts'
 import { tableOfKey } from '../table-key.ts'
 
 export interface QueuedRequest extends SliceRequest {
-  /** The time of the request as text. It changes when somebody asks again. */
+  /** The time of the request as text. It changes when the request is repeated. */
   requested_at: string
 }
 
@@ -29,7 +29,7 @@ const THIS_REQUEST = `table_name = $1 AND acquisition_hash = ${acquisitionHashSq
   AND requested_at = $3::timestamptz`
 const idOf = ({ table_name, acquisition, requested_at }: QueuedRequest) => [table_name, acquisition, requested_at]
 
-/** Takes a served request off the queue, unless somebody has asked again meanwhile. A directory goes on by itself. */
+/** Takes a served request off the queue, unless it was repeated meanwhile. A directory goes on by itself. */
 export async function finishRequest(transaction: LocalDbTransaction, request: QueuedRequest) {
   const { rows } = await transaction.query(
     `DELETE FROM _sync_requests WHERE ${THIS_REQUEST} RETURNING 1`,
@@ -50,7 +50,7 @@ async function queueNextPage(
   await transaction.query(INSERT_REQUESTS_SQL, [JSON.stringify([request])])
 }
 
-/** Leaves word of why a request wasn't served. Whoever waits for it hears that. */
+/** Records why a request failed, which rejects its waiting callers. */
 export async function failRequest(transaction: LocalDbTransaction, request: QueuedRequest, message: string) {
   await transaction.query(`UPDATE _sync_requests SET error = $4 WHERE ${THIS_REQUEST}`, [...idOf(request), message])
 }

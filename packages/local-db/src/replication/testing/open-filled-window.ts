@@ -14,7 +14,7 @@ import { compareWrites } from './compare-writes.ts'
 const ORIGIN = 'http://server'
 const RENEW_EVERY_MS = 10_000
 
-/** Whoever drives the page takes its requests to a server. */
+/** The test that drives the page forwards its requests to a server. */
 declare function requestServer(
   path: string,
   headers: Record<string, string>,

@@ -8,7 +8,7 @@ interface Database {
   query(sql: string, params: unknown[]): Promise<unknown>
 }
 
-/** Notes that the mirror holds a slice, as whoever serves requests does at the end. */
+/** Notes that the mirror holds a slice, as the leader does at the end. */
 export async function recordSlice(
   database: Database,
   workspaceId: string,

@@ -1,6 +1,6 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 
-/** How long each step of a close may hold up whoever leaves. */
+/** How long each step of a close may hold up a sign-out. */
 const LOCAL_DB_CLOSE_TIMEOUT_MS = 2000
 
 /** Returns whether the task was done in time. One that takes longer goes on by itself. */

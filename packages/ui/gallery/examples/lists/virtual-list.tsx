@@ -10,7 +10,7 @@ const PinGlyph = SEMANTIC_ICONS['action.pin']
 const ACTIONS = [{ key: 'delete', label: 'Delete', danger: true, onSelect: () => {} }]
 
 export function TenThousandRows() {
-  // The list tells its place with every step, so the line is written without rendering the list again.
+  // The list reports its position with every step, so the line is written without rendering the list again.
   const place = useRef<HTMLParagraphElement>(null)
   return (
     <>

@@ -7,7 +7,7 @@ import { type CardFacts, cardFactsSchema } from '@zenqo/contracts/card-facts.ts'
 const PROFILE = '/api/identity/profile'
 const TIMEOUT_MS = 15_000
 
-/** Tells what the user's card says, now and whenever it may have changed. Null: there is none. */
+/** Reports the facts of the user's card, now and whenever it may have changed. Null: there is none. */
 export function followCardFacts(scope: AccountScope, listener: (facts: CardFacts | null) => void): Stop {
   const controller = new AbortController()
   const { signal } = controller

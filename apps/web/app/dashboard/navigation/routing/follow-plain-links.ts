@@ -2,7 +2,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { parseHref } from '../location.ts'
 import { isPlainClick } from './plain-click.ts'
 
-/** Has the router follow the links that views draw as plain anchors. */
+/** Has the router follow the links that views render as plain anchors. */
 export function followPlainLinks(push: (href: string) => void): Stop {
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null

@@ -6,7 +6,7 @@ const HISTORY_MARKER = 'zenqo.local-route.v1'
 /** What the window's history keeps of a place that the dashboard was at. */
 export type HistoryEntry = z.infer<typeof HistoryEntry>
 const HistoryEntry = z.object({
-  /** Tells the dashboard's entries from others; an older release wrote the second one. */
+  /** Distinguishes the dashboard's entries from others; an older release wrote the second one. */
   marker: z.enum([HISTORY_MARKER, 'zenqo.desktop-route.v1']).transform((): typeof HISTORY_MARKER => HISTORY_MARKER),
   /** Unique for each entry. */
   key: z.string(),

@@ -62,7 +62,7 @@ export function createRouter({ registry, defaultPath, navigateExternal }: Router
     show(next, { scroll: scroll && (!replace || isElsewhere) })
   }
 
-  /** Whoever asks for a section from another one comes back to where they left it. */
+  /** Opening a section from another one returns to where the user left it. */
   function entryFor(target: Target): HistoryEntry {
     const section = sectionOf(target.path)
     const isRoot = addressOf(target) === `/dashboard/${section}`

@@ -8,7 +8,7 @@ import type { SnoozeTarget } from '../../shell-signals/snooze-target.ts'
 import { resolveMentionPicker } from '../../shell-signals/mention-picker.ts'
 import type { CommandIntent, MailOp } from './command-intent.ts'
 
-/** What the palette can change. Each answers whether it worked. */
+/** What the palette can change. Each returns whether it worked. */
 export interface PaletteActions {
   mail(op: MailOp, messageId: string): Promise<boolean>
   snoozeMail(messageId: string, until: Date): Promise<boolean>

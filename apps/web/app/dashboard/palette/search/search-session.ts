@@ -13,7 +13,7 @@ export interface SearchSession {
   find(searched: Searched, query: string, limit: number): Match[]
   /** Reads what was written since the last time. */
   refresh(): Promise<void>
-  /** For whoever is searching: tells whenever a search may find something else. */
+  /** Notifies the listener whenever search results may have changed. */
   subscribe(listener: () => void): Stop
 }
 

@@ -21,7 +21,7 @@ export interface Source {
   searched: Searched
 }
 
-/** Some hundreds of rows: whoever else needs the database waits for one segment at most. */
+/** Some hundreds of rows: another query waits for one segment at most. */
 const BLOCKS_A_SEGMENT = 32
 
 export const countSegments = (blocks: number) => Math.ceil(blocks / BLOCKS_A_SEGMENT)

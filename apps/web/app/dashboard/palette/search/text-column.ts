@@ -23,7 +23,7 @@ export function createTextColumn(texts: string): TextColumn {
 
 export const textAt = ({ joined, starts }: TextColumn, row: number) => joined.slice(starts[row], starts[row + 1]! - 1)
 
-/** Tells of each row that has the query what its best match counts, unless that is below `least`. */
+/** Calls `onMatch` with the best score of each matching row, unless that is below `least`. */
 export function forEachMatch(
   column: TextColumn,
   query: string,

@@ -26,7 +26,7 @@ async function acquireLarge(db: AdmittedDb, signal: AbortSignal) {
 
 async function acquireSmall(db: AdmittedDb, signal: AbortSignal) {
   for (const slice of tableAcquisitions('tasks', 'feed_events')) await followAcquisition(db, slice, signal, true)
-  // Screens read notes person by person. Whoever searches doesn't know whose it was.
+  // Screens read notes person by person. A search needs all of them.
   for (const table of ['user_companies', 'contact_lists', 'contact_notes', 'contact_list_members']) {
     await populateDirectory(db, table, { signal })
   }

@@ -13,7 +13,7 @@ const READING: Revision = { isReading: true }
 const NO_DATABASE: Revision = { isReading: false }
 const PAUSE_MS = 1000
 
-/** Keeps what is found up to date with the mirror, as long as somebody searches. */
+/** Keeps what is found up to date with the mirror, while a search is open. */
 export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revision {
   const [revision, setRevision] = useState(READING)
   useEffect(() => {

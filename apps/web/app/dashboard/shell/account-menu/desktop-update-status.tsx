@@ -25,7 +25,7 @@ function UpdateStatus({
   useEffect(() => {
     const fail = () => setKnown(known => (known.status ? known : { ...known, bridgeError: true }))
     const stop = host.onUpdateStatus(status => setKnown(known => learn(known, status)))
-    // What the host tells by itself is newer than this answer.
+    // A status that the host pushed meanwhile is newer than this response.
     host
       .getUpdateStatus()
       .then(status => (status ? setKnown(known => (known.status ? known : learn(known, status))) : fail()), fail)

@@ -10,7 +10,7 @@ export interface AppErrorFields {
 export interface FallbackProps extends AppErrorFields {
   /** What was thrown, as it was. */
   error: unknown
-  /** Draws the views again. */
+  /** Renders the views again. */
   reset: () => void
 }
 

@@ -15,7 +15,7 @@ import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const LEADER = 'n'
 
-/** Leads from keys, from the address and from whoever asks to a page, or to something in the rail. */
+/** Leads from keys, from the address and from window events to a page, or to something in the rail. */
 export function AgentPanelBridge() {
   const { push, path } = useLocalRouter()
   const panel = useContextPanelDispatch()

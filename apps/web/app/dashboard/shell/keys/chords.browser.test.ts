@@ -12,7 +12,7 @@ function listen() {
   return { time, heard, press }
 }
 
-test('two keys in time do something, and the page hears the second one in any other case', async () => {
+test('two keys in time do something, and the page gets the second one in any other case', async () => {
   const { time, heard, press } = listen()
   press('n')
   expect(press('h')).toBe(false)

@@ -6,7 +6,7 @@ import { useEffect, useState, type ComponentType } from 'react'
 const LAYOUT_MS = 50
 
 /**
- * The first screen takes several times as long to draw as any later one: its code is compiled, and its typefaces, styles
+ * The first screen takes several times as long to render as any later one: its code is compiled, and its typefaces, styles
  * and time zone are used for the first time. So a made-up one is laid out unseen while the database opens.
  */
 export function Rehearsal() {

@@ -27,7 +27,7 @@ const row = (__op__: string, id: string, size: number | null, __after__: string 
   __changed_columns__: changed,
 })
 
-test('a feed tells what changed, and a row also changes with its predecessor', async () => {
+test('a feed reports what changed, and a row also changes with its predecessor', async () => {
   const told: ChangeRow[][] = []
   const feed = await engine.live.changes({ ...options, callback: changes => told.push(changes) })
   expect(feed.initialChanges).toEqual([

@@ -7,10 +7,10 @@ import { createSubscribers } from '../subscribers.ts'
 export interface ChangeFeedOptions<T> {
   query: string
   params?: readonly unknown[] | null
-  /** The column that tells a row from the others. */
+  /** The column that identifies a row. */
   key: string
   callback?: (value: T) => void
-  /** Hears why a change could not be read. */
+  /** Called with the reason why a change could not be read. */
   onError?: (error: unknown) => void
   /** Its abort ends the feed. */
   signal?: AbortSignal
@@ -28,7 +28,7 @@ export interface ChangeFeed {
 
 const OWN_FIELDS = ['__op__', '__after__', '__changed_columns__']
 
-/** Tells what changed in a query's rows, after every commit that changed a table that it reads. */
+/** Reports what changed in a query's rows, after every commit that changed a table that it reads. */
 export async function openChangeFeed(state: LiveState, options: ChangeFeedOptions<ChangeRow[]>): Promise<ChangeFeed> {
   const { key, callback, onError, signal } = options
   if (!key) throw new Error('key is required for changes queries')

@@ -12,7 +12,7 @@ export type ChangeRow =
     }
 
 /**
- * A statement that tells how one snapshot of a query's rows became another. Rows are the same when their keys are, and
+ * A statement that computes how one snapshot of a query's rows became another. Rows are the same when their keys are, and
  * a row also changes when another one comes to stand before it.
  */
 export function changeStatement(current: string, previous: string, columns: readonly string[], keyColumn: string) {

@@ -23,7 +23,7 @@ test('what was confirmed is there after an end without a word, checkpoint or not
     const { rows } = await engine.query(people)
     engine = await open(store)
     expect((await engine.query(people)).rows).toEqual(rows)
-    // The index tells the same as the table.
+    // The index agrees with the table.
     await engine.exec('SET enable_seqscan = off')
     const indexed = await engine.query('SELECT count(*)::int AS people FROM people WHERE id > 0')
     expect(indexed.rows[0]?.['people']).toBe(rows[0]?.['people'])

@@ -3,7 +3,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 const OPENS_WITHIN_MS = 10_000
 
 /**
- * Opens a store at whatever version it has. Returns null when there is none, and makes none. `onBlocked` may answer an
+ * Opens a store at whatever version it has. Returns null when there is none, and makes none. `onBlocked` may return an
  * error that ends the wait.
  */
 export function openExistingStore(

@@ -26,7 +26,7 @@ export const feedPin = changeItem('feed.pin', PinFeedItemSchema, { is_pinned: tr
 export const feedUnpin = changeItem('feed.unpin', UnpinFeedItemSchema, { is_pinned: false })
 export const feedDismiss = changeItem('feed.dismiss', DismissFeedItemSchema, { is_dismissed: true })
 
-/** Also of what arrives until the server has heard of it. */
+/** Also of what arrives until the server has received it. */
 export const feedMarkAllRead = defineOperation({
   name: 'feed.markAllRead',
   schema: MarkAllFeedReadSchema,

@@ -64,7 +64,7 @@ export const taskUpdate = defineOperation({
   },
 })
 
-/** Whoever waits for somebody or gives up leaves open whether it's done. */
+/** A waiting or cancelled task leaves `completed` as it is. */
 function completionBy(status: string, { intentCreatedAt }: LocalMutationContext) {
   if (status === 'completed') return { completed: true, completed_at: new Date(intentCreatedAt) }
   return status === 'todo' || status === 'in_progress' ? { completed: false, completed_at: null } : {}

@@ -60,7 +60,7 @@ export const discoveryNeeds = defineTable(
   },
 )
 
-/** Somebody who was found for it. */
+/** A person who was found for it. */
 export const discoveryMatches = defineTable(
   'discovery_matches',
   {

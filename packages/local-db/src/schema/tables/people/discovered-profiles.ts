@@ -13,7 +13,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** Somebody whom the assistant found for a user, and who is no contact yet. */
+/** A person whom the assistant found for a user, and who is no contact yet. */
 export const discoveredProfiles = defineTable(
   'discovered_profiles',
   {

@@ -12,14 +12,14 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A reading of the connections that the user shares with somebody. */
+/** A reading of the connections that the user shares with a person. */
 export const linkedinMutualReads = defineTable(
   'linkedin_mutual_reads',
   {
     id: uuid({ primaryKey: true, default: RANDOM_UUID }),
     ...ownerColumns,
     account_urn: text({ notNull: true }),
-    /** That somebody. */
+    /** That person. */
     anchor_urn: text({ notNull: true }),
     /** How it was read. */
     strategy: text({ notNull: true }),
