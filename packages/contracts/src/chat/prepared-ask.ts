@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { lowerCaseUuid } from '../fields.ts'
+import { isUuid, lowerCaseUuid } from '../fields.ts'
 
 // A prepared ask is an act on one subject that a row of the home board proposes.
 
@@ -44,7 +44,11 @@ export const PREPARED_ASK_SUBJECT_RULES: Record<PreparedAskAct, readonly Prepare
   request_intro: ['discovered_person', 'contact', 'company'],
 }
 
-export const discoveredPersonRef = z.templateLiteral(['discovery_person_v1_', z.guid()]).pipe(z.string().toLowerCase())
+const DISCOVERED_PERSON_PREFIX = 'discovery_person_v1_'
+export const discoveredPersonRef = z
+  .string()
+  .refine(ref => ref.startsWith(DISCOVERED_PERSON_PREFIX) && isUuid(ref.slice(DISCOVERED_PERSON_PREFIX.length)))
+  .toLowerCase()
 
 export const contactRef = z.strictObject({ kind: z.literal('contact'), id: lowerCaseUuid })
 

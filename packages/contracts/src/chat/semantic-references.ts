@@ -2,6 +2,10 @@
 
 interface PersonFields {
   name: string
+  headline?: string
+  /** Why the person fits the question. */
+  evidence?: string
+  photoUrl?: string
   profileUrl?: string
 }
 
@@ -13,6 +17,7 @@ export interface ContactReference extends PersonFields {
 /** A person who is not among the user's contacts. */
 export interface ExternalReference extends PersonFields {
   kind: 'external'
+  profileUrl: string
   personRef?: string
 }
 
@@ -22,9 +27,10 @@ export interface CompanyReference {
   kind: 'company'
   companyId: string
   name: string
+  industry?: string
 }
 
-export type ObjectReference = { name: string } & (
+export type ObjectReference = { name: string; detail?: string } & (
   | { kind: 'email'; emailId: string }
   | { kind: 'email_thread'; threadId: string }
   | { kind: 'event'; eventId: string }
