@@ -11,8 +11,8 @@ const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
 /** They start whole browsers, as the tests of the built application do. */
 const SHELL_TESTS = 'apps/desktop/platform/{chromium,contract}/**/*.test.ts'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
-/** Room for a machine that is busy; no test waits on purpose. A real fault fails all three times. */
-const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env['CI'] ? 2 : 0 }
+/** Generous, for a busy machine. `npm test` names every test that needed its retry. */
+const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env['CI'] ? 1 : 0 }
 
 export default defineConfig({
   test: {
@@ -44,6 +44,8 @@ export default defineConfig({
             'libphonenumber-js/min',
             'sonner',
             'uqr',
+            'ai',
+            'idb',
           ],
         },
         test: {

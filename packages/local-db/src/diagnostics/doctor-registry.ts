@@ -24,6 +24,8 @@ export interface DoctorRegistry {
     stoppedAt: number | null
     horizonLagSeconds: number | null
   }
+  /** The size of the kept chat transcripts, once it was measured. */
+  chatTranscripts?: { entries: number; bytes: number; largestBytes: number; measuredAt: number }
 }
 
 /** One life of the local database in this page. */

@@ -1,22 +1,58 @@
-import type { ReactNode } from 'react'
+import { useQueryClient } from '@tanstack/react-query'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { useLayoutEffect, useMemo, type ReactNode } from 'react'
+import { reportHandledError } from '../../telemetry/monitoring.ts'
+import { useCanonicalRetry } from './history/use-canonical-retry.ts'
+import { useTranscriptWarmup } from './kept/use-transcript-warmup.ts'
+import { desktopLocalToolBridge } from './local-tools/bridge.ts'
+import { createAgentChatSession, type AgentChatSession } from './session/chat-session.ts'
+import { useWorkingSelection } from './session/use-working-selection.ts'
+import { storeOf } from './storage/key-value-store.ts'
+import { browserTranscriptStore, type TranscriptKeep } from './transcript-store.ts'
+import { AgentChatContext, useAgentChatState } from './use-agent-chat.ts'
 
-// Where the conversation with Qiro goes. Without it there is none.
+/**
+ * Gives all screens one conversation with the assistant. Another account, database or lease gets a new, empty session.
+ * The session object is replaced rather than the tree remounted, which would close every dialog.
+ */
+export function AgentChatProvider({ userId, workspaceId, children }: AccountScope & { children: ReactNode }) {
+  const queryClient = useQueryClient()
+  const { lease, canRead } = useLease()
+  const db = lease?.db ?? null
+  const keep = useMemo(() => ({ store: browserTranscriptStore, owner: { userId, workspaceId } }), [userId, workspaceId])
+  const session = useMemo(
+    () =>
+      createAgentChatSession({
+        scope: { ...keep.owner, epoch: lease?.epoch },
+        hasAccess: canRead,
+        db: lease?.db ?? null,
+        queryClient,
+        keep,
+        host: { bridge: desktopLocalToolBridge(), time: systemTime },
+        storage: storeOf('localStorage'),
+        windowStorage: storeOf('sessionStorage'),
+        reportError: reportHandledError,
+      }),
+    [keep, lease, canRead, queryClient],
+  )
+  useLayoutEffect(() => session.open(), [session])
 
-/** The filling of a group by the assistant. */
-export interface GroupFillTurn {
-  groupId: string
-  turnId: string
-  status: 'pending' | 'held' | 'completed' | 'failed'
+  return (
+    <AgentChatContext value={session}>
+      <SessionUpkeep session={session} db={canRead ? db : null} keep={keep} />
+      {children}
+    </AgentChatContext>
+  )
 }
 
-export interface AgentChatState {
-  conversationId: string | null
-  /** By group id. */
-  groupFillTurns: Readonly<Record<string, GroupFillTurn>>
+/** A component of its own, so that following the chat and the route renders nothing else. */
+function SessionUpkeep({ session, db, keep }: { session: AgentChatSession; db: LocalDb | null; keep: TranscriptKeep }) {
+  const { messages, status, conversationId } = useAgentChatState()
+  useWorkingSelection(session)
+  useCanonicalRetry(messages, status === 'idle', session.dispatch.reconcileConversation)
+  useTranscriptWarmup(db, keep, conversationId)
+  return null
 }
-
-const NO_CHAT: AgentChatState = { conversationId: null, groupFillTurns: {} }
-
-export const PersistedAgentChatProvider = ({ children }: { children: ReactNode }) => children
-
-export const useAgentChatState = (): AgentChatState => NO_CHAT

@@ -1,22 +1,38 @@
-const HOME_PATH = '/dashboard/home'
-const LEGACY_CHAT_PATH = '/dashboard/chat'
+import { HOME_HREF } from './addresses.ts'
 
-export const isHomePath = (path: string): boolean => path === HOME_PATH
+export const HOME_PATH = HOME_HREF
+export const LEGACY_CHAT_PATH = '/dashboard/chat'
+export const HOME_VIEW_PARAM = 'view'
+export const HOME_CONVERSATION_VIEW = 'conversation'
+export const CONVERSATION_PARAM = 'conversationId'
+
+type Path = string | null | undefined
+
+const isPath = (path: Path, expected: string) => path?.replace(/\/+$/, '') === expected
+
+export const isHomePath = (path: Path): boolean => isPath(path, HOME_PATH)
 
 /** Whether the page is the assistant's own, so that it needs no panel beside it. */
-export const isQiroSurfacePath = (path: string): boolean => path === HOME_PATH || path === LEGACY_CHAT_PATH
+export const isQiroSurfacePath = (path: Path): boolean => isHomePath(path) || isPath(path, LEGACY_CHAT_PATH)
+
+export const homeHref = (query: URLSearchParams): string => (query.size > 0 ? `${HOME_PATH}?${query}` : HOME_PATH)
 
 /** Where a conversation is shown; a new one without an id. */
 export function homeConversationHref(
-  conversationId: string | null,
+  conversationId?: string | null,
   extra: Readonly<Record<string, string>> = {},
 ): string {
-  const query = new URLSearchParams({ view: 'conversation', ...(conversationId && { conversationId }), ...extra })
-  return `${HOME_PATH}?${query}`
+  return homeHref(
+    new URLSearchParams({
+      [HOME_VIEW_PARAM]: HOME_CONVERSATION_VIEW,
+      ...(conversationId && { [CONVERSATION_PARAM]: conversationId }),
+      ...extra,
+    }),
+  )
 }
 
 /** Where the conversation of an old chat address is now. */
 export function legacyChatRedirectHref(query: URLSearchParams): string {
-  const { view: _, conversationId: __, ...extra } = Object.fromEntries(query)
-  return homeConversationHref(query.get('conversationId'), extra)
+  const { [HOME_VIEW_PARAM]: _, [CONVERSATION_PARAM]: __, ...extra } = Object.fromEntries(query)
+  return homeConversationHref(query.get(CONVERSATION_PARAM), extra)
 }

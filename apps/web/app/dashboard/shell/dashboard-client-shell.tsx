@@ -21,7 +21,7 @@ import { SyncEngineCoordinator } from './providers/sync-engine-coordinator.tsx'
 import { useShellProps } from './providers/use-shell-props.ts'
 import { Rehearsal } from './rehearsal/rehearsal.tsx'
 import { ChatTabProvider } from '../chat/chat-tab.tsx'
-import { PersistedAgentChatProvider } from '../chat-session/agent-chat-provider.tsx'
+import { AgentChatProvider } from '../chat-session/agent-chat-provider.tsx'
 import { ExtensionProvisioner } from '../../extension/extension-provisioner.tsx'
 import { ExtensionStateProvider } from '../../extension/extension-state.tsx'
 import { ConnectionsAttentionProvider } from '../connections/connections-store.tsx'
@@ -78,13 +78,13 @@ function Services({ children }: { children: ReactNode }) {
         <TimezoneProvider initialTimezone={timezone ?? undefined} authority={authority}>
           <ScopedContextPanelProvider>
             <AgentPanelBridge />
-            <PersistedAgentChatProvider>
+            <AgentChatProvider userId={userId} workspaceId={workspaceId}>
               <ChatRailConversationSync />
               <DraftGroupKeeper />
               <ChatTabProvider>
                 <ConnectionsAttentionProvider>{children}</ConnectionsAttentionProvider>
               </ChatTabProvider>
-            </PersistedAgentChatProvider>
+            </AgentChatProvider>
           </ScopedContextPanelProvider>
         </TimezoneProvider>
         <CommandPaletteMount workspaceId={workspaceId} />

@@ -5,18 +5,19 @@ import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure
 import { dropLocalDb } from '@zenqo/local-db/window/stored/delete-store.ts'
 import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts'
 import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
+import { deleteChatTranscripts } from '../chat-transcripts.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { broadcastSessionEnded } from './ask-other-windows.ts'
 
 /** What a sign-out leaves in the page's storage. */
 const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
-/** How long the deletion may wait for whoever still has the database open. */
+/** How long the deletion may wait for other connections to close. */
 const DELETION_TIMEOUT_MS = 5000
 
 /**
  * "preserved": the local database stayed, since a window has something in it that the server doesn't, or has it open.
- * "unavailable": this page has no databases. "superseded": somebody else is signed in by now, and their data stays.
+ * "unavailable": this page has no databases. "superseded": another user is signed in by now, and their data stays.
  */
 export type Teardown = 'deleted' | 'preserved' | 'unavailable' | 'superseded'
 
@@ -40,7 +41,19 @@ export function isStillSession(identity: SessionIdentity): boolean {
 /** Removes all that a session has left on this computer, in every window. */
 export async function tearDownLocalSession(
   identity: SessionIdentity,
-  { discardUnsentChanges = false, isWanted = () => true }: TeardownOptions = {},
+  options: TeardownOptions = {},
+): Promise<Teardown> {
+  try {
+    return await tearDownSessionStores(identity, options)
+  } finally {
+    // Transcripts are only a cache of the server's, so they go whatever became of the other stores.
+    await deleteChatTranscripts()
+  }
+}
+
+async function tearDownSessionStores(
+  identity: SessionIdentity,
+  { discardUnsentChanges = false, isWanted = () => true }: TeardownOptions,
 ): Promise<Teardown> {
   const isCurrent = () => isWanted() && isStillSession(identity)
   if (!isCurrent()) return 'superseded'

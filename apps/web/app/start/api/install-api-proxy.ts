@@ -45,7 +45,8 @@ export function createProxiedFetch({ host, accessToken }: ApiProxyOptions, direc
       headers: Object.fromEntries(headers),
       ...(body !== null && { body }),
     }
-    if (STREAMED_PATH.test(path)) return streamedFetch(host, request, signal)
+    // The host aborts a document's streams when it goes, and a keep-alive call has to outlive it.
+    if (STREAMED_PATH.test(path) && !options?.keepalive) return streamedFetch(host, request, signal)
     return toFetchResponse(await withAbortSignal(host.apiRequest(request), signal))
   }
 }

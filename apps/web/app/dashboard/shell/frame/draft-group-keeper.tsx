@@ -2,7 +2,7 @@ import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useEffect, useRef } from 'react'
 import { usePathname } from '../../navigation/router.ts'
-import { useAgentChatState } from '../../chat-session/agent-chat-provider.tsx'
+import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 
 const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
 const HAS_MEMBERS_SQL = 'SELECT EXISTS (SELECT FROM contact_list_members WHERE list_id = $1) AS present'
@@ -10,7 +10,7 @@ const HAS_MEMBERS_SQL = 'SELECT EXISTS (SELECT FROM contact_list_members WHERE l
 /** Removes the groups that the assistant began and left empty, once the user doesn't look at them any more. */
 export function DraftGroupKeeper() {
   const { db } = useLocalDb()
-  const { groupFillTurns } = useAgentChatState()
+  const groupFillTurns = useAgentChatSelector(state => state.groupFillTurns)
   const viewed = GROUP_PAGE.exec(usePathname())?.[1]
   const hasOpened = db !== null
   const examined = useRef(new Set<string>())

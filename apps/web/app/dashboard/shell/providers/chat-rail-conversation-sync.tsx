@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import { useAgentChatState } from '../../chat-session/agent-chat-provider.tsx'
+import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 
 /** Tells the rail which conversation is open. */
 export function ChatRailConversationSync() {
-  const { conversationId } = useAgentChatState()
+  const conversationId = useAgentChatSelector(state => state.conversationId)
   const { setActiveChatConversation } = useContextPanelDispatch()
   useEffect(() => setActiveChatConversation(conversationId), [conversationId, setActiveChatConversation])
   return null

@@ -1,0 +1,48 @@
+import { droppedTurnOutcome, isTurnPersisted, type PersistenceEvidence } from '../history/evidence.ts'
+import { catchUp, pollHistory } from './refresh.ts'
+import type { ActiveTurn, SessionCore, Thread } from './session-core.ts'
+
+export const RECONCILE_DELAYS_MS = [200, 400, 800, 1600, 3200]
+export const DROPPED_STREAM_DELAYS_MS = [1000, 2000, 4000, 8000, ...Array<number>(12).fill(15_000)]
+
+export interface EndedTurn {
+  turn: ActiveTurn
+  thread: Thread
+  evidence: PersistenceEvidence
+  /** The stream broke in transit, so the server may still finish the answer. */
+  isDropped: boolean
+}
+
+/** A streamed answer is provisional: reads the history until it shows the turn, and then shows that. */
+export async function reconcileAfterStream(session: SessionCore, ended: EndedTurn): Promise<void> {
+  const { conversationId } = ended.turn
+  const { generation } = ended.thread
+  session.settlingGeneration = generation
+  if (conversationId) {
+    session.history.invalidate(conversationId)
+    await (ended.isDropped ? followDroppedTurn : confirmTurn)(session, conversationId, ended)
+  }
+  if (session.settlingGeneration !== generation) return
+  session.settlingGeneration = null
+  catchUp(session)
+}
+
+async function confirmTurn(session: SessionCore, conversationId: string, { thread, evidence }: EndedTurn) {
+  for await (const messages of pollHistory(session, conversationId, thread, RECONCILE_DELAYS_MS)) {
+    if (isTurnPersisted(messages, evidence)) return session.showHistory(messages)
+  }
+}
+
+async function followDroppedTurn(session: SessionCore, conversationId: string, { turn, thread, evidence }: EndedTurn) {
+  const questionCount = session.turns.filter(({ role }) => role === 'user').length
+  for await (const messages of pollHistory(session, conversationId, thread, DROPPED_STREAM_DELAYS_MS)) {
+    const outcome = droppedTurnOutcome(messages, evidence.userText, questionCount)
+    if (outcome === 'pending') continue
+    session.checkpoints.clearTurn(turn.turnId)
+    if (outcome === 'answered') return session.showHistory(messages, { status: 'idle', error: null })
+
+    // The failure stays on screen. With the server's id, "Try again" replaces the question instead of adding a second.
+    const id = messages.findLast(({ role }) => role === 'user')?.id ?? turn.userTurnId
+    return session.update({ turns: session.turns.map(each => (each.id === turn.userTurnId ? { ...each, id } : each)) })
+  }
+}

@@ -1,0 +1,81 @@
+import { conversationRefused, LOAD_FAILED_COPY } from '../history/canonical-history.ts'
+import { heldForDevicePaint, readKeptTranscript } from '../kept/read-kept.ts'
+import { clearChatDraft, saveChatDraft } from '../storage/drafts.ts'
+import { browserClientInstanceId } from '../storage/pending-turns.ts'
+import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
+import { catchUp } from './refresh.ts'
+import type { SessionCore } from './session-core.ts'
+
+/** Opens a conversation: from the query cache or the kept copy at once, then as the server has it. */
+export async function hydrateConversation(session: SessionCore, id: string): Promise<void> {
+  const isOpen = id === session.state.conversationId
+  if (isOpen && session.isBusy) return
+  const { signal, isCurrent } = session.beginThread()
+  const { keep } = session.options
+  session.isOpening = true
+  session.isRefreshOwed = false
+  if (!isOpen) session.lastSend = null
+
+  const cached = session.history.peek(id)
+  session.showHistory(cached ?? [], { ...session.switchTo(id), isHydrating: !cached, status: 'idle', error: null })
+  session.history.trim([id])
+
+  const kept = !cached && keep ? await readKeptTranscript(keep, id, session.time) : null
+  if (!isCurrent()) return
+  if (kept) session.showHistory(heldForDevicePaint(kept.messages), { isHydrating: false })
+
+  try {
+    const messages = await session.history.read(id, { signal })
+    if (!isCurrent()) return
+    session.showHistory(messages)
+  } catch (error) {
+    if (!isCurrent()) return
+    // A kept copy outlasts a lost connection, but not a conversation that is gone.
+    if (!kept) session.update({ error: LOAD_FAILED_COPY })
+    else if (conversationRefused(error)) session.update({ turns: [], error: LOAD_FAILED_COPY })
+  }
+  session.isOpening = false
+  session.update({ isHydrating: false })
+  catchUp(session)
+}
+
+export function newConversation(session: SessionCore): void {
+  const { scope, storage, windowStorage } = session.options
+  session.beginThread()
+  session.isRefreshOwed = false
+  session.lastSend = null
+
+  // Left in place, these checkpoints would make the next session ask their questions again.
+  const thisWindow = browserClientInstanceId(windowStorage)
+  session.checkpoints.clearWhere(
+    ({ clientInstanceId, body: { turnId } }) =>
+      clientInstanceId === thisWindow || session.startedTurnIds.has(turnId) || turnId === session.attentionTurnId,
+  )
+  clearChatDraft(scope.userId, null, storage)
+  session.update({ turns: [], conversationId: null, draft: '', status: 'idle', error: null, isHydrating: false })
+}
+
+/** The server has saved the new chat: what the user typed or recorded meanwhile moves to its id. */
+export function assignConversationId(session: SessionCore, conversationId: string): void {
+  const { scope, storage } = session.options
+  saveChatDraft(scope.userId, conversationId, session.state.draft, storage, session.time.now())
+  clearChatDraft(scope.userId, null, storage)
+  assignNewChatVoiceMessages(conversationId)
+  session.update({ conversationId })
+}
+
+export function setDraft(session: SessionCore, draft: string): void {
+  const { scope, storage } = session.options
+  saveChatDraft(scope.userId, session.state.conversationId, draft, storage, session.time.now())
+  session.update({ draft })
+}
+
+export function previewConversation(session: SessionCore, id: string) {
+  const { conversationId } = session.state
+  session.history.trim(conversationId ? [id, conversationId] : [id])
+  return session.history.read(id)
+}
+
+export function cancelConversationPreview(session: SessionCore, id: string): void {
+  if (id !== session.state.conversationId) session.history.cancel(id)
+}

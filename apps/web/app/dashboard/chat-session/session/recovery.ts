@@ -1,0 +1,85 @@
+import { isContinueLocalToolChat } from '@zenqo/contracts/local-tools/page-checks.ts'
+import type { LocalToolRequestHandle } from '@zenqo/contracts/local-tools/records.ts'
+import { desktopLocalToolBridgeReady, findDevice, type LocalToolHost } from '../local-tools/bridge.ts'
+import { postLocalToolContinuation } from '../local-tools/continuation.ts'
+import { executeLocalToolThroughHost } from '../local-tools/host-calls.ts'
+import {
+  browserClientInstanceId,
+  conversationOf,
+  desktopClientInstanceId,
+  MAX_AUTOMATIC_TURN_RECOVERIES,
+  type PendingInitialTurn,
+} from '../storage/pending-turns.ts'
+import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
+import { runTurn } from './run-turn.ts'
+import type { SessionCore } from './session-core.ts'
+import { startTurn } from './start-turn.ts'
+
+const NEEDS_ATTENTION_COPY = 'This interrupted turn needs your attention before it can be retried again.'
+
+/** Resumes the turn that a reload, a restart or a sleep interrupted. Its id is unchanged, so the server runs it once. */
+export async function recoverInitialTurnOnMount(session: SessionCore): Promise<void> {
+  const { checkpoints, options } = session
+  const device = await findDevice(options.host)
+  if (session.isClosed || isTurnRunning(session.state.status)) return
+  const stored =
+    (device && checkpoints.readNewest(desktopClientInstanceId(device.deviceId))) ??
+    checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
+  if (!stored || stored.deliveryState === 'terminal_accepted') return
+
+  if (stored.recoveryState === 'needs_attention' || stored.recoveryAttempts >= MAX_AUTOMATIC_TURN_RECOVERIES) {
+    checkpoints.persist({ ...stored, recoveryState: 'needs_attention' })
+    session.attentionTurnId = stored.body.turnId
+    return session.update({ status: 'error', error: NEEDS_ATTENTION_COPY })
+  }
+  const checkpoint = { ...stored, recoveryAttempts: stored.recoveryAttempts + 1 }
+  checkpoints.persist(checkpoint)
+  if (checkpoint.body.surface === 'desktop') await resumeTurn(session, checkpoint)
+}
+
+async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
+  const { body, userText: text, startedAt, localToolHandle } = checkpoint
+  const { turnId, groupCreation } = body
+  const history = body.messages
+    .slice(0, -1)
+    .map(({ role, content }, index): AgentChatTurn => ({
+      id: `recovered-${index}`,
+      role,
+      text: content,
+      toolParts: [],
+      workSteps: [],
+    }))
+    .filter(({ role }) => role === 'user' || role === 'assistant')
+  session.lastSend = { turnId, text, options: body }
+  const started = startTurn(session, {
+    turnId,
+    text,
+    startedAt,
+    conversationId: conversationOf(checkpoint),
+    history,
+    groupCreation,
+  })
+
+  const { signal, isCurrent } = started.thread
+  // If the replay fails in any way, the stored request is posted again.
+  const replay =
+    localToolHandle && (await replayRecoveredLocalRead(localToolHandle, signal, session.options.host).catch(() => null))
+  if (!isCurrent()) return
+  const providerBindingProof = replay?.providerBindingProof ?? checkpoint.providerBindingProof
+  await runTurn(session, started, { ...checkpoint, providerBindingProof }, replay?.response)
+}
+
+/** If the host finished the pending read, returns the answer's next segment. */
+async function replayRecoveredLocalRead(handle: LocalToolRequestHandle, signal: AbortSignal, host: LocalToolHost) {
+  if (!desktopLocalToolBridgeReady(host.bridge)) return null
+  const recovered = await host.bridge.recoverPendingLocalTools(handle.missionId)
+  const pointer = recovered.continuations
+    .filter(isContinueLocalToolChat)
+    .find(each => each.missionId === handle.missionId && each.expectedMissionVersion > handle.expectedMissionVersion)
+  if (!recovered.ok || !pointer) return null
+
+  const read = await executeLocalToolThroughHost(handle, signal, host)
+  if (!read.ok || read.pointer.expectedMissionVersion !== pointer.expectedMissionVersion) return null
+  const response = await postLocalToolContinuation(pointer, signal, host)
+  return response.ok && response.body ? { response, providerBindingProof: read.providerBindingProof } : null
+}

@@ -1,0 +1,136 @@
+import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
+import { FILL_NOT_SAVED_COPY, FILL_PAUSED, settleGroupFillTurn } from '../group-fill/settle-group-fill.ts'
+import type { PendingInitialTurn } from '../storage/pending-turns.ts'
+import { CHAT_ENDPOINT } from '../stream/routes.ts'
+import { settleTurnOnServer } from '../stream/settle-turn.ts'
+import { streamTurn, type TurnOutcome } from '../stream/stream-turn.ts'
+import type { TurnFailure } from '../stream/turn-failure.ts'
+import type { AgentChatTurn } from '../turns.ts'
+import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
+import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
+import { reconcileAfterStream } from './after-stream.ts'
+import { assignConversationId } from './conversations.ts'
+import { reconcileConversation } from './refresh.ts'
+import type { SessionCore } from './session-core.ts'
+import type { StartedTurn } from './start-turn.ts'
+
+/** Streams a turn into the session, and keeps its checkpoint up to date on the way. */
+export async function runTurn(
+  session: SessionCore,
+  started: StartedTurn,
+  initialCheckpoint: PendingInitialTurn,
+  initialResponse?: Response,
+): Promise<void> {
+  const { question, turn, thread, patchFill } = started
+  let checkpoint = initialCheckpoint
+  let answer: AgentChatTurn | undefined
+
+  const saveCheckpoint = (change: Partial<PendingInitialTurn> = {}) =>
+    session.checkpoints.persist((checkpoint = { ...checkpoint, ...change }))
+
+  /** Drops the events of a turn that was stopped or superseded. */
+  const whileCurrent =
+    <Args extends unknown[]>(handle: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (thread.isCurrent()) handle(...args)
+    }
+
+  saveCheckpoint()
+  const isFillSaved = await started.isFillSaved
+  if (!thread.isCurrent()) return
+  if (!isFillSaved) {
+    session.activeTurn = null
+    return session.update({ status: 'error', error: FILL_NOT_SAVED_COPY })
+  }
+
+  await streamTurn({
+    host: session.options.host,
+    signal: thread.signal,
+    body: checkpoint.body,
+    initialResponse,
+    initialProviderBindingProof: checkpoint.providerBindingProof,
+    onConversationId: whileCurrent(conversationId => {
+      turn.conversationId = conversationId
+      patchFill({ conversationId })
+      saveCheckpoint({ assignedConversationId: conversationId })
+      if (session.state.conversationId === null) assignConversationId(session, conversationId)
+    }),
+    onAssistantUpdate: whileCurrent(update => {
+      answer = update
+      session.update({ status: 'streaming', turns: mergeAssistant(session.turns, update) })
+    }),
+    onLocalToolRequest(localToolHandle) {
+      if (!thread.isCurrent()) return false
+      turn.phase = 'waiting_for_device'
+      return saveCheckpoint({ localToolHandle, deliveryState: 'pending' })
+    },
+    onProviderBindingProof: whileCurrent(providerBindingProof => saveCheckpoint({ providerBindingProof })),
+    onDeviceNeverTookRead: whileCurrent(() => void settleTurnOnServer(turn, 'device_unreachable', session.time)),
+    onTerminalAccepted() {
+      if (!thread.isCurrent()) return false
+      // The answer is complete, so a full storage must not fail it.
+      saveCheckpoint({ deliveryState: 'terminal_accepted' })
+      return true
+    },
+    onDone: whileCurrent(outcome => finishTurn(session, started, answer, outcome)),
+    onError: whileCurrent(failure => failTurn(session, started, answer, failure)),
+    onNoSpeech: question.voice && whileCurrent(() => withdrawVoiceTurn(session, started)),
+  })
+}
+
+const evidenceOf = ({ question }: StartedTurn, answer: AgentChatTurn | undefined) => ({
+  userText: question.text,
+  assistantText: answer?.text ?? '',
+  toolCallCount: answer?.toolParts.length ?? 0,
+})
+
+function finishTurn(
+  session: SessionCore,
+  started: StartedTurn,
+  answer: AgentChatTurn | undefined,
+  outcome: TurnOutcome,
+) {
+  const { turn, thread, patchFill } = started
+  session.activeTurn = null
+  session.update({ status: 'idle', turns: clearStreamingFlag(session.turns) })
+  if (outcome === 'completed') {
+    patchFill(settleGroupFillTurn(answer?.toolParts ?? []))
+    session.checkpoints.clearTurn(turn.turnId)
+    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: false })
+  } else {
+    patchFill(FILL_PAUSED)
+    void reconcileConversation(session)
+  }
+}
+
+function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatTurn | undefined, failure: TurnFailure) {
+  const { turn, thread, patchFill } = started
+  const { reason } = failure
+  const { shown, refusedWith = 0, transport = false } = failure.details
+  const error = shown ?? CHAT_TURN_STOP_COPY[reason]
+  session.activeTurn = null
+  patchFill({ status: 'failed', error })
+  session.update({
+    status: 'error',
+    error,
+    turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, reason),
+  })
+  // A refusal is final. After any other failure the next session resumes the turn.
+  if (refusedWith >= 400 && refusedWith < 500) session.checkpoints.clearTurn(turn.turnId)
+  void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: transport })
+  session.options.reportError(failure, {
+    event: 'chat.stream.client_error',
+    reason,
+    conversationId: turn.conversationId,
+    endpoint: CHAT_ENDPOINT,
+  })
+}
+
+/** The recording held no speech: its turn goes, and the recording returns to the voice outbox. */
+function withdrawVoiceTurn(session: SessionCore, { question, turn }: StartedTurn) {
+  session.activeTurn = null
+  session.checkpoints.clearTurn(turn.turnId)
+  session.update({ status: 'idle', turns: session.turns.filter(({ id }) => id !== turn.userTurnId) })
+  question.voice?.onNoSpeech?.()
+  if (question.conversationId === null && turn.conversationId) assignNewChatVoiceMessages(turn.conversationId)
+}

@@ -1,0 +1,117 @@
+import { ANSWER_STREAM_VERSION, type ChatTurnRequest } from '@zenqo/contracts/chat/turn-request.ts'
+import { ChatWorkingContext } from '@zenqo/contracts/chat/working-context.ts'
+import type { LocalToolHostIdentity } from '@zenqo/contracts/local-tools/host-answers.ts'
+import type { SendOptions } from '../chat-state.ts'
+import { findDevice } from '../local-tools/bridge.ts'
+import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
+import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
+import { CHAT_ENDPOINT } from '../stream/routes.ts'
+import { settleTurnOnServer } from '../stream/settle-turn.ts'
+import { isCanonicalMessageId, latestMemberTurn } from '../turns.ts'
+import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
+import { toWireMessage } from '../turns/wire-message.ts'
+import { reconcileConversation } from './refresh.ts'
+import { runTurn } from './run-turn.ts'
+import type { SessionCore } from './session-core.ts'
+import { startTurn, type Question } from './start-turn.ts'
+
+export function sendMessage(session: SessionCore, typed: string, options: SendOptions = {}): void {
+  const { voice, groupCreation, inputIds = [] } = options
+  const authored = voice?.transcript ?? typed
+  if (!authored.trim() || session.isClosed) return
+  void send(session, groupCreation ? authored : authored.trim(), {
+    ...options,
+    inputIds: voice ? [voice.inputId] : limitInputIds([...inputIds, ...takeQueuedInputs()]),
+  })
+}
+
+export function resendLatestTurn(session: SessionCore): void {
+  const question = latestMemberTurn(session.turns)
+  if (!question || session.isClosed) return
+  const options = session.lastSend?.text === question.text ? session.lastSend.options : {}
+  void send(session, question.text, { ...options, truncateAfterMessageId: question.id })
+}
+
+async function send(session: SessionCore, text: string, options: SendOptions): Promise<void> {
+  const { scope, host, windowStorage } = session.options
+  const editedIndex = session.turns.findIndex(turn => turn.id === options.truncateAfterMessageId)
+  const question: Question = {
+    turnId: crypto.randomUUID(),
+    text,
+    startedAt: session.time.now(),
+    conversationId: session.state.conversationId,
+    history: clearStreamingFlag(editedIndex < 0 ? session.turns : session.turns.slice(0, editedIndex)),
+    voice: options.voice,
+    groupCreation: options.groupCreation,
+  }
+  clearSupersededCheckpoints(session)
+  session.lastSend = { turnId: question.turnId, text, options }
+  const started = startTurn(session, question)
+
+  const device = await findDevice(host)
+  if (!started.thread.isCurrent()) return
+  await runTurn(session, started, {
+    version: 3,
+    sessionUserId: scope.userId,
+    endpoint: CHAT_ENDPOINT,
+    clientInstanceId: device ? desktopClientInstanceId(device.deviceId) : browserClientInstanceId(windowStorage),
+    body: buildRequest(question, options, device),
+    userText: text,
+    startedAt: question.startedAt,
+    updatedAt: question.startedAt,
+    recoveryAttempts: 0,
+    recoveryState: 'pending',
+    deliveryState: 'pending',
+    recoveryId: null,
+    assignedConversationId: question.conversationId,
+    localToolHandle: null,
+    providerBindingProof: null,
+  })
+}
+
+/** An older turn of this conversation must not be resumed later: an old edit would cut away all that followed it. */
+function clearSupersededCheckpoints({ checkpoints, state, lastSend, attentionTurnId }: SessionCore): void {
+  checkpoints.clearWhere(
+    turn =>
+      [lastSend?.turnId, attentionTurnId].includes(turn.body.turnId) ||
+      (state.conversationId !== null && conversationOf(turn) === state.conversationId),
+  )
+}
+
+function buildRequest(question: Question, options: SendOptions, device: LocalToolHostIdentity | null): ChatTurnRequest {
+  const { truncateAfterMessageId: editedId, pageContext, pageEntityRef, groupCreation, inputIds = [] } = options
+  const workingContext = ChatWorkingContext.safeParse(options.workingContext).data
+  return {
+    turnId: question.turnId,
+    messages: [...question.history.map(toWireMessage), { role: 'user', content: question.text }],
+    conversationId: question.conversationId,
+    ...(device && { initiatingDeviceId: device.deviceId, localToolProtocolVersion: device.protocolVersion }),
+    surface: 'desktop',
+    ...(editedId && isCanonicalMessageId(editedId) && { truncateAfterMessageId: editedId }),
+    ...(pageContext && { pageContext }),
+    ...(pageEntityRef && { pageEntityRef }),
+    ...(workingContext && { workingContext }),
+    ...(groupCreation && { groupCreation }),
+    ...(inputIds.length > 0 && { inputIds: [...inputIds] }),
+    answerStreamVersion: ANSWER_STREAM_VERSION,
+  }
+}
+
+export async function stopTurn(session: SessionCore): Promise<void> {
+  // Aborting an open would leave the conversation loading for ever.
+  if (session.isOpening) return
+  const turn = session.activeTurn
+  session.activeTurn = null
+  session.abortThread()
+  if (!turn) return
+
+  session.update({
+    status: 'idle',
+    turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, 'stopped'),
+  })
+  session.checkpoints.clearTurn(turn.turnId)
+  const { isCurrent } = session.currentThread()
+  const isSettled = await settleTurnOnServer(turn, 'stopped', session.time)
+  if (isSettled && isCurrent() && session.state.conversationId === turn.conversationId)
+    await reconcileConversation(session)
+}

@@ -1,0 +1,166 @@
+import { replaceEqualDeep, type QueryClient } from '@tanstack/react-query'
+import type { CanonicalChatMessage } from '@zenqo/contracts/chat/messages.ts'
+import type { ChatTurnPhase } from '@zenqo/contracts/chat/turn-request.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import type { AgentChatState, SendOptions } from '../chat-state.ts'
+import { createGroupFillStorage, type GroupFillStorage } from '../group-fill/group-fill-storage.ts'
+import { canonicalToTurns } from '../history/canonical-to-turns.ts'
+import { createHistoryCache, type HistoryCache, type HistoryScope } from '../history/history-cache.ts'
+import type { LocalToolHost } from '../local-tools/bridge.ts'
+import { readChatDraft } from '../storage/drafts.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
+import { createPendingTurnStore, type PendingTurnStore } from '../storage/pending-turns.ts'
+import { CHAT_ENDPOINT } from '../stream/routes.ts'
+import type { TranscriptKeep } from '../transcript-store.ts'
+import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
+import { withoutRecoveredToolErrors } from '../turns/turn-list.ts'
+
+export interface SessionOptions {
+  scope: HistoryScope
+  /** Whether the lease on the workspace holds. Without it no interrupted turn is resumed. */
+  hasAccess: boolean
+  db: LocalDb | null
+  queryClient: QueryClient
+  keep: TranscriptKeep | null
+  host: LocalToolHost
+  /** Shared by all windows. */
+  storage: KeyValueStore | null
+  /** This window's own. */
+  windowStorage: KeyValueStore | null
+  reportError(error: Error, context: Record<string, unknown>): void
+}
+
+/** One run of work: a send, an open or a new chat. The next one supersedes it, and its late results are dropped. */
+export interface Thread {
+  generation: number
+  /** Aborts when the thread is superseded, and when the user stops it. */
+  signal: AbortSignal
+  isCurrent(): boolean
+}
+
+export interface ActiveTurn {
+  turnId: string
+  /** The id of the question in the turn list. */
+  userTurnId: string
+  conversationId: string | null
+  phase: ChatTurnPhase
+}
+
+export interface ConversationUpdate {
+  conversationId: string
+  at: number
+}
+
+type StateChange = Partial<Omit<AgentChatState, 'messages' | 'draftGeneration'>> & { turns?: readonly AgentChatTurn[] }
+
+/** The state of one chat session. The files beside this one hold its actions. */
+export class SessionCore {
+  readonly options: SessionOptions
+  readonly history: HistoryCache
+  readonly checkpoints: PendingTurnStore
+  readonly groupFills: GroupFillStorage
+
+  state: AgentChatState
+  /** All turns with all their parts. The state shows them without the tool errors that were made good. */
+  turns: readonly AgentChatTurn[] = []
+  activeTurn: ActiveTurn | null = null
+  /** What this session last sent in the open conversation, for "Try again". */
+  lastSend: { turnId: string; text: string; options: SendOptions } | null = null
+  readonly startedTurnIds = new Set<string>()
+  /** The interrupted turn that the user was told needs attention. */
+  attentionTurnId: string | null = null
+
+  /** A conversation is opening, even if a cached copy of it already shows. */
+  isOpening = false
+  isRefreshOwed = false
+  /** The generation of the turn whose saved copy is being waited for. */
+  settlingGeneration: number | null = null
+  lastNotedUpdate: ConversationUpdate | null = null
+  lastPickUp: ConversationUpdate | null = null
+  isClosed = false
+
+  #generation = 0
+  #controller = new AbortController()
+  readonly #listeners = new Set<() => void>()
+
+  constructor(options: SessionOptions) {
+    const { scope, storage, host } = options
+    this.options = options
+    this.history = createHistoryCache(options.queryClient, scope, options.keep)
+    this.checkpoints = createPendingTurnStore(storage, scope.userId, CHAT_ENDPOINT, host.time.now)
+    this.groupFills = createGroupFillStorage(options.db, scope, groupFillTurns => this.update({ groupFillTurns }))
+    this.state = {
+      conversationId: null,
+      messages: [],
+      status: 'idle',
+      error: null,
+      isHydrating: false,
+      draft: this.storedDraft(null),
+      draftGeneration: 0,
+      workingSelection: null,
+      extensionDeviceStatus: 'idle',
+      groupFillTurns: {},
+    }
+  }
+
+  get time() {
+    return this.options.host.time
+  }
+
+  get isBusy(): boolean {
+    return this.isOpening || isTurnRunning(this.state.status)
+  }
+
+  readonly subscribe = (listener: () => void): Stop => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  update({ turns = this.turns, ...change }: StateChange): void {
+    const previous = this.state
+    const messages = turns === this.turns ? previous.messages : withoutRecoveredToolErrors(turns)
+    const next = { ...previous, ...change, messages, draftGeneration: this.#generation }
+    this.turns = turns
+    if (Object.entries(next).every(([field, value]) => value === previous[field as keyof AgentChatState])) return
+    this.state = next
+    for (const listener of this.#listeners) listener()
+  }
+
+  /** Turns that did not change keep their identity, so that a refresh renders only what is new. */
+  showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
+    this.update({ ...change, turns: replaceEqualDeep(this.turns, canonicalToTurns(messages)) })
+  }
+
+  storedDraft(conversationId: string | null): string {
+    return readChatDraft(this.options.scope.userId, conversationId, this.options.storage)
+  }
+
+  /** Makes a conversation the open one, with its own draft. */
+  switchTo(conversationId: string | null): StateChange {
+    return conversationId === this.state.conversationId
+      ? {}
+      : { conversationId, draft: this.storedDraft(conversationId) }
+  }
+
+  /** Supersedes whatever is running. A turn is abandoned on this page only: the server goes on with it. */
+  beginThread(): Thread {
+    this.abortThread()
+    this.#generation += 1
+    this.activeTurn = null
+    this.isOpening = false
+    this.settlingGeneration = null
+    return this.currentThread()
+  }
+
+  currentThread(): Thread {
+    if (this.#controller.signal.aborted) this.#controller = new AbortController()
+    const generation = this.#generation
+    const { signal } = this.#controller
+    return { generation, signal, isCurrent: () => !this.isClosed && !signal.aborted && generation === this.#generation }
+  }
+
+  abortThread(): void {
+    this.#controller.abort()
+  }
+}

@@ -1,0 +1,77 @@
+import type { GroupCreation } from '@zenqo/contracts/chat/turn-request.ts'
+import type { VoiceMessage } from '../chat-state.ts'
+import { FILL_PAUSED } from '../group-fill/settle-group-fill.ts'
+import type { GroupFillPatch } from '../group-fill/group-fill-storage.ts'
+import type { AgentChatTurn } from '../turns.ts'
+import type { ActiveTurn, SessionCore, Thread } from './session-core.ts'
+
+/** A question to start a turn with: a new one, or one from a checkpoint. */
+export interface Question {
+  turnId: string
+  text: string
+  startedAt: number
+  conversationId: string | null
+  /** The turns that come before it. */
+  history: readonly AgentChatTurn[]
+  voice?: VoiceMessage | undefined
+  groupCreation?: GroupCreation | undefined
+}
+
+export interface StartedTurn {
+  question: Question
+  turn: ActiveTurn
+  thread: Thread
+  /** True at once for a turn that fills no group. */
+  isFillSaved: Promise<boolean>
+  patchFill(change: GroupFillPatch): void
+}
+
+/** Shows the question at once, and makes its turn the session's one running thread. */
+export function startTurn(session: SessionCore, question: Question): StartedTurn {
+  const { turnId, conversationId, history } = question
+  const thread = session.beginThread()
+  const userTurn = optimisticTurn(question, session.time.now())
+  const turn: ActiveTurn = { turnId, userTurnId: userTurn.id, conversationId, phase: 'answering' }
+  session.activeTurn = turn
+  session.startedTurnIds.add(turnId)
+  if (conversationId) session.history.invalidate(conversationId)
+  session.update({
+    ...session.switchTo(conversationId),
+    turns: [...history, userTurn],
+    status: 'submitted',
+    error: null,
+    isHydrating: false,
+  })
+  return { question, turn, thread, ...startGroupFill(session, question, thread) }
+}
+
+function optimisticTurn({ text, voice }: Question, now: number): AgentChatTurn {
+  const id = `local-${now}-${String(Math.random()).slice(2, 8)}`
+  const turn: AgentChatTurn = { id, role: 'user', text, toolParts: [], workSteps: [] }
+  if (!voice) return turn
+  const { onNoSpeech: _, ...recording } = voice
+  return { ...turn, voice: { ...recording, transcript: text } }
+}
+
+function startGroupFill(session: SessionCore, question: Question, { signal }: Thread) {
+  const { groupCreation, turnId, text: instruction, startedAt, conversationId } = question
+  if (!groupCreation) return { isFillSaved: Promise.resolve(true), patchFill() {} }
+  const { groupId } = groupCreation
+  const { groupFills } = session
+  signal.addEventListener('abort', () => {
+    // A session that ends leaves the fill pending: the next one resumes the turn.
+    if (!session.isClosed) groupFills.patch(groupId, turnId, FILL_PAUSED, 'pending')
+  })
+  return {
+    isFillSaved: groupFills.start({
+      groupId,
+      turnId,
+      instruction,
+      startedAt,
+      conversationId,
+      status: 'pending',
+      error: null,
+    }),
+    patchFill: (change: GroupFillPatch) => groupFills.patch(groupId, turnId, change),
+  }
+}

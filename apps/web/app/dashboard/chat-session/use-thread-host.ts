@@ -1,0 +1,57 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { AgentChatState } from './chat-state.ts'
+import { LOAD_FAILED_COPY } from './history/canonical-history.ts'
+import { isReplaySafeToolTurn } from './replay-safety.ts'
+import { editableMemberTurnId, nextSendCounter, threadOpenWork, type ThreadOpenWork } from './thread.ts'
+import { isTurnRunning } from './turns.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from './use-agent-chat.ts'
+
+export const OPEN_WORK_REFRESH_MS = 20_000
+
+export interface ThreadHost {
+  busy: boolean
+  /** Grows with each send. The transcript then scrolls the new question into view. */
+  sendCount: number
+  editableId: string | undefined
+  openWork: ThreadOpenWork | undefined
+  /** Absent when there is nothing to ask again, or asking again could repeat a change. */
+  tryAgain: (() => void) | undefined
+}
+
+const isBusy = ({ status, isHydrating }: AgentChatState) => isTurnRunning(status) || isHydrating
+
+export function canTryAgain(state: AgentChatState): boolean {
+  const { messages, error } = state
+  if (isBusy(state) || error === LOAD_FAILED_COPY) return false
+  const question = messages.findLastIndex(turn => turn.role === 'user')
+  return question >= 0 && messages.slice(question + 1).every(answer => isReplaySafeToolTurn(answer.toolParts))
+}
+
+/** What a view of the conversation needs beside its turns. It does not render again for a streamed word. */
+export function useThreadHost(): ThreadHost {
+  const { resendLatestTurn, reconcileConversation } = useAgentChatDispatch()
+  const status = useAgentChatSelector(state => state.status)
+  const busy = useAgentChatSelector(isBusy)
+  const mayTryAgain = useAgentChatSelector(canTryAgain)
+  const settledTurns = useAgentChatSelector(state => (isBusy(state) ? null : state.messages))
+
+  const [seen, setSeen] = useState({ status, count: 0 })
+  const counter = nextSendCounter(seen, status)
+  if (counter !== seen) setSeen(counter)
+
+  const openWork = useMemo(() => threadOpenWork(settledTurns ?? [], busy), [settledTurns, busy])
+  const isWorkOpen = openWork?.state === 'open'
+  useEffect(() => {
+    if (!isWorkOpen) return
+    const timer = setInterval(() => void reconcileConversation(), OPEN_WORK_REFRESH_MS)
+    return () => clearInterval(timer)
+  }, [isWorkOpen, reconcileConversation])
+
+  return {
+    busy,
+    sendCount: counter.count,
+    editableId: editableMemberTurnId(settledTurns ?? [], busy),
+    openWork,
+    tryAgain: mayTryAgain ? resendLatestTurn : undefined,
+  }
+}

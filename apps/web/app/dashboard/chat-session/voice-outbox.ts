@@ -1,0 +1,90 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { useMemo, useSyncExternalStore } from 'react'
+import type { VoiceMessage } from './chat-state.ts'
+import { uploadVoiceMessage, type VoiceRecording } from './voice-uploads.ts'
+
+/** A voice message that has not become a turn yet. */
+export interface VoiceOutboxEntry {
+  key: string
+  /** The conversation that it was recorded in; null for a new chat. */
+  conversationId: string | null
+  recording: VoiceRecording
+  /** An object URL for playback. */
+  audioUrl: string | null
+  peaks: readonly number[]
+  durationSeconds: number
+  state: 'transcribing' | 'no_speech' | 'failed'
+}
+
+const listeners = new Set<() => void>()
+let entries: readonly VoiceOutboxEntry[] = []
+
+function publish(next: readonly VoiceOutboxEntry[]) {
+  entries = next
+  for (const listener of listeners) listener()
+}
+
+const findEntry = (key: string) => entries.find(entry => entry.key === key)
+const entriesWithout = (key: string) => entries.filter(entry => entry.key !== key)
+
+/** The window's one outbox. It lives in memory, and a reload empties it. */
+export const voiceOutbox = {
+  list: () => entries,
+  put: (entry: VoiceOutboxEntry) => publish([...entriesWithout(entry.key), entry]),
+  patch: (key: string, fields: Partial<VoiceOutboxEntry>) =>
+    publish(entries.map(entry => (entry.key === key ? { ...entry, ...fields } : entry))),
+  take(key: string): VoiceOutboxEntry | undefined {
+    const entry = findEntry(key)
+    if (entry) publish(entriesWithout(key))
+    return entry
+  },
+  subscribe(listener: () => void): Stop {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+
+/** Moves the entries of the new chat to the id that the server has given it. */
+export function assignNewChatVoiceMessages(conversationId: string): void {
+  for (const entry of entries) if (entry.conversationId === null) voiceOutbox.patch(entry.key, { conversationId })
+}
+
+export function usePendingVoiceMessages(conversationId: string | null): VoiceOutboxEntry[] {
+  const all = useSyncExternalStore(voiceOutbox.subscribe, voiceOutbox.list)
+  return useMemo(() => all.filter(entry => entry.conversationId === conversationId), [all, conversationId])
+}
+
+/** Object URLs of the messages recorded in this window, by input id, so that playback needs no download. */
+const rememberedAudio = new Map<string, string>()
+export const rememberVoiceAudio = (inputId: string, audioUrl: string) => void rememberedAudio.set(inputId, audioUrl)
+export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
+
+/**
+ * Uploads an entry and sends it as a turn. `canSendIn` is the chat's action of that name: by the end of the upload the
+ * user may be in another conversation, or an answer may be running.
+ */
+export async function deliverVoiceMessage(
+  key: string,
+  send: (voice: VoiceMessage) => void,
+  canSendIn: (conversationId: string | null) => boolean,
+): Promise<'heard' | 'no_speech' | 'failed' | 'missing'> {
+  const recording = findEntry(key)?.recording
+  if (!recording) return 'missing'
+  voiceOutbox.patch(key, { state: 'transcribing' })
+  const upload = await uploadVoiceMessage(recording)
+
+  const entry = findEntry(key)
+  if (!entry) return 'missing'
+  if (upload.kind !== 'heard' || !canSendIn(entry.conversationId)) {
+    const state = upload.kind === 'heard' ? 'failed' : upload.kind
+    voiceOutbox.patch(key, { state })
+    return state
+  }
+
+  const { inputId, transcript, durationSeconds } = upload
+  voiceOutbox.take(key)
+  if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
+  const onNoSpeech = () => voiceOutbox.put({ ...entry, state: 'no_speech' })
+  send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech })
+  return 'heard'
+}

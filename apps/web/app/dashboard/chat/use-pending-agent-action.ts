@@ -1,0 +1,58 @@
+import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { isTurnRunning } from '../chat-session/turns.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
+import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
+import { pendingActionKey, pendingActionTurn } from './pending-action-turn.ts'
+
+interface StepInput {
+  action: PendingAgentAction
+  sentKey: string | undefined
+  /** A turn is running, or a conversation is opening. */
+  isBusy: boolean
+  holdsConversation: boolean
+}
+
+/** A prompt joins the open conversation. Every other action starts its own. */
+export function nextPendingActionStep({ action, sentKey, isBusy, holdsConversation }: StepInput) {
+  if (pendingActionKey(action) === sentKey) return 'drop'
+  if (isBusy) return 'wait'
+  return action.kind !== 'prompt' && holdsConversation ? 'reset' : 'send'
+}
+
+/**
+ * Turns a pending action into exactly one turn, then calls `onSent`, at which the holder clears the action. A repeat is
+ * dropped until that turn has ended. The returned function forgets what was sent at once.
+ */
+export function usePendingAgentAction(
+  action: PendingAgentAction | null | undefined,
+  onSent: () => void,
+  getPageContext: () => TurnPageContext,
+): () => void {
+  const { newConversation, sendMessage } = useAgentChatDispatch()
+  const isBusy = useAgentChatSelector(state => state.isHydrating || isTurnRunning(state.status))
+  const holdsConversation = useAgentChatSelector(state => state.conversationId !== null || state.messages.length > 0)
+  const sent = useRef<{ key: string; wasCleared: boolean } | null>(null)
+
+  const notifySent = useEffectEvent(() => onSent())
+  const send = useEffectEvent((pending: PendingAgentAction) => {
+    const { text, context } = pendingActionTurn(pending, getPageContext())
+    sendMessage(text, context)
+  })
+
+  useEffect(() => {
+    if (sent.current && !action) sent.current.wasCleared = true
+    if (sent.current?.wasCleared && !isBusy) sent.current = null
+    if (!action) return
+
+    const step = nextPendingActionStep({ action, sentKey: sent.current?.key, isBusy, holdsConversation })
+    if (step === 'reset') newConversation()
+    if (step === 'send') {
+      sent.current = { key: pendingActionKey(action), wasCleared: false }
+      send(action)
+    }
+    if (step === 'send' || step === 'drop') notifySent()
+  }, [action, isBusy, holdsConversation, newConversation])
+
+  return useCallback(() => void (sent.current = null), [])
+}
