@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
@@ -125,3 +126,24 @@ test(
     expect(await next.page.evaluate(() => zenqoDesktop!.getAppInfo())).toMatchObject({ appVersion: '9.9.0' })
   },
 )
+
+test('a body reaches the server with its true length, whatever the page claims', async () => {
+  const seen: string[] = []
+  const server = await serve(async (request, response) => {
+    const body = await text(request)
+    if (request.url?.match(/probe|inner/)) seen.push(`${request.method} ${request.url} ${body.length}`)
+    response.end()
+  })
+  const { page } = await open({ server })
+  const body = 'GET /inner HTTP/1.1\r\nHost: zenqo.example\r\n\r\n'
+  for (const method of ['POST', 'DELETE']) {
+    const headers = { 'Content-Length': '0', Connection: 'keep-alive' }
+    await page.evaluate(request => zenqoDesktop!.apiRequest(request), { method, path: '/api/probe', headers, body })
+  }
+  expect(seen).toEqual([`POST /api/probe ${body.length}`, `DELETE /api/probe ${body.length}`])
+})
+
+test('going back stops at the first screen', async () => {
+  const { page } = await open({ server: await serve((_request, response) => response.writeHead(404).end()) })
+  await expect.poll(() => page.evaluate(() => history.length), { timeout: 30_000 }).toBe(1)
+})

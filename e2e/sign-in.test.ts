@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
@@ -30,7 +32,7 @@ const controlServer = (path: string, body: unknown) => sendJson('PUT', server + 
 
 const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
-const firstRow = (page: Page) => page.locator('[data-interactive-row]').first()
+const firstRow = (page: Page) => page.locator('[data-interactive-row]:visible').first()
 
 async function signOut(page: Page) {
   await page.getByRole('button', { name: /^Account/ }).click()
@@ -163,4 +165,37 @@ test('a second account works beside what the first has left, and takes only its 
   await page.waitForURL(/\/login/)
   expect(page.url()).not.toContain('local_cleanup')
   expect((await whatIsLeft(page)).databases).toEqual(databases)
+})
+
+test('a session that the server ends leads to the sign-in at once', LONG, async () => {
+  const { page } = await open()
+  await google(page).click()
+  await dashboard(page).waitFor()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  await firstRow(page).waitFor()
+  // The route alone, so that the page doesn't know.
+  const status = await page.evaluate(async () => {
+    const { context } = JSON.parse(localStorage.getItem('zenqo.local-shell.admission.v1')!)
+    const headers = { 'x-zenqo-expected-session-id': context.sessionId }
+    return (await fetch('/api/auth/sign-out', { method: 'POST', headers })).status
+  })
+  expect(status).toBe(204)
+  // The lease is renewed every 10 s; the window's own check comes only every 60 s.
+  await google(page).waitFor({ timeout: 40_000 })
+})
+
+test("after a sign-out the browser's cache holds nothing of the user's", LONG, async () => {
+  const userDataDirectory = createFolder()
+  const { page, stop } = await open({ userDataDirectory })
+  await google(page).click()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  await firstRow(page).waitFor()
+  await signOut(page)
+  await google(page).waitFor()
+  await stop()
+  const cached = readdirSync(userDataDirectory, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile() && entry.parentPath.includes('Cache'))
+    .map(entry => join(entry.parentPath, entry.name))
+  expect(cached.length).toBeGreaterThan(0)
+  expect(cached.filter(file => readFileSync(file).includes('Lindgren'))).toEqual([])
 })

@@ -19,12 +19,14 @@ const ORIGINS = [
   'https://linkedin.com',
   'https://media.licdn.com',
 ]
+const STOP_TIMEOUT_MS = 30_000
 
 /**
  * @typedef {object} ApplicationOptions
  * @property {string} server Origin of the product server.
  * @property {boolean} [isHeadless] True by default.
  * @property {string} [userDataDirectory] Derives from the application's name by default.
+ * @property {boolean} [isDriven] Whether it has a debugging port; true by default.
  * @property {number} [debuggingPort] Where any program can drive the application's pages; a free port by default.
  * @property {string[]} [links] Such as `zenqo://open`, which is also the default.
  * @property {boolean} [isPackaged] False by default.
@@ -41,14 +43,19 @@ export async function startApplication(/** @type {ApplicationOptions} */ options
     isHeadless,
     isPackaged,
     userDataDirectory,
-    remoteDebuggingPort: debuggingPort,
+    ...(options.isDriven !== false && { remoteDebuggingPort: debuggingPort }),
     origins: Object.fromEntries(ORIGINS.map(origin => [origin, server])),
   }
   const host = startProcess(join(BUILT, 'main/entry.js'), links, {
     silent: options.isSilent ?? false,
     // It is built, and needs none of the loaders that this process may have.
     execArgv: [],
-    env: { ...process.env, ...options.environment, ZENQO_CHROMIUM: JSON.stringify(settings) },
+    env: {
+      ZENQO_WHATSAPP: 'scripted',
+      ...process.env,
+      ...options.environment,
+      ZENQO_CHROMIUM: JSON.stringify(settings),
+    },
   })
   return { ...host, system: playSystem(host.child), debuggingAddress: `http://127.0.0.1:${debuggingPort}` }
 }
@@ -76,10 +83,11 @@ function startProcess(
   return {
     child,
     ended,
-    /** Asks it to end, and waits for that. */
+    /** Asks it to end, and waits for that; one that hangs is killed. */
     async stop() {
       if (child.connected) child.disconnect()
-      return ended
+      const kill = setTimeout(() => child.kill('SIGKILL'), STOP_TIMEOUT_MS)
+      return ended.finally(() => clearTimeout(kill))
     },
   }
 }

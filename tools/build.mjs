@@ -32,8 +32,8 @@ const PARTS = [
 ]
 
 /** Builds the parts whose sources changed since they were last built. A part that fails doesn't stop the others. */
-export async function build() {
-  const results = await Promise.allSettled(PARTS.map(buildPart))
+export async function build(names = PARTS.map(({ name }) => name)) {
+  const results = await Promise.allSettled(PARTS.filter(({ name }) => names.includes(name)).map(buildPart))
   const failures = results.flatMap(result => (result.status === 'rejected' ? [result.reason] : []))
   if (failures.length > 0) throw failures[0]
 }

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 
 /** What `npm start` is asked for. Throws an error that says which flag it cannot follow. */
@@ -20,15 +21,15 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
   const { server, people, 'remote-debugging-port': port } = flags
   if (port !== undefined && !isWhole(port, 65_535)) throw new Error(`--remote-debugging-port=${port} is no port`)
   if (!isWhole(people, 1_000_000)) throw new Error(`--people=${people} is no number of people`)
-  if (server !== undefined && !/^http:\/\/[^/]+\/?$/.test(server)) {
+  if (server !== undefined && !(/^http:\/\/[^/]+\/?$/.test(server) && URL.canParse(server))) {
     throw new Error(`--server=${server} is no address such as http://localhost:3000`)
   }
   return {
     server,
     people,
-    isHeadless: flags.headless,
+    ...(flags.headless && { isHeadless: true }),
     isFresh: flags.fresh,
-    ...(flags['user-data-dir'] && { userDataDirectory: flags['user-data-dir'] }),
+    ...(flags['user-data-dir'] && { userDataDirectory: resolve(flags['user-data-dir']) }),
     ...(port !== undefined && { debuggingPort: Number(port) }),
   }
 }

@@ -16,6 +16,7 @@ test.each([
   '--remote-debugging-port=70000',
   '--people=many',
   '--server=localhost:3000',
+  '--server=http://127.0.0.1:99999',
   '--server=https://zenqo.example',
 ])('%s is refused by name', flag => {
   expect(() => readFlags([flag])).toThrow(flag)

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 
@@ -14,12 +14,13 @@ const DEFAULT_DIRECTORY = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.
 export function prepareUserData(given, isFresh) {
   const directory = given ? resolve(given) : DEFAULT_DIRECTORY
   const standIn = join(directory, 'stand-in')
+  if (existsSync(directory) && !statSync(directory).isDirectory()) throw new Error(`${directory} is no folder`)
   const isEmpty = !existsSync(directory) || readdirSync(directory).length === 0
   if (isFresh && !isEmpty) {
     if (given && !existsSync(join(directory, MARKER))) {
       throw new Error(`--fresh won’t empty ${directory}, since it may hold other files. Delete it yourself.`)
     }
-    if (isRunning(join(standIn, 'lock'))) throw new Error('Zenqo is running with this data. Quit it before --fresh.')
+    if (isInUse(given)) throw new Error('Zenqo is running with this data. Quit it before --fresh.')
     rmSync(directory, { recursive: true })
   }
   if (isEmpty || isFresh) {
@@ -36,7 +37,9 @@ function createDirectory(/** @type {string} */ path) {
   mkdirSync(path, { mode: 0o700 })
 }
 
-function isRunning(/** @type {string} */ lock) {
+/** Whether another start runs on this user data, going by its stand-in server's lock. */
+export function isInUse(/** @type {string | undefined} */ given) {
+  const lock = join(given ?? DEFAULT_DIRECTORY, 'stand-in/lock')
   try {
     return process.kill(Number(readFileSync(lock, 'utf8')), 0)
   } catch {

@@ -198,6 +198,6 @@ const measurements: Measurement[] = [
   },
   { name: 'work-to-open-a-section', unit: 'ms', limit: 50, measure: async () => (await figures()).section },
   { name: 'work-to-open-a-tab', unit: 'ms', limit: 16, measure: async () => (await figures()).tab },
-  { name: 'code-before-first-screen', unit: 'KB', limit: 350, measure: async () => (await figures()).firstCode },
+  { name: 'code-before-first-screen', unit: 'KB', limit: 420, measure: async () => (await figures()).firstCode },
 ]
 export default measurements

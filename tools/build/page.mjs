@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { build } from 'vite'
+import { build, createServer } from 'vite'
 import { makeNewDatabase } from '../../packages/local-db/build/new-database.mjs'
 
 const WEB = join(import.meta.dirname, '../../apps/web')
@@ -32,15 +32,36 @@ const paintAfterFirstScript = {
   transformIndexHtml: html => html.replace('<script type="module"', '$& blocking="render"'),
 }
 
+/** @returns {import('vite').InlineConfig} */
+const commonConfig = () => ({
+  root: WEB,
+  configFile: false,
+  logLevel: 'warn',
+  plugins: [react(), tailwindcss(), paintAfterFirstScript],
+  define: { 'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version) },
+})
+
+/** Serves the page's sources with hot reload. */
+export async function servePageSources(/** @type {number} */ port) {
+  await makeNewDatabase()
+  const server = await createServer({
+    ...commonConfig(),
+    clearScreen: false,
+    // The page has the application's origin, so it can't derive the socket's address from its own.
+    server: { host: '127.0.0.1', port, strictPort: true, hmr: { host: '127.0.0.1', clientPort: port } },
+    // The database's engine finds its files beside itself.
+    optimizeDeps: { exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'] },
+    worker: { format: 'es' },
+  })
+  await server.listen()
+  return { origin: `http://127.0.0.1:${port}`, stop: () => server.close() }
+}
+
 /** The page as files alone, since it runs without inline scripts: workers and assets too get files of their own. */
 export async function buildPage(/** @type {string} */ folder) {
   await makeNewDatabase()
   await build({
-    root: WEB,
-    configFile: false,
-    logLevel: 'warn',
-    plugins: [react(), tailwindcss(), paintAfterFirstScript],
-    define: { 'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version) },
+    ...commonConfig(),
     worker: { format: 'es', rolldownOptions },
     build: {
       outDir: folder,

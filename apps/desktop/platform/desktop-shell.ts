@@ -200,6 +200,8 @@ export interface ShellSession {
   onRequestCompleted: Listen<{ url: string; method: string; status: number }>
   cookies(url: string): Promise<Cookie[]>
   clearStorage(): Promise<void>
+  /** Empties the HTTP cache of the session's pages. */
+  clearCache(): Promise<void>
   /** A request with this session's cookies, made by the host itself. Rejects when no answer comes. */
   request(request: SessionRequest): Promise<SessionResponse>
 }
@@ -237,7 +239,7 @@ export interface SessionRequest {
   headers: Record<string, string>
   body?: string | Uint8Array
   signal?: AbortSignal
-  /** "follow" by default; "return" answers the redirect itself, with its `location`. */
+  /** "follow" by default; "return" returns the redirect itself, with its `location`. */
   redirects?: 'follow' | 'return'
   /** True by default: sends the session's cookies and keeps those of the answer. */
   withCookies?: boolean

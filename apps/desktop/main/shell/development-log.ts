@@ -10,18 +10,21 @@ export type Devlog = (line: string) => void
 export function createDevlog({
   process,
   time,
+  printsToo = false,
 }: {
   process: Pick<ShellProcess, 'isPackaged' | 'userDataDirectory'>
   time: Pick<Time, 'now'>
+  printsToo?: boolean
 }): Devlog {
   let logPath: string | null = null
   return line => {
     if (process.isPackaged) return
+    if (printsToo) console.log(line)
     try {
       logPath ??= join(process.userDataDirectory, 'debug.log')
       appendFileSync(logPath, `${new Date(time.now()).toISOString()} ${line}\n`)
     } catch {
-      // A full disk or a missing directory must not stop what the line tells of.
+      // A full disk or a missing directory must not stop the work that is being logged.
     }
   }
 }

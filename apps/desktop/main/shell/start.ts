@@ -1,7 +1,8 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../platform/desktop-shell.ts'
+import { runMcpStdioShim } from '../mcp/stdio-shim.ts'
+import { usesSamplePhone } from '../whatsapp/mac-whatsapp-host.ts'
 import { boot } from './boot/boot.ts'
-import { runMcpStdioShim } from './boot/slots/mcp.ts'
 import { APP_NAME, mcpLocalSocketPath, mcpLocalTokenPath } from './constants.ts'
 import { createDevlog } from './development-log.ts'
 import { registerAppSchemePrivileges } from './pages/app-scheme.ts'
@@ -21,7 +22,7 @@ export function start(options: StartOptions): void {
   const { process } = options.shell
   process.setName(APP_NAME)
   assertStableAppName(process.name)
-  if (process.arguments.includes('--mcp-stdio')) startMcpShim(options.shell)
+  if (process.arguments.includes('--mcp-stdio')) startMcpShim(options)
   else startDesktopApp(options)
 }
 
@@ -35,12 +36,13 @@ export function assertStableAppName(actual: string): void {
 }
 
 /** Runs beside the application and speaks with it. */
-function startMcpShim({ process, system }: DesktopShell): void {
+function startMcpShim({ shell: { process, system }, time }: StartOptions): void {
   system.hideDock()
   const { userDataDirectory } = process
   runMcpStdioShim({
     socketPath: mcpLocalSocketPath(userDataDirectory),
     tokenPath: mcpLocalTokenPath(userDataDirectory),
+    time,
   }).then(
     () => process.exit(0),
     error => {
@@ -75,6 +77,9 @@ function startDesktopApp({ shell, time, environment, pageFiles }: StartOptions):
     return
   }
 
+  const devServer = process.isPackaged ? undefined : environment['ZENQO_DEV_SERVER']
+  const devlog = createDevlog({ process, time, printsToo: Boolean(devServer) })
+  const hasSamplePhone = usesSamplePhone(environment, process)
   const deepLinks = registerDeepLinkScheme(process)
   process.onAllWindowsClosed(() => {
     // On macOS the application lives on in the menu bar.
@@ -82,7 +87,7 @@ function startDesktopApp({ shell, time, environment, pageFiles }: StartOptions):
   })
   process
     .whenReady()
-    .then(() => boot({ shell, time, deepLinks, pageFiles, devlog: createDevlog({ process, time }) }))
+    .then(() => boot({ shell, time, deepLinks, pageFiles, devServer, devlog, hasSamplePhone }))
     .catch(error => {
       console.error('[zenqo-desktop] boot failed', error)
       process.quit()

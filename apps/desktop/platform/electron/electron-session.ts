@@ -58,6 +58,7 @@ export function createElectronSession(
         }),
       )
     },
+    clearCache: () => session.clearCache(),
     clearStorage: () => session.clearStorageData(),
     request: request => sendRequest(session, request),
   }

@@ -24,7 +24,7 @@ export interface FakeAnswer {
 export interface FakeSession extends Simulated<ShellSession> {
   /** Every request that the host made, oldest first. */
   requests: SessionRequest[]
-  /** Returns the host's requests; raise to say that no answer came. */
+  /** Handles the host's requests; throw to simulate a network failure. */
   answer: (request: SessionRequest) => FakeAnswer | Promise<FakeAnswer>
   cookieJar: Cookie[]
   timesCleared: number
@@ -55,6 +55,7 @@ export function createFakeSession(partition: string): FakeSession {
       const { hostname } = new URL(url)
       return session.cookieJar.filter(({ domain }) => `.${hostname}`.endsWith(`.${domain.replace(/^\./, '')}`))
     },
+    async clearCache() {},
     async clearStorage() {
       session.cookieJar = []
       session.timesCleared++

@@ -17,6 +17,11 @@ const COPY = {
     body: 'Your data is still saved on this device. Reload Zenqo to try again.',
     action: 'Reload Zenqo',
   },
+  revoked: {
+    headline: 'You no longer have access to this workspace',
+    body: 'Its data can’t be opened on this device any more. Reload Zenqo to continue.',
+    action: 'Reload Zenqo',
+  },
   newerStore: {
     headline: 'Update Zenqo to open your workspace',
     body: 'This workspace was opened by a newer version. Your local changes are preserved. Update Zenqo, then reload.',
@@ -44,12 +49,19 @@ function copyFor(error: Error) {
   return INCOMPLETE_PROGRAM.test(error.message) ? COPY.incompleteProgram : COPY.other
 }
 
+interface LocalDbErrorScreenProps {
+  error: Error
+  dbName: string
+  /** The user's membership has ended, which purges the workspace's rows. */
+  isRevoked?: boolean
+}
+
 /** Says why the local database can't be used. The store stays, unless its owner gives up one of a newer release. */
-export function LocalDbErrorScreen({ error, dbName }: { error: Error; dbName: string }) {
+export function LocalDbErrorScreen({ error, dbName, isRevoked }: LocalDbErrorScreenProps) {
   if (isLocalSchemaError(error) && error.code === 'LOCAL_SCHEMA_UPGRADE_REQUIRED' && error.reset) {
     return <LocalStoreResetPanel error={error} offer={error.reset} dbName={dbName} />
   }
-  const { headline, body, action } = copyFor(error)
+  const { headline, body, action } = isRevoked ? COPY.revoked : copyFor(error)
   return (
     <CoveringAlert
       headline={headline}

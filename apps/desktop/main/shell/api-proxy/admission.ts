@@ -48,7 +48,10 @@ function apiUrl(path: string) {
   return origin === API_ORIGIN && pathname.startsWith('/api/') ? href : null
 }
 
+/** With a length of its own choosing, the page could smuggle a second request in its body. */
+const HOST_HEADERS = /^(origin|host|content-length|transfer-encoding|connection|keep-alive|upgrade|te|trailer|expect)$/i
+
 function forServer(headers: Record<string, string>) {
-  const kept = Object.entries(headers).filter(([name]) => !/^(origin|host)$/i.test(name))
+  const kept = Object.entries(headers).filter(([name]) => !HOST_HEADERS.test(name))
   return { ...Object.fromEntries(kept), Origin: API_ORIGIN }
 }

@@ -55,7 +55,13 @@ test('a call goes out with the page’s headers and comes back with those that i
   const response = await call(page, {
     method: 'put',
     path: '/api/people/1?to=..',
-    headers: { authorization: 'Bearer x', origin: 'app://zenqo', HOST: 'evil.example' },
+    headers: {
+      authorization: 'Bearer x',
+      origin: 'app://zenqo',
+      HOST: 'evil.example',
+      'Content-Length': '0',
+      Connection: 'keep-alive',
+    },
     body: '{}',
   })
   expect(response).toMatchObject({

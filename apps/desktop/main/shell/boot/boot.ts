@@ -1,13 +1,17 @@
 import { join } from 'node:path'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
-import type { Time } from '@zenqo/contracts/time.ts'
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../../platform/desktop-shell.ts'
 import { createDaemon, type Daemon } from '../../daemon/daemon.ts'
 import { composeEngine } from '../../linkedin/engine.ts'
 import { createConnectHost } from '../../linkedin/window/connect-host.ts'
+import { readMacLocalToolCredential } from '../../local-tools/credential.ts'
+import { startMcpLocalSocketServer, type McpLocalSocketServer } from '../../mcp/socket-server.ts'
 import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
 import { createNetServerTransport } from '../../server/transport.ts'
+import { registerWhatsAppIpc } from '../../whatsapp/ipc.ts'
+import { createMacWhatsAppHost } from '../../whatsapp/mac-whatsapp-host.ts'
 import { registerAppInfoIpc } from '../channels/app-info.ts'
 import { registerAccountExport } from '../account-export/account-export.ts'
 import { registerSaveFile } from '../save-file/save-file.ts'
@@ -19,7 +23,6 @@ import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-cha
 import { registerAuthSessionIpc } from '../credential/auth-session.ts'
 import { forgetFormerUser } from '../credential/former-user.ts'
 import { createProvisioning } from '../credential/provisioning.ts'
-import { readStoredDeviceCredential } from '../credential/stored-credential.ts'
 import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
 import { proxyDevServer } from '../pages/dev-server.ts'
@@ -42,8 +45,9 @@ import {
   MacLocalToolCredentialLifecycle,
   registerMacLocalToolIpc,
 } from './slots/local-tools.ts'
-import { startMcpLocalSocketServer, type McpLocalSocketServer } from './slots/mcp.ts'
-import { createMacWhatsAppHost, registerWhatsAppIpc } from './slots/whatsapp.ts'
+
+/** Compiling the MCP catalogue takes CPU time that the first window needs more. */
+const CATALOGUE_CHECK_DELAY_MS = 10_000
 
 export interface BootOptions {
   shell: DesktopShell
@@ -55,13 +59,16 @@ export interface BootOptions {
   pageFiles: string
   /** Origin of the Vite server that serves the page instead, under `npm run dev`. */
   devServer?: string | undefined
+  /** WhatsApp links a made-up phone. */
+  hasSamplePhone: boolean
 }
 
 /**
  * Creates every long-lived component of the host, each from those before it, and last decides whether a window opens.
  * It waits only for the local relay, so the daemon is there before any page can ask for it.
  */
-export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServer }: BootOptions): Promise<void> {
+export async function boot(options: BootOptions): Promise<void> {
+  const { shell, time, devlog, deepLinks, pageFiles, devServer, hasSamplePhone } = options
   const { process, system, messages } = shell
   const userData = process.userDataDirectory
 
@@ -126,7 +133,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServe
         signIn.credentialChanged()
         // Portraits and the images of mails must not outlast the sign-out.
         if (kind === 'revoked') pageSession.clearCache().catch(error => devlog(`cache not cleared: ${error}`))
-        if (kind === 'revoked') return void whatsapp.stop()
+        if (kind === 'revoked') return void whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
         void whatsapp.credentialChanged()
         lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
       },
@@ -162,7 +169,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServe
 
   // WhatsApp, and the agent's tools on this computer.
   const transport = createNetServerTransport({ server, serverClock, system, time })
-  const whatsapp = createMacWhatsAppHost({ userData, vault, transport })
+  const whatsapp = createMacWhatsAppHost({ userData, vault, transport, time, devlog, hasSamplePhone })
   registerWhatsAppIpc(messages, whatsapp, () => mainWindow.current?.content ?? null)
   system.onResume(() => whatsapp.onSystemResume())
 
@@ -220,7 +227,12 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServe
     socketPath: mcpLocalSocketPath(userData),
     tokenPath: mcpLocalTokenPath(userData),
     transport,
-    readCredential: () => readStoredDeviceCredential(vault),
+    time,
+    log(line) {
+      devlog(line)
+      console.error(line)
+    },
+    readCredential: () => readMacLocalToolCredential(vault),
     userAgent: `zenqo-desktop/${process.version}`,
   }).then(lateMcpServer.arrive, error => devlog(`boot: local relay did not start: ${error}`))
   let readiness = daemon.status.get().linkedinSessionReady
@@ -278,4 +290,7 @@ export async function boot({ shell, time, devlog, deepLinks, pageFiles, devServe
   if (route !== null) mainWindow.show(route)
   else if (opensWindow) mainWindow.show()
   launchDecisionMade = true
+
+  await sleep(time, CATALOGUE_CHECK_DELAY_MS)
+  await (await import('../../mcp/compile-catalogue.ts')).compileCatalogue()
 }

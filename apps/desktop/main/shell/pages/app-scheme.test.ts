@@ -10,6 +10,7 @@ test.each([
   ['app://zenqo', 200, HTML, 'page'],
   ['app://zenqo/?tab=1#top', 200, HTML, 'page'],
   ['app://zenqo/dashboard/settings/integrations', 200, HTML, 'page'],
+  ['app://zenqo/dashboard/groups/%', 200, HTML, 'page'],
   ['app://zenqo/assets/LOGO.PNG', 200, 'image/png', 'logo'],
   ['app://zenqo/assets', 200, HTML, 'page'],
   ['app://zenqo/assets/a%20b.data', 200, 'application/octet-stream', 'data'],

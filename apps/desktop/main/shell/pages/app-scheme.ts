@@ -4,7 +4,7 @@ import type { SchemeResponse, ShellSession, ShellWindows } from '../../../platfo
 import type { Devlog } from '../development-log.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
-const APP_SCHEME = 'app'
+export const APP_SCHEME = 'app'
 
 /**
  * Files there are named after their contents. A browser keeps the code that it compiled only of files that it may keep,
@@ -49,7 +49,7 @@ export function handleAppScheme(session: ShellSession, { directory, devlog }: { 
   const root = normalize(directory)
 
   session.handleScheme(APP_SCHEME, async address => {
-    const path = decodeURIComponent(new URL(address).pathname)
+    const path = decodePath(new URL(address).pathname)
     const asked = path === '' || path === '/' ? '/index.html' : path
     const file = join(root, asked)
     if (file !== root && !file.startsWith(root + sep)) return refusal(403, 'Forbidden')
@@ -72,6 +72,15 @@ export function handleAppScheme(session: ShellSession, { directory, devlog }: { 
       body: found.bytes,
     }
   })
+}
+
+/** A malformed escape names no file; as a route it gets the page, which says that nothing is there. */
+function decodePath(path: string) {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
 }
 
 async function readPageFile(path: string) {

@@ -35,6 +35,6 @@ const DIRECTIVES: readonly (readonly [name: string, sources: readonly string[]])
 ]
 
 /** What the application's pages may load, and from where. */
-export function contentSecurityPolicy(): string {
-  return DIRECTIVES.map(([name, sources]) => `${name} ${sources.join(' ')}`).join('; ')
+export function contentSecurityPolicy(extraSources: Record<string, readonly string[]> = {}): string {
+  return DIRECTIVES.map(([name, sources]) => [name, ...sources, ...(extraSources[name] ?? [])].join(' ')).join('; ')
 }

@@ -74,14 +74,20 @@ async function send(
   const response = await new Promise<IncomingMessage>((resolve, reject) => {
     const request = (target.protocol === 'https:' ? requestHttps : requestHttp)(target, {
       method,
-      headers: { host: url.host, ...(cookie && { cookie }), ...headers },
+      headers: {
+        host: url.host,
+        ...(cookie && { cookie }),
+        ...headers,
+        // Node sends the body of a DELETE without a length.
+        ...(body !== undefined && { 'content-length': Buffer.byteLength(body) }),
+      },
       // A connection of its own for each request: a kept one can close just as the next request goes out on it.
       agent: false,
       ...(signal && { signal }),
     })
     request.once('response', resolve).once('error', reject).end(body)
   })
-  // Whoever reads the body hears of an error there.
+  // The error reaches the body's reader.
   response.on('error', () => {})
   const set = (response.headers['set-cookie'] ?? []).map(line => readSetCookie(line, url, Date.now()))
   const kept = set.filter(cookie => cookie !== null)

@@ -120,6 +120,11 @@ export function createChromiumSession(partition: string, around: SessionSurround
       const all = await (await cookies()).all()
       return all.filter(cookie => belongsTo(cookie, new URL(url), Date.now()))
     },
+    async clearCache() {
+      // Only a page can ask for this, and not every target is one.
+      const asking = [...browser.targets].map(target => target.send('Network.clearBrowserCache'))
+      if (asking.length > 0) await Promise.any(asking)
+    },
     async clearStorage() {
       await ownCookies.clear()
       if (!browser.isRunning) return rmSync(profile, { recursive: true, force: true })

@@ -10,6 +10,8 @@ export interface SessionBrowser {
   readonly isRunning: boolean
   /** Something to do with every page and worker before it runs, and now with those that run already. */
   assign(duty: Duty): void
+  /** The pages and workers that run now. */
+  readonly targets: ReadonlySet<Target>
   stop(): Promise<void>
 }
 
@@ -39,6 +41,7 @@ export function createSessionBrowser(around: {
 
   return {
     get: () => (running ??= start()),
+    targets,
     get isRunning() {
       return running !== null
     },

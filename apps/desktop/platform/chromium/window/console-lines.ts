@@ -38,5 +38,10 @@ const LEVELS: Record<string, string> = {
   assert: 'error',
 }
 
-const describe = (value?: Protocol.Runtime.RemoteObject) =>
-  value ? String(value.description ?? value.value ?? value.unserializableValue ?? value.type) : ''
+function describe(value?: Protocol.Runtime.RemoteObject) {
+  if (!value) return ''
+  // The fields of a structured log record, which would otherwise read "Object".
+  const fields = value.description === 'Object' && value.preview?.properties
+  if (fields) return `{${fields.map(field => `${field.name}: ${field.value}`).join(', ')}}`
+  return String(value.description ?? value.value ?? value.unserializableValue ?? value.type)
+}

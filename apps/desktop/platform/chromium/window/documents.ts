@@ -1,7 +1,7 @@
 import type { WebContent } from '../../desktop-shell.ts'
 import type { Simulated } from '../../simulated/simulated.ts'
 import type { Addresses } from '../addresses.ts'
-import type { Target } from '../browser/connection.ts'
+import { ignoreGone, type Target } from '../browser/connection.ts'
 import { describeNetError } from './net-errors.ts'
 
 type Events = Pick<Simulated<WebContent>, 'onNavigationStarted' | 'onDomReady' | 'onLoadFinished' | 'onLoadFailed'>
@@ -20,8 +20,9 @@ export async function followDocuments(
   const { toHost } = around.addresses
   const documents = new Map<string, Outcome>()
   let currentId = ''
-  /** The host hears of the failure of its own load from `load`, which knows the reason. */
+  /** A failure of the host's own load is reported by `load`, which knows the reason. */
   let isHostLoading = false
+  let isFirstLoad = true
 
   const outcomeOf = (loaderId: string) => {
     const known = documents.get(loaderId) ?? createOutcome()
@@ -66,6 +67,9 @@ export async function followDocuments(
         if (errorText) throw fail(url, errorText)
         // Without a new document, only the fragment changed.
         if (loaderId && (await outcomeOf(loaderId).settled) === 'replaced') throw fail(url, 'ERR_ABORTED')
+        // Or the back button would lead to the blank page with which every window begins.
+        if (isFirstLoad) await target.send('Page.resetNavigationHistory').catch(ignoreGone)
+        isFirstLoad = false
       } finally {
         isHostLoading = false
       }

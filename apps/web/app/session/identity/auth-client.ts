@@ -9,7 +9,7 @@ import { createSessionStorage } from './session-storage.ts'
 /** How long a token must last to be of use. The client begins to renew it then. */
 const EXPIRY_MARGIN_MS = 90_000
 
-/** Before, the client has nothing to tell, and would hold up the first screen. */
+/** Before, the client has no events to report, and would hold up the first screen. */
 const FOLLOW_AFTER_MS = 5000
 
 export type AuthBrowserClient = InstanceType<typeof AuthClient>
@@ -31,6 +31,8 @@ export function getAuthBrowserClient(): Promise<AuthBrowserClient> {
         headers: { apikey: AUTH_PUBLISHABLE_KEY },
         storageKey: DESKTOP_AUTH_STORAGE_KEY,
         storage,
+        // Its responses name the user, and must not reach the disk cache.
+        fetch: (input, init) => fetch(input, { ...init, cache: 'no-store' }),
         persistSession: true,
         autoRefreshToken: true,
         detectSessionInUrl: false,
@@ -52,7 +54,7 @@ export async function readSession(): Promise<Session | null> {
 /** `revision` changes with every new token. */
 export type AuthChange = SessionIdentity & { revision: string }
 
-/** Tells of every sign-in, refresh and sign-out, and who is signed in then, from a moment after the start on. */
+/** Reports every sign-in, refresh and sign-out, and who is signed in then, from a moment after the start on. */
 export function subscribeSessionAuth(listener: (event: AuthChangeEvent, identity: AuthChange | null) => void): Stop {
   const controller = new AbortController()
   const follow = async () => {

@@ -4,6 +4,7 @@ import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure
 import { broadcastSessionEnded } from '../../session/ending/ask-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
 import { ADMISSION_KEY } from '../../session/admission-key.ts'
+import { RECHECK_ADMISSION_EVENT } from '../../session/admission-recheck.ts'
 import { subscribeSessionAuth } from '../../session/identity/auth-client.ts'
 import {
   clearLocalSessionCredential,
@@ -68,11 +69,12 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
     },
     { signal },
   )
+  window.addEventListener(RECHECK_ADMISSION_EVENT, check, { signal })
   window.addEventListener('online', checkWhileSeen, { signal })
   window.addEventListener('focus', checkWhileSeen, { signal })
   const timer = setInterval(checkWhileSeen, RECHECK_INTERVAL_MS)
 
-  const stopHearing = subscribeSessionAuth(event => {
+  const unsubscribe = subscribeSessionAuth(event => {
     if (event === 'SIGNED_OUT') {
       controller.invalidate()
       closeDatabase()
@@ -89,7 +91,7 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
       controller.dispose()
       lifetime.abort()
       clearInterval(timer)
-      stopHearing()
+      unsubscribe()
     },
   }
 }

@@ -1,0 +1,67 @@
+// Runs before any package is installed, so what needs one is imported after `prepare`.
+import { prepare } from './prepare.mjs'
+import { readFlags } from './read-flags.mjs'
+import { isInUse, prepareUserData } from './user-data.mjs'
+
+/**
+ * @typedef {object} Setup
+ * @property {(...flags: string[]) => Promise<{ origin: string, stop(): Promise<unknown>, ended?: Promise<unknown> }>} startStandIn
+ * @property {Record<string, string>} [environment] For the host.
+ * @property {() => Promise<void>} [stop]
+ *
+ * @typedef {Pick<typeof import('./build.mjs'), 'build'> & Pick<Setup, 'startStandIn'>} Tools
+ */
+
+/**
+ * What `npm start` and `npm run dev` share: reads the flags, runs the application with its server, and ends both. A
+ * failure is one line.
+ * @param {(tools: Tools) => Promise<Setup>} setUp
+ */
+export async function launch(setUp) {
+  try {
+    process.exit(await run(setUp))
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error)
+    process.exit(1)
+  }
+}
+
+async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
+  const { server, people, isFresh, ...options } = readFlags(process.argv.slice(2))
+  const dataFlag = prepareUserData(options.userDataDirectory, isFresh)
+  prepare()
+  const { build } = await import('./build.mjs')
+  const { startApplication, startStandIn } = await import('./application.mjs')
+  if (isInUse(options.userDataDirectory)) {
+    console.log('Zenqo is already running with this data. Its window comes forward.')
+    return (await (await startApplication({ ...options, server: 'http://unused' })).ended) ?? 1
+  }
+
+  const setup = await setUp({ build, startStandIn })
+  const standIn = server ? null : await setup.startStandIn(`--people=${people}`, dataFlag)
+  const isHeadless = options.isHeadless ?? !hasDisplay()
+  // The debugging port hands the user's tokens to any local program, so a window on the screen has none unasked.
+  const isDriven = isHeadless || options.debuggingPort !== undefined
+  const application = await startApplication({
+    ...options,
+    server: server ?? standIn?.origin ?? '',
+    isHeadless,
+    isDriven,
+    // Only the stand-in server gets the made-up chats of the scripted phone.
+    environment: { ...(server && { ZENQO_WHATSAPP: 'real' }), ...setup.environment },
+  })
+  console.log('Zenqo is starting.')
+  if (isDriven)
+    console.log(`Any program that speaks the browser's protocol can drive it at ${application.debuggingAddress}`)
+
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, application.stop)
+  const hasServerEnded = await Promise.race([
+    application.ended.then(() => false),
+    standIn?.ended?.then(() => true) ?? application.ended.then(() => false),
+  ])
+  if (hasServerEnded) console.error('The stand-in server has ended, so Zenqo quits too.')
+  const [code] = await Promise.all([application.stop(), standIn?.stop(), setup.stop?.()])
+  return hasServerEnded ? 1 : (code ?? 1)
+}
+
+const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
