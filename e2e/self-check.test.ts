@@ -18,5 +18,6 @@ test('the package proves by itself that its page paints and survives a reload', 
   })
   const [printed, complaints, code] = await Promise.all([text(child.stdout!), text(child.stderr!), ended])
   expect({ code, complaints }).toEqual({ code: 0, complaints: '' })
+  expect(printed).toContain('ZENQO_PACKAGED_WHATSAPP_RUNTIME_READY\n')
   expect(printed).toMatch(/ZENQO_PACKAGED_FORCE_RELOAD_READY\nZENQO_PACKAGED_MAIN_READY\n$/)
 })

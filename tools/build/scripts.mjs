@@ -1,9 +1,23 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { build } from 'esbuild'
 
 const DESKTOP = join(import.meta.dirname, '../../apps/desktop')
 const SHELL_MESSAGES = join(DESKTOP, 'platform/electron/shell-messages.ts')
+
+/**
+ * The WhatsApp client's `libsignal` prints session records, private keys included, past every logger.
+ * @type {import('esbuild').Plugin}
+ */
+const silenceLibsignal = {
+  name: 'silence-libsignal',
+  setup({ onLoad }) {
+    const silentConsole = 'const console = new Proxy({}, { get: () => () => {} });'
+    onLoad({ filter: /[\\/]libsignal[\\/]src[\\/].*\.js$/ }, ({ path }) => ({
+      contents: silentConsole + readFileSync(path, 'utf8'),
+    }))
+  },
+}
 
 /** The host, as modules for Node. What only one provider of the desktop shell needs is loaded with that provider. */
 export async function buildHost(/** @type {string} */ folder) {
@@ -15,7 +29,9 @@ export async function buildHost(/** @type {string} */ folder) {
     splitting: true,
     platform: 'node',
     target: 'node20',
-    external: ['electron', 'playwright-core'],
+    // `sharp` is an optional image library of the WhatsApp client, which only sending media needs.
+    external: ['electron', 'playwright-core', 'sharp'],
+    plugins: [silenceLibsignal],
     // Packages in the older module format call this function for Node's own modules.
     banner: { js: "import { createRequire } from 'node:module'\nconst require = createRequire(import.meta.url)" },
     sourcemap: true,

@@ -121,7 +121,8 @@ test.each([
 test('the self-check starts no service', async () => {
   const shell = createFakeShell({ process: { isPackaged: true } })
   await run(shell, SELF_CHECK)
-  expect(printed.mock.calls).toEqual([['whatsapp runtime skipped'], ['ZENQO_PACKAGED_MAIN_READY']])
+  await expect.poll(() => shell.process.ended, { timeout: 30_000 }).toBeTruthy()
+  expect(printed.mock.calls).toEqual([['ZENQO_PACKAGED_WHATSAPP_RUNTIME_READY'], ['ZENQO_PACKAGED_MAIN_READY']])
   expect(shell.process.ended).toMatchObject({ code: 0 })
   expect(shell.windows.created).toEqual([])
 })

@@ -1,11 +1,11 @@
 import { isAbsolute } from 'node:path'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../../platform/desktop-shell.ts'
-import { loadWhatsAppRuntime } from '../boot/slots/whatsapp.ts'
+import { loadWhatsAppRuntime } from '../../whatsapp/client/load-runtime.ts'
 import { guardWebContents } from '../window/guarded-windows.ts'
 import { provePackagedRendererReload } from './reload-check.ts'
 
-/** What whoever has built a package asks it to prove of itself. */
+/** The smoke test that the environment asks a packaged build to run. */
 export type SelfCheck = { kind: 'off' } | { kind: 'invalid' } | { kind: 'on'; userData: string; reloads: boolean }
 
 export function readSelfCheck(environment: NodeJS.ProcessEnv, { isPackaged }: { isPackaged: boolean }): SelfCheck {
@@ -29,13 +29,9 @@ export async function runSelfCheck({
   userData: string
   reloads: boolean
 }): Promise<void> {
-  if (loadWhatsAppRuntime) {
-    const { socketFactory } = await loadWhatsAppRuntime()
-    if (typeof socketFactory !== 'function') throw new Error('whatsapp runtime missing')
-    console.log('ZENQO_PACKAGED_WHATSAPP_RUNTIME_READY')
-  } else {
-    console.log('whatsapp runtime skipped')
-  }
+  const { socketFactory } = await loadWhatsAppRuntime(time)
+  if (typeof socketFactory !== 'function') throw new Error('whatsapp runtime missing')
+  console.log('ZENQO_PACKAGED_WHATSAPP_RUNTIME_READY')
   if (reloads) {
     const createGuardedWindow = guardWebContents({ shell, time })
     await provePackagedRendererReload({ shell, time, createGuardedWindow, pageFiles, directory: userData })

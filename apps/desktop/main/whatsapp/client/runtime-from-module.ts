@@ -1,0 +1,80 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type * as Baileys from 'baileys'
+import type { SocketEvents, WhatsAppRuntime, WhatsAppSocket } from './runtime.ts'
+import { createVersionCache, WA_VERSION_FETCH_TIMEOUT_MS } from './version-cache.ts'
+
+export function runtimeFromModule(client: typeof Baileys, time: Time): WhatsAppRuntime {
+  const versions = createVersionCache({
+    fetchVersion: () => client.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(WA_VERSION_FETCH_TIMEOUT_MS) }),
+    fallback: client.DEFAULT_CONNECTION_CONFIG.version,
+    time,
+  })
+  return {
+    auth: {
+      createCredentials: client.initAuthCreds,
+      replacer: client.BufferJSON.replacer,
+      reviver: client.BufferJSON.reviver,
+      // Not `create`, which would leave the key as base64 text.
+      createAppStateSyncKey: stored => client.proto.Message.AppStateSyncKeyData.fromObject(stored),
+    },
+    socketFactory: ({ version, auth, logger }) =>
+      adaptSocket(
+        client.makeWASocket({
+          version,
+          // The auth store only keeps what this client put into it.
+          auth: auth as Baileys.AuthenticationState,
+          logger,
+          printQRInTerminal: false,
+          browser: client.Browsers.macOS('Chrome'),
+          syncFullHistory: true,
+          // By default the client asks for the full history and then drops it.
+          shouldSyncHistoryMessage: () => true,
+          generateHighQualityLinkPreview: false,
+          markOnlineOnConnect: false,
+        }),
+      ),
+    version: versions.get,
+    invalidateVersion: versions.invalidate,
+  }
+}
+
+const unchanged = <Payload>(payload: Payload) => payload
+
+const ADAPTERS: { [Event in keyof SocketEvents]: (payload: Baileys.BaileysEventMap[Event]) => SocketEvents[Event] } = {
+  'connection.update': ({ connection, qr, isNewLogin, lastDisconnect }) => {
+    const error = lastDisconnect?.error
+    return { connection, qr, isNewLogin, closeCode: error && 'output' in error ? error.output.statusCode : undefined }
+  },
+  // The client puts the key of the message reacted to outside, and the reaction's own key inside.
+  'messages.reaction': entries =>
+    entries.map(({ key, reaction }) => ({ key: reaction.key, reaction: { ...reaction, key } })),
+  'creds.update': unchanged,
+  'messaging-history.set': unchanged,
+  'messages.upsert': unchanged,
+  'messages.update': unchanged,
+  'messages.delete': unchanged,
+  'chats.upsert': unchanged,
+  'chats.update': unchanged,
+  'contacts.upsert': unchanged,
+  'contacts.update': unchanged,
+  'lid-mapping.update': unchanged,
+  'groups.upsert': unchanged,
+  'groups.update': unchanged,
+  'group-participants.update': unchanged,
+}
+
+function adaptSocket(socket: Baileys.WASocket): WhatsAppSocket {
+  return {
+    on(event, listener) {
+      const adapted = (payload: Baileys.BaileysEventMap[typeof event]) => listener(ADAPTERS[event](payload))
+      socket.ev.on(event, adapted)
+      return () => socket.ev.off(event, adapted)
+    },
+    isOpen: () => socket.ws.isOpen,
+    requestPairingCode: phoneDigits => socket.requestPairingCode(phoneDigits),
+    resyncAppState: collections => socket.resyncAppState(collections, false),
+    fetchGroups: async () => Object.values(await socket.groupFetchAllParticipating()),
+    logout: () => socket.logout(),
+    end: async () => socket.end(undefined),
+  }
+}

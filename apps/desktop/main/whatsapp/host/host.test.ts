@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest'
+import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
+import { createMemoryVault } from '../testing/fixtures.ts'
+import { createTestHost, transient, verdict } from '../testing/test-host.ts'
+
+/** A linked host with one batch that the server doesn't take. */
+async function withWaitingBatch() {
+  const bench = createTestHost()
+  await bench.link()
+  bench.server.events.mockResolvedValue({ kind: 'unauthorized', status: 401 })
+  await bench.receive('A')
+  bench.server.events.mockReset()
+  return bench
+}
+
+test('links, and after a restart resumes that pairing and uploads what waited', async () => {
+  const bench = await withWaitingBatch()
+  expect(bench.host.getState()).toMatchObject({ state: 'connected', meJid: '123@s.whatsapp.net', pendingBatches: 1 })
+  await bench.restart()
+  expect(bench.host.getState()).toMatchObject({ state: 'connecting', meJid: '123@s.whatsapp.net', pendingBatches: 0 })
+  await bench.receive('B')
+  expect(bench.postedSeqs()).toEqual([0, 1])
+  expect(bench.server.claim).toHaveBeenCalledOnce()
+})
+
+test('never shows the image of a QR text that has been replaced', async () => {
+  const finishers: (() => void)[] = []
+  const { host, settle, socket, time } = createTestHost({
+    renderQr: text => new Promise(resolve => finishers.push(() => resolve(text))),
+  })
+  await settle(host.connect())
+  const shown: (string | null)[] = []
+  host.subscribe(state => shown.push(state.qrDataUrl))
+  for (const text of ['old', 'new']) socket().showQr(text)
+  for (const finish of finishers) finish()
+  await time.advance(0)
+  socket().showQr('newer')
+  expect(shown).toEqual(['new', null])
+})
+
+test.each([
+  [{ kind: 'unauthorized', status: 401 }, 'not_signed_in'],
+  [{ kind: 'other_device' }, 'other_device'],
+  [{ kind: 'revoked' }, 'claim_failed'],
+] as const)('a claim that gets %j shows %s', async (outcome, error) => {
+  const { host, server, sockets } = createTestHost()
+  server.claim.mockResolvedValue(outcome)
+  expect(await host.connect()).toMatchObject({ state: 'unpaired', error })
+  expect(sockets).toEqual([])
+})
+
+test('a locked keychain is shown, not thrown', async () => {
+  const get = () => {
+    throw new KeychainUnavailableError()
+  }
+  const { host } = createTestHost({ vault: { ...createMemoryVault(), get } })
+  expect(await host.connect()).toMatchObject({ state: 'unpaired', error: 'keychain_unavailable' })
+})
+
+test.each([
+  ['revoked', null, false],
+  ['other_device', 'other_device', true],
+  ['absent', 'absent', true],
+] as const)('the verdict %s ends the session with the error %s', async (connection, error, isKept) => {
+  const { host, server, settle, socket, login } = await withWaitingBatch()
+  server.status.mockResolvedValue(verdict(connection))
+  await settle(host.reportStatus())
+  expect(host.getState()).toMatchObject({ state: 'unpaired', error, pendingBatches: isKept ? 1 : 0 })
+  expect([login() !== null, socket().isLoggedOut, socket().isEnded]).toEqual([isKept, !isKept, true])
+})
+
+test('connect replaces a login that the server no longer knows, and resume keeps it', async () => {
+  const bench = await withWaitingBatch()
+  const lost = bench.login()?.pairingId
+  bench.server.status.mockImplementation(async ({ pairingId }) => verdict(pairingId === lost ? 'absent' : 'active'))
+  await bench.restart()
+  expect([bench.host.getState().error, bench.login()?.pairingId]).toEqual(['absent', lost])
+
+  expect(await bench.settle(bench.host.connect())).toMatchObject({ state: 'pairing', error: null, pendingBatches: 0 })
+  await bench.receive('B')
+  expect(bench.server.events.mock.calls).toMatchObject([[{ pairingId: bench.login()?.pairingId, seq: 0 }]])
+})
+
+test('a resume without an answer is retried, and a disconnect meanwhile discards the batches', async () => {
+  const bench = await withWaitingBatch()
+  bench.server.status.mockClear().mockResolvedValue(transient(503, 7000))
+  await bench.restart()
+  await bench.time.advance(7000)
+  expect(bench.server.status).toHaveBeenCalledTimes(2)
+  await bench.host.disconnect()
+  await bench.time.advance(7000)
+  expect([bench.postedSeqs(), bench.login()]).toEqual([[], null])
+})
+
+test('one user’s chats never go out with the next user’s credential', async () => {
+  const { host, readCredential, settle, postedSeqs, login } = await withWaitingBatch()
+  readCredential.mockReturnValue({ userId: 'second' })
+  await host.pumpUploads()
+  await settle(host.credentialChanged())
+  expect([postedSeqs(), login(), host.getState().pendingBatches]).toEqual([[], null, 0])
+})
+
+test('a sign-out keeps login and batches for the same user’s next sign-in', async () => {
+  const { host, settle, socket, postedSeqs } = await withWaitingBatch()
+  await settle(host.stop())
+  expect([socket().isEnded, socket().isLoggedOut]).toEqual([true, false])
+  await settle(host.credentialChanged())
+  expect([host.getState().state, postedSeqs()]).toEqual(['connecting', [0]])
+})
+
+test('a logout by WhatsApp forgets the login, and still uploads what was captured', async () => {
+  const { host, socket, login, time, postedSeqs } = await withWaitingBatch()
+  socket().close(401)
+  await time.advance(300_000)
+  expect([host.getState().state, login(), postedSeqs()]).toEqual(['logged_out', null, [0]])
+})
+
+test('disconnect waits 5 s each for a silent server and a silent WhatsApp', async () => {
+  const { host, server, settle, socket, login } = await withWaitingBatch()
+  server.events.mockReturnValue(new Promise(() => {}))
+  socket().logout = () => new Promise(() => {})
+  expect(await settle(host.disconnect(), 10_000)).toMatchObject({ state: 'unpaired', pendingBatches: 0 })
+  expect(login()).toBeNull()
+})
+
+test('failed uploads back off; a retry-after doesn’t advance the backoff, and only a 5xx counts as poison', async () => {
+  const { link, receive, server, time, host } = createTestHost()
+  await link()
+  const outcomes = [
+    transient(null),
+    transient(429, 7000),
+    transient(404),
+    transient(null),
+    transient(null),
+    transient(null),
+  ]
+  const times: number[] = []
+  server.events.mockImplementation(async () => {
+    times.push(time.monotonic())
+    return outcomes.shift() ?? { kind: 'ok', data: { ok: true, ackSeq: 0 } }
+  })
+  await receive('A')
+  await time.advance(60_000)
+  expect(times.slice(1).map((at, index) => at - times[index]!)).toEqual([1000, 7000, 2000, 5000, 15_000, 30_000])
+  expect(host.getState().pendingBatches).toBe(0)
+})
+
+test('a batch that keeps failing is set aside only while the server is healthy', async () => {
+  const { link, receive, server, time, host, postedSeqs } = createTestHost()
+  await link()
+  server.status.mockResolvedValue(transient(503))
+  server.events.mockImplementation(async ({ seq }) =>
+    seq === 0 ? transient(503) : { kind: 'ok', data: { ok: true, ackSeq: seq } },
+  )
+  await receive('A')
+  await receive('B')
+  await time.advance(55_000)
+  expect(host.getState().pendingBatches).toBe(2)
+  server.status.mockReset()
+  await time.advance(60_000)
+  expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[0, 0, 0, 0, 0, 0, 0, 1], 0])
+})
+
+test('an upload refused as revoked keeps the login unless the status route confirms it', async () => {
+  const { link, receive, server, host, login } = createTestHost()
+  await link()
+  server.events.mockResolvedValue({ kind: 'revoked' })
+  server.status.mockResolvedValue(transient(null))
+  await receive('A')
+  expect(host.getState()).toMatchObject({ state: 'unpaired', error: 'ownership_unconfirmed', pendingBatches: 1 })
+  expect(login()?.paired).toBe(true)
+})
+
+test('a full outbox parks the session until it has drained below the low mark', async () => {
+  const { link, receive, server, host, settle } = createTestHost({ highWaterBytes: 800, lowWaterBytes: 200 })
+  await link()
+  server.events.mockResolvedValue({ kind: 'unauthorized', status: 401 })
+  for (const id of ['A', 'B', 'C']) await receive(id)
+  server.events.mockResolvedValueOnce({ kind: 'invalid', status: 400, code: null })
+  await host.pumpUploads()
+  expect(await settle(host.connect())).toMatchObject({ state: 'parked', error: 'outbox_full', pendingBatches: 2 })
+  server.events.mockReset()
+  await host.pumpUploads()
+  expect(host.getState()).toMatchObject({ state: 'connecting', error: null })
+})

@@ -1,0 +1,145 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { WhatsAppLogger } from '../logger.ts'
+import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
+import type { WhatsAppServerClient } from '../server-client.ts'
+
+/** Answers of 500 or more after which a batch is suspected of causing them. */
+export const POISON_SERVER_FAILURES = 6
+/** The last delay repeats. */
+export const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
+
+export type UploadRefusal = 'revoked' | 'other_device' | 'identity_required'
+
+interface PumpDeps {
+  outbox: Outbox
+  postBatch: WhatsAppServerClient['events']
+  time: Time
+  logger: WhatsAppLogger
+  currentPairing(): string | null
+  isServerHealthy(): Promise<boolean>
+  /** A batch was acknowledged, dropped or quarantined. */
+  onBatchGone(): void
+  onRefused(refusal: UploadRefusal, pairingId: string): void
+}
+
+/** Uploads sealed batches one at a time, oldest first. */
+export function createUploadPump(deps: PumpDeps) {
+  const { outbox, time, logger } = deps
+  let isEnabled = true
+  let running: Promise<void> | null = null
+  let runsAgain = false
+  let backoffIndex = 0
+  let failing = { file: '', count: 0 }
+  let wake = () => {}
+
+  function wait(delayMs = nextBackoffMs()) {
+    return new Promise<void>(resolve => {
+      const timer = time.after(delayMs, resolve)
+      wake = () => {
+        timer.cancel()
+        resolve()
+      }
+    })
+  }
+
+  function nextBackoffMs() {
+    return UPLOAD_BACKOFF_MS[Math.min(backoffIndex++, UPLOAD_BACKOFF_MS.length - 1)]!
+  }
+
+  function remove(batch: SealedBatch) {
+    outbox.remove(batch)
+    deps.onBatchGone()
+  }
+
+  /** Returns whether the pump goes on. */
+  async function upload(batch: SealedBatch): Promise<boolean> {
+    const { pairingId, seq, ops } = batch
+    const outcome = await deps.postBatch({ pairingId, seq, ops })
+    if (!isEnabled) return false
+    switch (outcome.kind) {
+      case 'ok':
+        if (outcome.data.ackSeq < seq) await wait()
+        else {
+          backoffIndex = 0
+          remove(batch)
+        }
+        return true
+      case 'revoked':
+      case 'other_device':
+        if (pairingId === deps.currentPairing()) {
+          deps.onRefused(outcome.kind, pairingId)
+          return false
+        }
+        // Left over from an earlier pairing: the server will never take it.
+        remove(batch)
+        return true
+      case 'identity_required':
+        deps.onRefused(outcome.kind, pairingId)
+        return false
+      case 'invalid':
+        logger.error(
+          { status: outcome.status, code: outcome.code, seq },
+          'whatsapp batch rejected as invalid; dropping it',
+        )
+        remove(batch)
+        return true
+      case 'unauthorized':
+        return false
+      case 'transient':
+        if (await isPoison(batch, outcome.status)) quarantine(batch, outcome.status)
+        else if (isEnabled) await wait(outcome.retryAfterMs ?? undefined)
+        return true
+    }
+  }
+
+  /** A batch that keeps failing on a healthy server would block every later one. */
+  async function isPoison({ file }: SealedBatch, status: number | null) {
+    if (status === null || status < 500) return false
+    failing = { file, count: failing.file === file ? failing.count + 1 : 1 }
+    return failing.count >= POISON_SERVER_FAILURES && (await deps.isServerHealthy()) && isEnabled
+  }
+
+  function quarantine(batch: SealedBatch, status: number | null) {
+    logger.error(
+      { status, seq: batch.seq, ops: batch.ops.map(op => op.kind), attempts: failing.count },
+      'whatsapp batch keeps failing while the server is healthy; setting it aside',
+    )
+    outbox.quarantine(batch)
+    backoffIndex = 0
+    deps.onBatchGone()
+  }
+
+  async function runPump() {
+    const nextBatch = () => (isEnabled ? outbox.peek() : null)
+    for (let batch = nextBatch(); batch; batch = nextBatch()) if (!(await upload(batch))) return
+    if (isEnabled) backoffIndex = 0
+  }
+
+  async function runUntilQuiet() {
+    try {
+      do {
+        runsAgain = false
+        await runPump()
+      } while (runsAgain)
+    } finally {
+      running = null
+    }
+  }
+
+  return {
+    /** Resolves when the pump stops. A call while it runs joins it, and makes it look once more at its end. */
+    run(): Promise<void> {
+      runsAgain = true
+      return (running ??= Promise.resolve().then(runUntilQuiet))
+    },
+    enable() {
+      isEnabled = true
+    },
+    disable() {
+      isEnabled = false
+      wake()
+    },
+    /** Skips the rest of the current backoff. */
+    wake: () => wake(),
+  }
+}

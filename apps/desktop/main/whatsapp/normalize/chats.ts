@@ -1,0 +1,43 @@
+import { NAME_MAX } from '@zenqo/contracts/whatsapp/fields.ts'
+import type { ChatRow, ChatUpdateRow, ContactRow, Operation } from '@zenqo/contracts/whatsapp/operations.ts'
+import type { ChatRecord, ContactRecord } from './payloads.ts'
+import { chunk, int4, numeric, optionalJid, stripDevice, truncate, validJid } from './values.ts'
+
+const GROUP_SERVER = '@g.us'
+
+export function chatsOps(chats: readonly ChatRecord[]): Operation[] {
+  const all = chats.flatMap(({ id, name, unreadCount }): ChatRow | [] => {
+    if (!validJid(id)) return []
+    return {
+      jid: id,
+      name: truncate(name, NAME_MAX),
+      isGroup: id.endsWith(GROUP_SERVER),
+      unreadCount: int4(numeric(unreadCount) ?? 0),
+    }
+  })
+  return chunk(all).map(rows => ({ kind: 'chats', rows }))
+}
+
+export function chatUpdateOps(updates: readonly ChatRecord[]): Operation[] {
+  const all = updates.flatMap((update): ChatUpdateRow | [] => {
+    const name = truncate(update.name, NAME_MAX)
+    const unread = numeric(update.unreadCount)
+    if (!validJid(update.id) || (name === null && unread === null)) return []
+    return { jid: update.id, ...(name !== null && { name }), ...(unread !== null && { unreadCount: int4(unread) }) }
+  })
+  return chunk(all).map(rows => ({ kind: 'chat_updates', rows }))
+}
+
+export function contactOps(contacts: readonly ContactRecord[]): Operation[] {
+  const all = contacts.flatMap(({ id, lid, phoneNumber, name, notify }): ContactRow | [] => {
+    if (!validJid(id)) return []
+    return {
+      ...(lid && { lid: optionalJid(stripDevice(lid)) }),
+      ...(phoneNumber && { phoneNumber: optionalJid(stripDevice(phoneNumber)) }),
+      jid: id,
+      name: truncate(name, NAME_MAX),
+      pushName: truncate(notify, NAME_MAX),
+    }
+  })
+  return chunk(all).map(rows => ({ kind: 'contacts', rows }))
+}

@@ -1,0 +1,198 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import type { WhatsAppBatch } from '@zenqo/contracts/whatsapp/device-api.ts'
+import { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
+import { openBatchFiles, type BatchFile } from './batch-files.ts'
+import { readState, writeState } from './outbox-state.ts'
+import { byteSize, CONTRACT_LIMITS, packBatches, type BatchLimits } from './pack-batches.ts'
+
+export const DEFAULT_SEAL_DELAY_MS = 750
+
+export interface SealedBatch extends WhatsAppBatch {
+  bytes: number
+  file: string
+}
+
+export interface OutboxDeps {
+  dir: string
+  time: Pick<Time, 'after'>
+  limits?: BatchLimits | undefined
+  sealDelayMs?: number | undefined
+  onSealed(): void
+  /** With the number of operations or files that were discarded. */
+  onDropped(count: number): void
+  /** A write failed that no caller waits for. */
+  onWriteError(error: unknown): void
+}
+
+interface Buffered {
+  pairingId: string
+  op: Operation
+  bytes: number
+}
+
+export type Outbox = ReturnType<typeof createOutbox>
+
+/** The durable upload queue: buffers operations briefly, then seals them into numbered batch files. Synchronous. */
+export function createOutbox(deps: OutboxDeps) {
+  const { dir, time, limits = CONTRACT_LIMITS, sealDelayMs = DEFAULT_SEAL_DELAY_MS } = deps
+  const files = openBatchFiles(dir)
+  let { state, isSaved } = readState(dir, files.list())
+  let buffer: Buffered[] = []
+  let bufferedBytes = 0
+  let sealTimer: Timer | null = null
+  let isClosed = false
+
+  function saveState() {
+    isSaved = false
+    writeState(dir, state)
+    isSaved = true
+  }
+
+  function setBuffer(entries: Buffered[]) {
+    buffer = entries
+    bufferedBytes = entries.reduce((sum, { bytes }) => sum + bytes, 0)
+  }
+
+  function cancelSealTimer() {
+    sealTimer?.cancel()
+    sealTimer = null
+  }
+
+  function reportingFailure(write: () => void) {
+    try {
+      write()
+    } catch (error) {
+      deps.onWriteError(error)
+    }
+  }
+
+  /** Throws when a write fails. What was not written goes back into the buffer, in order. */
+  function flush() {
+    cancelSealTimer()
+    if (buffer.length === 0) return
+    const { batches, dropped } = packRuns(buffer, limits)
+    let written = 0
+    try {
+      for (const { pairingId, ops } of batches) {
+        const seq = state.nextSeq[pairingId] ?? 0
+        files.write(state.nextOrder, { pairingId, seq, ops })
+        state.nextOrder++
+        state.nextSeq[pairingId] = seq + 1
+        isSaved = false
+        written++
+      }
+      saveState()
+    } finally {
+      setBuffer(batches.slice(written).flatMap(({ pairingId, ops }) => ops.map(op => buffered(pairingId, op))))
+      if (dropped > 0) deps.onDropped(dropped)
+      if (written > 0 || batches.length === 0) deps.onSealed()
+    }
+  }
+
+  /**
+   * After an interrupted seal only the file names know which seqs are taken. Losing that would reuse a seq, and the
+   * server would discard the new batch as a duplicate.
+   */
+  function saveCountersBeforeRemoval() {
+    if (!isSaved) reportingFailure(saveState)
+  }
+
+  function discardAll(userId: string | null) {
+    setBuffer([])
+    files.removeAll()
+    state = { version: 1, userId, nextOrder: state.nextOrder, nextSeq: {} }
+    saveState()
+  }
+
+  return {
+    boundUser: () => state.userId,
+    /** Discards what another user left. */
+    bindUser(userId: string) {
+      if (state.userId === userId) return
+      if (state.userId !== null) return discardAll(userId)
+      state.userId = userId
+      saveState()
+    },
+    /** Returns how many operations were valid. Seals at once when a batch is full, and so can throw like `flush`. */
+    append(pairingId: string, ops: readonly Operation[]): number {
+      if (isClosed) return 0
+      const valid = ops.flatMap(op => Operation.safeParse(op).data ?? [])
+      for (const entry of valid.map(op => buffered(pairingId, op))) {
+        buffer.push(entry)
+        bufferedBytes += entry.bytes
+      }
+      if (valid.length < ops.length) deps.onDropped(ops.length - valid.length)
+      if (valid.length === 0) return 0
+      if (bufferedBytes >= limits.maxBatchBytes || buffer.length >= limits.maxOpsPerBatch) flush()
+      else sealTimer ??= time.after(sealDelayMs, () => reportingFailure(flush))
+      return valid.length
+    },
+    flush,
+    /** The oldest batch. Deletes damaged files on the way to it. */
+    peek(): SealedBatch | null {
+      for (const entry of files.list()) {
+        const batch = readBatch(dir, entry)
+        if (batch === 'busy') return null
+        if (typeof batch === 'object') return batch
+        if (batch === 'unreadable') deps.onDropped(1)
+        files.remove(entry.file)
+      }
+      return null
+    },
+    remove({ file }: SealedBatch) {
+      saveCountersBeforeRemoval()
+      files.remove(file)
+    },
+    quarantine({ file }: SealedBatch) {
+      saveCountersBeforeRemoval()
+      files.quarantine(file)
+    },
+    clearPairing(pairingId: string) {
+      setBuffer(buffer.filter(entry => entry.pairingId !== pairingId))
+      for (const entry of files.list()) if (entry.pairingId === pairingId) files.remove(entry.file)
+      delete state.nextSeq[pairingId]
+      saveState()
+    },
+    clear() {
+      cancelSealTimer()
+      discardAll(null)
+    },
+    pendingBatches: files.count,
+    pendingBytes: () => files.bytes() + bufferedBytes,
+    close() {
+      flush()
+      isClosed = true
+    },
+  }
+}
+
+const buffered = (pairingId: string, op: Operation): Buffered => ({ pairingId, op, bytes: byteSize(op) })
+
+/** Packs each run of one pairing by itself: a batch never mixes pairings. */
+function packRuns(entries: Buffered[], limits: BatchLimits) {
+  const runs: { pairingId: string; ops: Operation[] }[] = []
+  for (const { pairingId, op } of entries) {
+    const last = runs.at(-1)
+    if (last?.pairingId === pairingId) last.ops.push(op)
+    else runs.push({ pairingId, ops: [op] })
+  }
+  const packed = runs.map(({ pairingId, ops }) => ({ pairingId, ...packBatches(ops, limits) }))
+  return {
+    batches: packed.flatMap(({ pairingId, batches }) => batches.map(ops => ({ pairingId, ops }))),
+    dropped: packed.reduce((sum, { dropped }) => sum + dropped, 0),
+  }
+}
+
+function readBatch(dir: string, entry: BatchFile): SealedBatch | 'busy' | 'unreadable' | 'misnamed' {
+  try {
+    const { pairingId, seq, ops }: WhatsAppBatch = JSON.parse(readFileSync(join(dir, entry.file), 'utf8'))
+    if (pairingId !== entry.pairingId || seq !== entry.seq) return 'misnamed'
+    return { pairingId, seq, ops, bytes: entry.bytes, file: entry.file }
+  } catch (error) {
+    // Running out of file handles says nothing about the file.
+    const code = error instanceof Error && 'code' in error ? error.code : null
+    return code === 'EMFILE' || code === 'ENFILE' ? 'busy' : 'unreadable'
+  }
+}

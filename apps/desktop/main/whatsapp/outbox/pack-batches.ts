@@ -1,0 +1,67 @@
+import { MAX_BATCH_BYTES, MAX_OPS_PER_BATCH } from '@zenqo/contracts/whatsapp/device-api.ts'
+import type { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
+
+export interface BatchLimits {
+  maxBatchBytes: number
+  maxOpsPerBatch: number
+}
+
+export const CONTRACT_LIMITS: BatchLimits = { maxBatchBytes: MAX_BATCH_BYTES, maxOpsPerBatch: MAX_OPS_PER_BATCH }
+/** Kept free in every batch for the object around its operations. */
+export const ENVELOPE_RESERVE_BYTES = 512
+
+export const byteSize = (op: Operation) => Buffer.byteLength(JSON.stringify(op))
+
+/** Lays operations out in order. One that is too large is split, and dropped when it can't be split further. */
+export function packBatches(
+  ops: readonly Operation[],
+  limits: BatchLimits,
+): { batches: Operation[][]; dropped: number } {
+  const budget = limits.maxBatchBytes - ENVELOPE_RESERVE_BYTES
+  const batches: Operation[][] = []
+  let usedBytes = 0
+  let dropped = 0
+
+  function place(op: Operation) {
+    // One byte for the comma.
+    const cost = byteSize(op) + 1
+    if (cost > budget) {
+      const halves = splitOp(op)
+      if (halves) halves.forEach(place)
+      else dropped++
+      return
+    }
+    const last = batches.at(-1)
+    if (last && usedBytes + cost <= budget && last.length < limits.maxOpsPerBatch) {
+      last.push(op)
+      usedBytes += cost
+    } else {
+      batches.push([op])
+      usedBytes = cost
+    }
+  }
+
+  ops.forEach(place)
+  return { batches, dropped }
+}
+
+export function splitOp(op: Operation): Operation[] | undefined {
+  switch (op.kind) {
+    case 'chat_clear':
+      return undefined
+    case 'message_revokes':
+      return halve(op.messageIds)?.map(messageIds => ({ ...op, messageIds }))
+    case 'group_participants':
+      return halve(op.participantJids)?.map(participantJids => ({ ...op, participantJids }))
+    default:
+      return splitRows(op)
+  }
+}
+
+const splitRows = <Op extends { rows: unknown[] }>(op: Op): Op[] | undefined =>
+  halve(op.rows)?.map(rows => ({ ...op, rows }))
+
+function halve<Item>(list: Item[]): Item[][] | undefined {
+  const middle = Math.ceil(list.length / 2)
+  return list.length < 2 ? undefined : [list.slice(0, middle), list.slice(middle)]
+}
