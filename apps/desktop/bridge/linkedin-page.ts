@@ -5,6 +5,7 @@ import {
   type RunFetchRequest,
   type RunFetchResult,
 } from '@zenqo/contracts/desktop/linkedin-fetch.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 
 // Runs in each page of the hidden LinkedIn window and makes the host's requests with that page's cookies. It exposes
 // nothing to LinkedIn's own scripts.
@@ -28,7 +29,7 @@ async function runFetch({ id, url, method, headers, body, timeoutMs }: RunFetchR
       text: await response.text(),
     }
   } catch (error) {
-    return failedFetch(id, error instanceof Error ? error.message : String(error))
+    return failedFetch(id, errorMessage(error))
   } finally {
     clearTimeout(timer)
     if (running.get(id) === controller) running.delete(id)

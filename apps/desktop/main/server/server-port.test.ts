@@ -15,7 +15,7 @@ function start({ status = 200, body = '{}', headers = {} }, token: string | null
   return { sent, onTokenRejected, port: createMacServerPort(transport, { getToken: () => token, onTokenRejected }) }
 }
 
-test('a call carries the credential and answers the parsed body', async () => {
+test('a call carries the credential and returns the parsed body', async () => {
   const { port, sent } = start({ body: '{"allowed":true}' })
   expect(await port.call('/api/x', { method: 'POST', body: '{"a":1}' })).toEqual({ allowed: true })
   expect(await port.callNative('/api/x')).toEqual({ ok: true, data: { allowed: true } })
@@ -46,7 +46,7 @@ test('without a credential nothing is sent', async () => {
 })
 
 test.each([
-  // status, headers, body; what `call` throws; what `callNative` answers; how often each tells of a refused credential
+  // status, headers, body; what `call` throws; what `callNative` returns; how often each reports a refused credential
   [403, {}, '{"error":"device_revoked"}', { name: 'ServerAuthError', status: 403 }, 'device_revoked', [1, 0]],
   [404, {}, 'nothing here', { name: 'ServerAuthError', status: 404 }, null, [1, 1]],
   [429, { 'retry-after': '120' }, '{}', { name: 'ServerRateLimitError', retryAfterSeconds: 120 }, null, [0, 0]],
@@ -76,8 +76,9 @@ test('a success that is no JSON is a failure', async () => {
 
 test('the next profile is the server’s, or none', async () => {
   const last = { type: 'unchanged', linkedinPublicId: 'mara' } as const
-  const { port, sent } = start({ body: '{"next":{"id":"1","new":true}}' })
-  expect(await port.getNextEnrichment(undefined, undefined, last)).toEqual({ id: '1', new: true })
+  const next = { id: '6f1f64a4-3c58-4e0f-9c1e-2a4b9d3a7c11', linkedinPublicId: 'ida', fullName: 'Ida Berg' }
+  const { port, sent } = start({ body: JSON.stringify({ next }) })
+  expect(await port.getNextEnrichment(undefined, undefined, last)).toEqual(next)
   expect(JSON.parse(sent[0]!.body!)).toEqual({ hashValue: 'v3:', diff: last })
   const none = start({ status: 404 })
   expect(await none.port.getNextEnrichment()).toBeNull()

@@ -1,3 +1,4 @@
+import { HASH_V3_TAG } from '@zenqo/contracts/linkedin/change-hash.ts'
 import {
   CompanyEnrichmentNextResponse,
   type CompanyEnrichmentResult,
@@ -9,7 +10,7 @@ import {
   type InitialEnrichmentContext,
 } from '@zenqo/contracts/linkedin/first-pass.ts'
 import { IdentityReadResponse, type IdentityReadRequest } from '@zenqo/contracts/linkedin/identity-reads.ts'
-import type { EnrichmentDiff } from '@zenqo/contracts/linkedin/profile-enrichment.ts'
+import { type EnrichmentDiff, EnrichmentNext } from '@zenqo/contracts/linkedin/profile-enrichment.ts'
 import { z } from 'zod'
 import {
   createServerCalls,
@@ -24,9 +25,6 @@ import type { ServerTransport } from './transport.ts'
 export const ENRICH_PATH = '/api/extension/v1/linkedin/enrich'
 export const COMPANY_ENRICH_NEXT_PATH = '/api/extension/v1/linkedin/enrich-company/next'
 
-/** Version of the hashes that this host computes of profiles and of companies. */
-const HASH_VERSION = 'v3:'
-
 /** What the host keeps of a company that it is to read. */
 const CompanyToEnrich = CompanyEnrichmentNextResponse.shape.next.unwrap().pick({
   linkedinId: true,
@@ -40,12 +38,12 @@ export type CompanyToEnrich = z.infer<typeof CompanyToEnrich>
 
 /** The product server as the capture of LinkedIn data sees it. Every operation throws as `call` does. */
 export interface MacServerPort extends Pick<ServerCalls, 'call' | 'callNative'> {
-  /** Hands in the last profile and returns the next one to read as the server sent it; null when there is none. */
+  /** Hands in the last profile and returns the next one to read; null when there is none. */
   getNextEnrichment(
     enriched?: { contactId: string; profile: Record<string, unknown> },
     priorityContactId?: string,
     diff?: EnrichmentDiff,
-  ): Promise<unknown>
+  ): Promise<EnrichmentNext | null>
   /** Hands in the last company and returns the next one. */
   getNextCompanyEnrichment(result?: CompanyEnrichmentResult): Promise<CompanyToEnrich | null>
   exportContacts(contacts: ExportContact[], initialEnrichment?: InitialEnrichmentContext): Promise<BulkExportResponse>
@@ -60,7 +58,7 @@ export function createMacServerPort(transport: ServerTransport, credential: Serv
     call,
     callNative,
     async getNextEnrichment(enriched, priorityContactId, diff) {
-      const response = await exchange(ENRICH_PATH, post({ enriched, hashValue: HASH_VERSION, priorityContactId, diff }))
+      const response = await exchange(ENRICH_PATH, post({ enriched, hashValue: HASH_V3_TAG, priorityContactId, diff }))
       const { status } = response
       // On this route, no page found means no profile to read.
       if (status === 404) return null
@@ -70,10 +68,10 @@ export function createMacServerPort(transport: ServerTransport, credential: Serv
       }
       if (status === 429) throw new ServerRateLimitError(retryAfterSeconds(response))
       if (!isSuccess(status)) throw new ServerError(status, response.text())
-      return z.object({ next: z.unknown() }).parse(JSON.parse(response.text())).next ?? null
+      return z.object({ next: EnrichmentNext.nullish() }).parse(JSON.parse(response.text())).next ?? null
     },
     async getNextCompanyEnrichment(result) {
-      const answer = await call(COMPANY_ENRICH_NEXT_PATH, post({ hashValue: HASH_VERSION, result }))
+      const answer = await call(COMPANY_ENRICH_NEXT_PATH, post({ hashValue: HASH_V3_TAG, result }))
       const { next } = CompanyEnrichmentNextResponse.parse(answer)
       return next && CompanyToEnrich.parse(next)
     },

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { freeObject, timestamp } from '../fields.ts'
+import { freeObject, timestamp, uuid } from '../fields.ts'
 
 // The server names the next company to refresh; the device says what it read.
 // `POST /api/extension/v1/linkedin/enrich-company/next`
@@ -14,7 +14,7 @@ export const CompanyQueueItem = z.object({
   isNew: z.boolean().optional(),
   lastEnrichedAt: timestamp.nullish(),
   priority: z.number().optional(),
-  /** Of the company's stored facts; "v3:" in front tells its version. */
+  /** Of the company's stored facts; "v3:" in front is its version. */
   payloadHash: z.string().nullish(),
   /** The stored facts, from which the device computes the hash of a partial read. */
   hashBaseline: z
@@ -52,3 +52,22 @@ export type CompanyEnrichmentNextResponse = z.infer<typeof CompanyEnrichmentNext
 
 /** The server's code, with status 409, when the device no longer holds the company. */
 export const COMPANY_ENRICHMENT_CLAIM_LOST_CODE = 'COMPANY_ENRICHMENT_CLAIM_LOST'
+export const CompanyEnrichmentClaimLostError = z.object({
+  code: z.literal(COMPANY_ENRICHMENT_CLAIM_LOST_CODE),
+  message: z.string().min(1),
+})
+
+// For a client that takes the whole queue at once and submits each company by itself.
+
+const count = z.int().min(0)
+export const CompanyQueueResponse = z.object({
+  queue: z.array(CompanyQueueItem),
+  stats: z.object({ total: count, enriched: count, pending: count }),
+  contactsUnenriched: count,
+})
+export const CompanyEnrichmentSubmission = z.union([
+  z.object({ linkedinId, rawData: freeObject }),
+  z.object({ linkedinId, unchanged: z.literal(true) }),
+  z.object({ linkedinId, logoOnly: z.literal(true), logoUrl: z.string() }),
+])
+export const CompanyEnrichmentSubmissionResponse = z.object({ companyId: uuid, isNew: z.boolean(), name: z.string() })

@@ -1,3 +1,4 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { LINKEDIN_ORIGIN } from '@zenqo/contracts/linkedin/addresses.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import type { Cookie, ShellSession } from '../../../platform/desktop-shell.ts'
@@ -27,7 +28,7 @@ export function createMacSessionPort(
       try {
         cookies = await store.cookies(LINKEDIN_ORIGIN)
       } catch (error) {
-        return err({ kind: 'unavailable', reason: error instanceof Error ? error.message : String(error) })
+        return err({ kind: 'unavailable', reason: errorMessage(error) })
       }
       const csrf = cookies.find(({ name }) => name === 'JSESSIONID')?.value.replaceAll('"', '')
       if (!csrf) return err({ kind: 'no-session' })

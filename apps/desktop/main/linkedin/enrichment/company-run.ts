@@ -1,0 +1,54 @@
+import { type CompanyTickDeps, runCompanyEnrichmentTick } from './company-tick.ts'
+import { describeRun, type EnrichmentRunResult, toRunResult } from './run-result.ts'
+import { type CompanyEnrichmentState, EMPTY_COMPANY_ENRICHMENT_STATE } from './run-state.ts'
+import { backoff, ENRICHMENT_TICK_DEADLINE_MS, type TickEnding, type TickPolicy } from './tick-loop.ts'
+
+const DEFAULT_POLICY: TickPolicy = {
+  deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
+  minDelayMs: 5000,
+  maxDelayMs: 8000,
+  maxPerRun: 100,
+  maxConsecutiveErrors: 5,
+}
+
+export interface CompanyRunDeps extends Omit<CompanyTickDeps, 'policy' | 'initial' | 'isRunning'> {
+  getState(): Promise<CompanyEnrichmentState>
+  /** False once the credential that the run began with has been replaced. */
+  owns(): boolean
+  log(line: string): void
+}
+
+/** Runs one tick of the stored run, or of a new one, and stores where the next tick goes on. */
+export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<EnrichmentRunResult> {
+  const { clock, getState, setState } = deps
+  function cooldown({ cooldownUntil }: CompanyEnrichmentState): TickEnding | null {
+    return cooldownUntil !== null && cooldownUntil > clock.now() ? backoff(cooldownUntil - clock.now()) : null
+  }
+
+  const stored = await getState()
+  const pause = cooldown(stored)
+  if (pause) return toRunResult(pause, stored)
+  const initial = stored.isRunning
+    ? stored
+    : { ...EMPTY_COMPANY_ENRICHMENT_STATE, isRunning: true, lastRunAt: clock.now(), pendingNext: stored.pendingNext }
+  await setState(initial)
+
+  const { outcome, pendingNext, ...counts } = await runCompanyEnrichmentTick({
+    ...deps,
+    policy: DEFAULT_POLICY,
+    initial,
+    isRunning: async () => deps.owns() && (await getState()).isRunning,
+  })
+
+  // With a claim in hand the work goes on in the next tick, with fresh counters.
+  const carriesOn = pendingNext !== null && outcome.type !== 'stopped'
+  const isRunning = carriesOn || outcome.type === 'deadline' || outcome.type === 'backoff'
+  const latest = await getState()
+  const stays = carriesOn ? { processed: 0, errors: 0 } : counts
+  await setState({ ...latest, ...stays, isRunning, lastRunAt: clock.now(), pendingNext })
+
+  const ending: TickEnding = carriesOn && outcome.type === 'done' ? { type: 'deadline' } : outcome
+  const result = toRunResult(cooldown(latest) ?? ending, counts)
+  deps.log(`[company-enrich] ${describeRun(result)}`)
+  return result
+}

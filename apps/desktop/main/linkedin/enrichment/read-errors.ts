@@ -1,0 +1,26 @@
+import { ChallengeError, voyagerStatusOf } from '../voyager-error.ts'
+import { CREDENTIALS_UNAVAILABLE_STATUS } from '../voyager/client.ts'
+
+export const CREDENTIALS_BACKOFF_MS = 60_000
+/** The pause of a batch pass after LinkedIn has throttled it. */
+export const THROTTLED_BACKOFF_MS = 900_000
+/** The pause after an exchange with the server that failed or was only partly acknowledged. */
+export const EXCHANGE_BACKOFF_MS = 5000
+
+export const isAnomalyStatus = (status: number | null | undefined) => status === 429 || status === 999
+
+/** "forbidden" and "not-found" concern the one item; "blocked" needs the user. */
+export type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
+
+const KINDS: Record<number, ReadErrorKind> = {
+  401: 'blocked',
+  403: 'forbidden',
+  404: 'not-found',
+  429: 'rate-limited',
+  [CREDENTIALS_UNAVAILABLE_STATUS]: 'no-credentials',
+  999: 'blocked',
+}
+
+export function classifyReadError(error: unknown): ReadErrorKind {
+  return error instanceof ChallengeError ? 'blocked' : (KINDS[voyagerStatusOf(error) ?? 0] ?? 'other')
+}

@@ -1,0 +1,51 @@
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
+import { asRecord, tryParseJson } from '../parsing/json-values.ts'
+import type { VoyagerConnection } from '../parsing/records.ts'
+import { shortDigest } from '../sha256.ts'
+
+// What the last export said of each connection, as "v5:DIGEST" or "v5:DIGEST:PHOTO_EXPIRY".
+
+const BULK_HASH_VERSION = 'v5'
+/** LinkedIn's signed photo URLs expire. One that lasts this much longer is worth another export. */
+const PHOTO_EXPIRY_REFRESH_SECONDS = 14 * 86_400
+
+/** By public identifier. Not a plain object, in which a member named "constructor" would already be there. */
+export type BulkHashCache = Map<string, string>
+
+export function parseBulkHashCache(text: string | null): BulkHashCache {
+  const entries = Object.entries(asRecord(tryParseJson(text ?? '')))
+  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+}
+export const serializeBulkHashCache = (cache: BulkHashCache) => JSON.stringify(Object.fromEntries(cache))
+
+function parsePositiveInteger(text: string | null | undefined): number | null {
+  return /^[1-9]\d*$/.test(text ?? '') && Number.isSafeInteger(Number(text)) ? Number(text) : null
+}
+
+export const photoUrlExpirySeconds = (photoUrl: string | null) =>
+  parsePositiveInteger(parseUrl(photoUrl)?.searchParams.get('e'))
+
+/** Of the photo only the path counts: its host and signature change from read to read. */
+export function computeBulkContactHash(connection: VoyagerConnection): string {
+  const { headline, locationName, photoUrl, currentTitle, currentCompany } = connection
+  const photoKey = parseUrl(photoUrl)?.pathname ?? photoUrl?.split(/[?#]/)[0]
+  return shortDigest([headline, locationName, photoKey, currentTitle, currentCompany].join('|'))
+}
+
+export function isSendable(cached: string | undefined, base: string, expiry: number | null): boolean {
+  if (cached === base) return expiry !== null
+  if (!cached?.startsWith(`${base}:`)) return true
+  if (expiry === null) return false
+  const cachedExpiry = parsePositiveInteger(cached.slice(base.length + 1))
+  return cachedExpiry === null || expiry - cachedExpiry >= PHOTO_EXPIRY_REFRESH_SECONDS
+}
+
+/** The connections that the server has not seen like this, each with the hash to cache once it has. */
+export function findChanged(connections: VoyagerConnection[], cache: BulkHashCache) {
+  return connections.flatMap(connection => {
+    const base = `${BULK_HASH_VERSION}:${computeBulkContactHash(connection)}`
+    const expiry = photoUrlExpirySeconds(connection.photoUrl)
+    if (!isSendable(cache.get(connection.publicIdentifier), base, expiry)) return []
+    return { connection, hash: expiry === null ? base : `${base}:${expiry}` }
+  })
+}

@@ -1,0 +1,126 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { ExportContact } from '@zenqo/contracts/linkedin/contact-export.ts'
+import { type PacingClock, randomDelay } from '../pacing/clock.ts'
+import type { ConnectionsPage, VoyagerConnection } from '../parsing/records.ts'
+import { voyagerStatusOf } from '../voyager-error.ts'
+import { type BulkHashCache, findChanged } from './bulk-hash.ts'
+import { mapConnectionToExport } from './export-mapping.ts'
+
+const MAX_PAGES = 1000
+const MAX_EMPTY_PAGE_RETRIES = 3
+const EMPTY_CONNECTION_PAGE_SKIP_SIZE = 40
+const CONTACT_EXPORT_BATCH_SIZE = 500
+const PAGE_DELAY = { minDelayMs: 3000, maxDelayMs: 5000 }
+
+type Ending =
+  | { status: 'completed' | 'budget-exhausted' }
+  | { status: 'checkpoint'; reason: string }
+  | { status: 'error'; reason?: 'empty-first-page' | 'export-failed' }
+
+export type ConnectionsSyncOutcome = Ending & {
+  pagesFetched: number
+  contactsSent: number
+  /** Unusable entries and skipped positions. */
+  dropped: number
+  /** LinkedIn's own count. */
+  total?: number
+}
+
+export interface ConnectionsSyncDeps {
+  clock: PacingClock
+  loadCache(): Promise<BulkHashCache>
+  saveCache(cache: BulkHashCache): Promise<void>
+  acquireBudget(): Promise<boolean>
+  fetchConnectionsPage(start: number): Promise<ConnectionsPage>
+  exportContacts(contacts: ExportContact[]): Promise<void>
+  onCheckpoint(reason: string): void
+  log(line: string): void
+}
+
+export function observedConnectionPageAdvance({ connections, dropped, paging }: ConnectionsPage): number {
+  const advertised = Number.isSafeInteger(paging.count) && paging.count > 0 ? paging.count : Infinity
+  return Math.min(connections.length + dropped, advertised)
+}
+
+/** Pages through all connections and exports those that have changed since their last export. */
+export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<ConnectionsSyncOutcome> {
+  const { clock, log } = deps
+  const cache = await deps.loadCache()
+  const counts = { pagesFetched: 0, contactsSent: 0, dropped: 0 }
+  let total: number | undefined
+  let cursor = 0
+  let emptyStreak = 0
+
+  async function exportChanged(connections: VoyagerConnection[]) {
+    const changed = findChanged(connections, cache)
+    for (let start = 0; start < changed.length; start += CONTACT_EXPORT_BATCH_SIZE) {
+      const batch = changed.slice(start, start + CONTACT_EXPORT_BATCH_SIZE)
+      await deps.exportContacts(
+        batch.map(({ connection }) => mapConnectionToExport(connection, 'connections_sync', clock.now())),
+      )
+      counts.contactsSent += batch.length
+      for (const { connection, hash } of batch) cache.set(connection.publicIdentifier, hash)
+      await deps.saveCache(cache)
+    }
+  }
+
+  function endForReadError(error: unknown): Ending {
+    const status = voyagerStatusOf(error)
+    if (status !== 401 && status !== 999) {
+      log(`[sync] transient error: ${errorMessage(error)}`)
+      return { status: 'error' }
+    }
+    const reason = `voyager-${status}`
+    deps.onCheckpoint(reason)
+    return { status: 'checkpoint', reason }
+  }
+
+  /** Returns true at the end of the list. */
+  function moveCursor(advance: number): boolean {
+    cursor += advance
+    emptyStreak = advance > 0 ? 0 : emptyStreak + 1
+    if (total === undefined) return emptyStreak >= MAX_EMPTY_PAGE_RETRIES
+    // LinkedIn counts members that it never lists, so a page can stay empty before the end.
+    if (emptyStreak >= MAX_EMPTY_PAGE_RETRIES && cursor < total) {
+      const skipped = Math.min(EMPTY_CONNECTION_PAGE_SKIP_SIZE, total - cursor)
+      cursor += skipped
+      counts.dropped += skipped
+      emptyStreak = 0
+    }
+    return cursor >= total
+  }
+
+  async function syncPage(): Promise<Ending | null> {
+    if (!(await deps.acquireBudget())) {
+      log('[sync] paused — daily read budget exhausted')
+      return { status: 'budget-exhausted' }
+    }
+    let page: ConnectionsPage
+    try {
+      page = await deps.fetchConnectionsPage(cursor)
+    } catch (error) {
+      return endForReadError(error)
+    }
+    if ((page.paging.total ?? 0) > 0) total = page.paging.total
+    counts.dropped += page.dropped
+    const advance = observedConnectionPageAdvance(page)
+    if (cursor === 0 && advance === 0) return { status: 'error', reason: 'empty-first-page' }
+    try {
+      await exportChanged(page.connections)
+    } catch (error) {
+      log(`[sync] export failed: ${errorMessage(error)}`)
+      return { status: 'error', reason: 'export-failed' }
+    }
+    counts.pagesFetched++
+    return moveCursor(advance) ? { status: 'completed' } : null
+  }
+
+  const end = (ending: Ending) => ({ ...ending, ...counts, ...(total !== undefined && { total }) })
+  while (counts.pagesFetched < MAX_PAGES) {
+    const ending = await syncPage()
+    if (ending) return end(ending)
+    await clock.sleep(randomDelay(clock, PAGE_DELAY))
+  }
+  log(`[sync] hit MAX_PAGES=${MAX_PAGES} cap`)
+  return end({ status: 'error' })
+}
