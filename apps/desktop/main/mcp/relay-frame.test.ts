@@ -58,7 +58,9 @@ test.each([
   const longest = 'x'.repeat(65_536)
   const chunk = Buffer.concat([Buffer.from(`${longest}\r\n`), bad, Buffer.from('\nnext\n')])
   const strict = new McpStdioLineDecoder()
-  expect([strict.push(chunk), strict.push(Buffer.from('a\n'))]).toEqual(Array(2).fill({ frames: [], overflow: true }))
+  expect([strict.push(chunk), strict.push(Buffer.from('a\n'))]).toEqual(
+    Array.from({ length: 2 }, () => ({ frames: [], overflow: true })),
+  )
   expect(new McpStdioLineDecoder({ skipsBadLines: true }).push(chunk)).toEqual({
     frames: [longest, 'next'],
     overflow: true,

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { serveForTests } from '../../testing/test-server.ts'
-import { describeWhatsApp } from './connection.ts'
 
 const server = serveForTests()
 const pairingId = crypto.randomUUID()
@@ -18,23 +17,30 @@ const report = async (state: string, headers = {}) =>
   ).connection
 const upload = (chatJid: string) => post('events', { seq: 5, ops: [{ kind: 'chat_clear', chatJid }] })
 
+const settingsEntry = async () =>
+  (await (await server.asUser('GET /api/settings/connections')).json()).apps.find(
+    (app: { kind: string }) => app.kind === 'whatsapp',
+  )
+
 test('only a claim creates or revives the connection, and its owner’s batches are kept once', async () => {
   expect([await report('connected'), await report('connected')]).toEqual(['absent', 'absent'])
   const { connectionId } = await post('claim', {})
-  expect(await describeWhatsApp(server.context)).toMatchObject({ connectionId: null })
+  expect(await settingsEntry()).toMatchObject({ connectionId: null })
   expect(await report('connected')).toBe('active')
-  expect(await describeWhatsApp(server.context)).toMatchObject({ connectionId, readingSince: LINKED_AT })
+  expect(await settingsEntry()).toMatchObject({ connectionId, readingSince: LINKED_AT })
 
   const { deviceToken } = server.context.devices.mint(crypto.randomUUID())
   expect(await report('connected', { authorization: `DeviceToken ${deviceToken}` })).toBe('other_device')
-  expect([await upload('first@lid'), await upload('again@lid')]).toEqual(Array(2).fill({ ok: true, ackSeq: 5 }))
+  expect([await upload('first@lid'), await upload('again@lid')]).toEqual(
+    Array.from({ length: 2 }, () => ({ ok: true, ackSeq: 5 })),
+  )
   expect(await (await server.call('GET /stand-in/whatsapp/journal')).json()).toMatchObject([
     { ops: [{ chatJid: 'first@lid' }] },
   ])
 
   await report('logged_out')
-  expect(await describeWhatsApp(server.context)).toMatchObject({ needsAttention: true })
-  await report('unpaired')
+  expect(await settingsEntry()).toMatchObject({ needsAttention: true })
+  await server.asUser('POST /api/connections/mcp/disconnect', { connectionId })
   expect([await report('connected'), await report('connected')]).toEqual(['revoked', 'revoked'])
   expect(await upload('late@lid')).toMatchObject({ code: 'whatsapp_connection_revoked' })
   expect(await post('claim', {})).toMatchObject({ connectionId })

@@ -1,5 +1,5 @@
 import { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
-import fc from 'fast-check'
+import * as fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { chatsOps, chatUpdateOps, contactOps } from './chats.ts'
 import { groupOps, groupParticipantOps } from './groups.ts'
@@ -67,9 +67,16 @@ test('keeps the order between revokes and edits', () => {
 })
 
 test('cuts long lists and rosters at 2000 rows', () => {
-  const messages = messagesOps(Array(2001).fill({ key: key() }), OWN, NOW)
+  const messages = messagesOps(
+    Array.from({ length: 2001 }, () => ({ key: key() })),
+    OWN,
+    NOW,
+  )
   expect(messages).toMatchObject([{ rows: { length: 2000 } }, { rows: { length: 1 } }])
-  const groups = groupOps([{ id: 'big@g.us', participants: Array(4500).fill({ id: 'a@lid' }) }, { id: 'new@g.us' }])
+  const groups = groupOps([
+    { id: 'big@g.us', participants: Array.from({ length: 4500 }, () => ({ id: 'a@lid' })) },
+    { id: 'new@g.us' },
+  ])
   expect(groups).toMatchObject([{ rows: [2000, 2000, 500, 0].map(length => ({ participants: { length } })) }])
 })
 

@@ -60,7 +60,7 @@ test('asks for one phone code for each socket and number, and only once a QR cod
   expect(await ask()).toEqual({ ok: false, error: 'not_pairing' })
   socket().showQr('qr')
   expect(await ask()).toEqual({ ok: false, error: 'request_failed' })
-  expect(await Promise.all([ask(), ask()])).toEqual(Array(2).fill({ ok: true, code: 'ZENQ2026' }))
+  expect(await Promise.all([ask(), ask()])).toEqual(Array.from({ length: 2 }, () => ({ ok: true, code: 'ZENQ2026' })))
   expect(request.mock.calls).toEqual([['46701740605'], ['46701740605']])
   await time.advance(400)
   expect(login()?.paired).toBe(false)
