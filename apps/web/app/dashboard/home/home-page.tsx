@@ -12,6 +12,8 @@ import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { useSelfIdentity } from '../account/self-identity.tsx'
 import { greetingAt } from './greeting.ts'
+import { PlainConversation } from './plain-conversation.tsx'
+import { useHomeConversation } from './use-home-conversation.ts'
 
 const meetingsAfter = (now: string): ListQuery<Row> => ({
   from: ({ userId, workspaceId }) => sql`
@@ -55,6 +57,8 @@ const renderMeeting = ({ title, place, startsAt }: Meeting) => (
 /** Greets the user, and shows what the day holds. */
 export default function HomePage() {
   const nowMs = useStableTimestamp()
+  const showsConversation = useHomeConversation()
+  if (showsConversation) return <PlainConversation className={COLUMN} />
   return (
     <section aria-label="Home" className="h-full">
       <LiveList

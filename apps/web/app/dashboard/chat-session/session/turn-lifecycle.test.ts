@@ -1,0 +1,164 @@
+import { expect, test, vi } from 'vitest'
+import { queueInputsForNextMessage } from '../queued-inputs.ts'
+import { DONE, events, HANDLE, noConnection, textEvents, uuidOf } from '../testing/fixtures.ts'
+import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
+
+test('a turn streams in, is replaced by its saved form, and is not resumed', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask(' Hi ')
+  await server.write(textEvents('Hello'))
+  expect(chat.getState()).toMatchObject({ status: 'streaming', conversationId: CONVERSATION })
+  await server.write(DONE)
+  await time.advance(200)
+  expect(chat.texts()).toEqual(['Hi', 'Hello'])
+
+  server.history = saved('Hi', 'Hello')
+  await time.advance(400)
+  expect(chat.getState()).toMatchObject({ status: 'idle', messages: [{ id: uuidOf(100) }, { id: uuidOf(101) }] })
+  await openSession()
+  expect(server.posts).toHaveLength(1)
+})
+
+test('a cut stream is adopted once the server has the answer, however long the connection is gone', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask('Hi')
+  server.onRead = noConnection
+  await server.cut()
+  await time.advance(100_000)
+  expect(chat.getState()).toMatchObject({ status: 'error', messages: [{ stop: 'failed' }] })
+
+  server.onRead = null
+  server.history = saved('Hi', 'Hello')
+  await time.advance(15_000)
+  expect(chat.getState()).toMatchObject({ status: 'idle', error: null, messages: [{}, { text: 'Hello' }] })
+  await openSession()
+  expect(server.posts).toHaveLength(1)
+})
+
+test('an interrupted turn is sent again unchanged three times, never without access, then needs attention', async () => {
+  const { server, openSession } = createTestChat()
+  await (await openSession()).ask('Hi')
+  for (let reload = 0; reload < 3; reload++) {
+    await openSession({ hasAccess: false })
+    const resumed = await openSession()
+    expect(resumed.getState()).toMatchObject({
+      status: 'submitted',
+      conversationId: CONVERSATION,
+      messages: [{ text: 'Hi' }],
+    })
+  }
+  const chat = await openSession()
+  expect(server.posts).toEqual(Array(4).fill(server.posts[0]))
+  expect(chat.getState().error).toContain('needs your attention')
+  chat.newConversation()
+  expect((await openSession()).getState().error).toBeNull()
+})
+
+type World = ReturnType<typeof createTestChat>
+type Chat = Awaited<ReturnType<World['openSession']>>
+
+async function proveStopped({ server, time }: World) {
+  server.history = [{ ...saved('Hi')[0]!, turn: { state: 'stopped' } }]
+  await server.cut()
+  await time.advance(1000)
+}
+
+test.each<[string, number, boolean, (chat: Chat, world: World) => unknown]>([
+  ['a refusal', 429, false, () => {}],
+  ['a server error', 500, true, () => {}],
+  ['a stop', 200, false, chat => chat.stop()],
+  ['a new chat', 200, false, chat => chat.newConversation()],
+  ['opening another conversation', 200, true, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
+  ['a broken stream that proves stopped', 200, false, (_, world) => proveStopped(world)],
+  ['a newer question', 200, false, (chat, { server }) => chat.ask('Next').then(() => server.write(DONE))],
+  [
+    'a newer question in an unsaved chat',
+    500,
+    false,
+    (chat, { server }) => chat.ask('Next').then(() => server.write(DONE)),
+  ],
+])('after %s (status %i) the next session resumes the turn: %s', async (_, status, isResumed, act) => {
+  const world = createTestChat()
+  const { server, openSession } = world
+  const chat = await openSession()
+  if (status !== 200) server.onPost = () => Response.json({}, { status })
+  await chat.ask('Hi')
+  server.onPost = null
+  await act(chat, world)
+  expect((await openSession()).texts()).toEqual(isResumed ? ['Hi'] : [])
+})
+
+test('a resumed turn continues from the read that the host has finished, without a second post', async () => {
+  const { server, bridge, time, openSession } = createTestChat()
+  bridge.executeLocalTool.mockReturnValueOnce(new Promise(() => {}))
+  await (await openSession()).ask('Search')
+  await server.write(events({ type: 'data-local-tool-request', data: HANDLE }) + DONE)
+  const chat = await openSession()
+  await time.advance(0)
+  expect(chat.texts()).toEqual(['Search', 'Found'])
+  expect(server.posts).toHaveLength(1)
+})
+
+test('a stop marks the question and tells the server; before the post, nothing is posted', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  chat.sendMessage('Hi')
+  chat.stop()
+  await time.advance(0)
+  expect(chat.getState()).toMatchObject({ status: 'idle', error: null, messages: [{ stop: 'stopped' }] })
+  expect(server).toMatchObject({ posts: [], stops: [{ conversationId: null, reason: 'stopped', phase: 'answering' }] })
+})
+
+test('a full storage does not fail a complete answer', async () => {
+  const { server, storage, openSession } = createTestChat()
+  vi.spyOn(storage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  const chat = await openSession()
+  await chat.ask('Hi')
+  await server.write(textEvents('Hello') + DONE)
+  expect(chat.getState()).toMatchObject({ status: 'idle', error: null })
+})
+
+test('trying again replaces the saved question, with the same context and inputs', async () => {
+  const world = createTestChat()
+  const chat = await world.openSession()
+  queueInputsForNextMessage(['b', 'a'])
+  await chat.ask('Hi', {
+    inputIds: ['a'],
+    pageContext: 'inbox',
+    workingContext: { version: 1, kind: 'feed', eventId: 'x' },
+  })
+  await proveStopped(world)
+  chat.resendLatestTurn()
+  await world.time.advance(0)
+  const [, again] = world.server.posts
+  expect(again).toMatchObject({
+    truncateAfterMessageId: uuidOf(100),
+    messages: [{ content: 'Hi' }],
+    inputIds: ['a', 'b'],
+    pageContext: 'inbox',
+  })
+  expect(again).not.toHaveProperty('workingContext')
+})
+
+test('a voice turn without speech is withdrawn', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  const onNoSpeech = vi.fn()
+  server.onPost = () => Response.json({ code: 'audio_no_speech' }, { status: 422 })
+  await chat.ask('', { voice: { inputId: 'i', transcript: 'Hm', durationSeconds: 1, peaks: [], onNoSpeech } })
+  expect(server.posts).toMatchObject([{ inputIds: ['i'], messages: [{ content: 'Hm' }] }])
+  expect(chat.getState()).toMatchObject({ status: 'idle', messages: [] })
+  expect(onNoSpeech).toHaveBeenCalledOnce()
+})
+
+test('a group fill that cannot be saved is not posted', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask('Founders', { groupCreation: { groupId: uuidOf(4) } })
+  expect(chat.getState()).toMatchObject({ status: 'error', error: 'The request could not be saved. Try again.' })
+  expect(server.posts).toEqual([])
+})

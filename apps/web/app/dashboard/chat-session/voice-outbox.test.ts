@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { assignNewChatVoiceMessages, deliverVoiceMessage, voiceOutbox } from './voice-outbox.ts'
+
+const HEARD = { input: { id: 'i', status: 'read' }, transcript: ' Hello ' }
+const recording = { blob: new Blob(['audio']), mime: 'audio/webm;codecs=opus', durationMs: 400_000, peaks: [130.6, -3] }
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  voiceOutbox.take('k')
+})
+
+function deliver(answer: object, openConversation: string | null) {
+  const fetch = vi.fn(async (_: string, __: { body: FormData }) => Response.json(answer))
+  vi.stubGlobal('fetch', fetch)
+  const send = vi.fn()
+  voiceOutbox.put({
+    key: 'k',
+    conversationId: null,
+    recording,
+    audioUrl: null,
+    peaks: [],
+    durationSeconds: 1,
+    state: 'failed',
+  })
+  return { fetch, send, outcome: deliverVoiceMessage('k', send, id => id === openConversation) }
+}
+
+test('a recording is uploaded within its bounds, and follows a new chat to its id', async () => {
+  const { fetch, send, outcome } = deliver(HEARD, 'assigned')
+  assignNewChatVoiceMessages('assigned')
+  expect(await outcome).toBe('heard')
+  expect(Object.fromEntries(fetch.mock.calls[0]![1].body)).toMatchObject({
+    file: { name: 'voice.webm', type: 'audio/webm' },
+    durationMs: '300000',
+    peaks: JSON.stringify([100, ...Array(47).fill(0)]),
+  })
+  expect(send.mock.calls).toMatchObject([[{ inputId: 'i', transcript: 'Hello', durationSeconds: 300 }]])
+  expect(voiceOutbox.list()).toEqual([])
+})
+
+test.each([
+  ['another conversation is open', HEARD, 'other', 'failed'],
+  ['no speech was heard', { ...HEARD, input: { reason: 'audio_no_speech' } }, null, 'no_speech'],
+  ['the transcript is blank', { ...HEARD, transcript: ' ' }, null, 'failed'],
+])('when %s, the recording stays for a retry', async (_, answer, openConversation, state) => {
+  const { send, outcome } = deliver(answer, openConversation)
+  expect(await outcome).toBe(state)
+  expect(voiceOutbox.list()).toMatchObject([{ state }])
+  expect(send).not.toHaveBeenCalled()
+})

@@ -1,0 +1,92 @@
+import { render } from '@zenqo/ui/testing/render.ts'
+import { useState, useImperativeHandle, createRef, type Ref } from 'react'
+import { flushSync } from 'react-dom'
+import { expect, test, vi } from 'vitest'
+import type { AgentChatDispatch, AgentChatState } from '../chat-session/chat-state.ts'
+import { AgentChatContext } from '../chat-session/use-agent-chat.ts'
+import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
+import { usePendingAgentAction } from './use-pending-agent-action.ts'
+
+const ID = 'abcdef00-0000-4000-8000-000000000001'
+
+function Holder({ ref }: { ref: Ref<(action: PendingAgentAction) => void> }) {
+  const [action, setAction] = useState<PendingAgentAction | null>(null)
+  useImperativeHandle(ref, () => setAction)
+  usePendingAgentAction(
+    action,
+    () => setAction(null),
+    () => ({}),
+  )
+  return null
+}
+
+function mount(initial: Partial<AgentChatState>) {
+  let state = { status: 'idle', isHydrating: false, conversationId: ID, messages: [], ...initial } as AgentChatState
+  const listeners = new Set<() => void>()
+  const update = (change: Partial<AgentChatState>) => {
+    state = { ...state, ...change }
+    for (const listener of listeners) listener()
+  }
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  }
+  const sendMessage = vi.fn<AgentChatDispatch['sendMessage']>(() => update({ status: 'submitted' }))
+  const newConversation = vi.fn(() => update({ conversationId: null }))
+  const store = {
+    getState: () => state,
+    subscribe,
+    dispatch: { sendMessage, newConversation } as unknown as AgentChatDispatch,
+  }
+  const holder = createRef<(action: PendingAgentAction) => void>()
+  render(
+    <AgentChatContext value={store}>
+      <Holder ref={holder} />
+    </AgentChatContext>,
+  )
+  return {
+    sendMessage,
+    newConversation,
+    request: (action: PendingAgentAction) => flushSync(() => holder.current?.(action)),
+    endTurn: () => flushSync(() => update({ status: 'idle' })),
+  }
+}
+
+test('a prompt goes out after an error; a repeat is dropped during its turn, and sent after it', () => {
+  const { request, endTurn, sendMessage, newConversation } = mount({ status: 'error' })
+  request({ kind: 'prompt', text: 'Hi' })
+  request({ kind: 'prompt', text: 'Hi' })
+  endTurn()
+  expect(sendMessage).toHaveBeenCalledTimes(1)
+  request({ kind: 'prompt', text: 'Hi' })
+  expect(sendMessage).toHaveBeenCalledTimes(2)
+  expect(newConversation).not.toHaveBeenCalled()
+})
+
+const ask = { kind: 'prepared_ask', source: { tile: 'actions', rowId: 'r' }, act: 'reconnect' } as const
+
+test.each<[PendingAgentAction, string, object]>([
+  [
+    { kind: 'mail_reply', messageId: ID, accountId: null, subject: null },
+    'Reply: this email',
+    { pageContext: 'inbox' },
+  ],
+  [{ kind: 'mail_reply', messageId: ID, accountId: 'x', subject: null }, 'Draft a reply to the email I have open.', {}],
+  [
+    { kind: 'meeting_prep', eventId: ID, title: null },
+    'Prep: this meeting',
+    { pageContext: 'other', pageEntityRef: { id: ID } },
+  ],
+  [
+    { ...ask, subject: { kind: 'contact', id: ID } },
+    'Reconnect',
+    { pageEntityRef: { kind: 'contact' }, workingContext: { rowId: 'r' } },
+  ],
+])('another action waits for the running turn, and starts its own conversation (%#)', (action, text, context) => {
+  const { request, endTurn, sendMessage, newConversation } = mount({ status: 'streaming' })
+  request(action)
+  expect(newConversation).not.toHaveBeenCalled()
+  endTurn()
+  expect(newConversation).toHaveBeenCalledBefore(sendMessage)
+  expect(sendMessage.mock.calls).toMatchObject([[text, context]])
+})
