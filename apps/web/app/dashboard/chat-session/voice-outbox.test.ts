@@ -10,7 +10,7 @@ afterEach(() => {
 })
 
 function deliver(answer: object, openConversation: string | null) {
-  const fetch = vi.fn(async (_: string, __: { body: FormData }) => Response.json(answer))
+  const fetch = vi.fn(async (_path: string, _init: { body: FormData }) => Response.json(answer))
   vi.stubGlobal('fetch', fetch)
   const send = vi.fn()
   voiceOutbox.put({
