@@ -45,3 +45,12 @@ export function buildSegments({ plainText, mentions }: MentionValue): Segment[] 
   addText()
   return segments
 }
+
+/** Trims the text, and moves the mentions so that they still point at their names. */
+export function trimMentionValue({ plainText, mentions }: MentionValue): MentionValue {
+  const lead = plainText.length - plainText.trimStart().length
+  return {
+    plainText: plainText.trim(),
+    mentions: mentions.map(mention => ({ ...mention, offset: mention.offset - lead })),
+  }
+}

@@ -7,6 +7,8 @@ import { correctHandle, handleViewOptions, invalidateHandle, type WriteFailure }
 
 const IDLE = { queryKey: ['identity-handle'], queryFn: skipToken } as const
 
+export type HandleIdentity = ReturnType<typeof useHandleIdentity>
+
 /** Whom an address or number belongs to, and the way to correct that. A failed read keeps the last view. */
 export function useHandleIdentity(channel: HandleChannel, value: string | null) {
   const scope = useDashboardScope()

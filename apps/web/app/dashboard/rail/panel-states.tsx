@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode } from 'react'
 
 export const ContextPanelLoading = ({ label = 'Loading context' }: { label?: string }) => (
@@ -28,15 +29,25 @@ export const ContextPanelUnavailable = ({ title, detail, onRetry }: ContextPanel
   </div>
 )
 
-/** A strip above a panel whose data is shown but could not be refreshed. */
-export const PanelRefreshNotice = ({ children, onRetry }: { children: ReactNode; onRetry: () => void }) => (
+export interface PanelRefreshNoticeProps {
+  children: ReactNode
+  retryLabel?: string
+  onRetry: () => void
+  className?: string
+}
+
+/** A strip for data that is shown but could not be refreshed. */
+export const PanelRefreshNotice = ({ children, retryLabel = 'Retry', onRetry, className }: PanelRefreshNoticeProps) => (
   <div
     role="status"
-    className="type-caption flex shrink-0 items-center gap-2 bg-warning-tint py-1.5 pr-2 pl-5 text-ink-2"
+    className={cn(
+      'type-caption flex shrink-0 items-center gap-2 bg-warning-tint py-1.5 pr-2 pl-5 text-ink-2',
+      className,
+    )}
   >
     <p className="flex-1">{children}</p>
     <Button variant="tertiary" size="sm" onClick={() => onRetry()}>
-      Retry
+      {retryLabel}
     </Button>
   </div>
 )

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { usePathname } from '../../navigation/router.ts'
+import { preloadPanels } from '../rail/panel-registry.ts'
 import { matchPath } from './match-path.ts'
 import { pages } from './pages.ts'
 
@@ -11,10 +12,13 @@ export function PreloadFirstPage() {
   return null
 }
 
-/** Loads the pages that the user may go to, so that each opens at once. */
+/** Loads the pages that the user may go to and the panels that a hover shows, so that each opens at once. */
 export function PreloadOtherPages() {
   useEffect(() => {
-    const waiting = requestIdleCallback(() => Object.values(pages).forEach(page => page.preload()))
+    const waiting = requestIdleCallback(() => {
+      Object.values(pages).forEach(page => page.preload())
+      preloadPanels('profile', 'company', 'task')
+    })
     return () => cancelIdleCallback(waiting)
   }, [])
   return null

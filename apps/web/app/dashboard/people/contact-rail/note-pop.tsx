@@ -1,0 +1,59 @@
+import { DialogActionPair } from '@zenqo/ui/buttons/dialog-action-pair.tsx'
+import { MentionInput, type MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
+import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useRef, useState } from 'react'
+import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
+
+const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
+
+export interface ContactRailNotePopProps {
+  /** Resolves with whether the note was saved. If not, the text stays. */
+  onSave: (value: MentionValue) => Promise<boolean>
+  onClose: () => void
+}
+
+export function ContactRailNotePop({ onSave, onClose }: ContactRailNotePopProps) {
+  const input = useRef<MentionInputHandle>(null)
+  const [value, setValue] = useState(EMPTY_VALUE)
+  const [isSaving, setSaving] = useState(false)
+  const isEmpty = value.plainText.trim() === ''
+
+  async function submit() {
+    if (isSaving) return
+    const note = trimMentionValue(input.current?.getValue() ?? value)
+    if (!note.plainText) return onClose()
+    setSaving(true)
+    if (await onSave(note).finally(() => setSaving(false))) onClose()
+  }
+  function discard() {
+    input.current?.reset()
+    input.current?.focus()
+    setValue(EMPTY_VALUE)
+  }
+  return (
+    <div className="flex flex-col gap-1 rounded-lg border border-hairline-strong bg-surface-0 p-3 focus-within:border-focus-border">
+      <MentionInput
+        ref={input}
+        autoFocus
+        ariaLabel="New note"
+        placeholder={PLACEHOLDER}
+        className="type-secondary min-h-16"
+        submitOnEnter={false}
+        disabled={isSaving}
+        onChange={setValue}
+        onSubmit={() => void submit()}
+        onRequestPicker={openMentionPicker}
+      />
+      {(!isEmpty || isSaving) && (
+        <DialogActionPair
+          className="-mr-1.5 -mb-1.5 self-end"
+          cancelLabel="Discard note"
+          confirmLabel="Save note"
+          pending={isSaving}
+          onCancel={discard}
+          onConfirm={() => void submit()}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,103 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from '@zenqo/ui/layers/dialog.tsx'
+import { useState, type ReactElement, type RefObject } from 'react'
+import { ContactEditorForm, type EditorContent } from './editor-form.tsx'
+import { usePlacement } from './placement.ts'
+
+export interface ContactEditorSurfaceProps extends EditorContent {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  /** Opens the dialog when pressed. */
+  trigger?: ReactElement
+  /** What the dialog is placed against, when adding. */
+  anchorRef?: RefObject<HTMLElement | null> | undefined
+  loading?: boolean
+  loadError?: string | null
+  onRetry?: () => void
+}
+
+interface Visit {
+  open: boolean
+  /** Counts the openings: each one gets a new form. */
+  number: number
+  isDirty: boolean
+  isPending: boolean
+  /** Set while the user is asked about discarding; holds what had the focus before. */
+  asking: { focused: Element | null } | null
+}
+
+const CLEAN = { isDirty: false, isPending: false, asking: null }
+
+/** The editor's dialog. It doesn't close during a save, and asks before typed changes are lost. */
+export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
+  const { open, onOpenChange, trigger, anchorRef, loading, loadError, onRetry, ...content } = props
+  const [visit, setVisit] = useState<Visit>({ ...CLEAN, open, number: 0 })
+  if (visit.open !== open) setVisit({ ...CLEAN, open, number: visit.number + Number(open) })
+  const update = (changes: Partial<Visit>) => setVisit(current => ({ ...current, ...changes }))
+  const placement = usePlacement(content.mode === 'add' ? anchorRef : undefined)
+
+  const close = () => onOpenChange(false)
+  function requestClose() {
+    if (visit.isPending || visit.asking) return
+    if (visit.isDirty) update({ asking: { focused: document.activeElement } })
+    else close()
+  }
+  function keepEditing() {
+    if (visit.asking?.focused instanceof HTMLElement) visit.asking.focused.focus()
+    update({ asking: null })
+  }
+  return (
+    <Dialog open={open} onOpenChange={next => (next ? onOpenChange(true) : requestClose())}>
+      {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
+      <DialogContent
+        hideCloseButton
+        className="max-h-[min(820px,100dvh-2*var(--inset-page))] max-w-[560px]"
+        style={placement}
+      >
+        <DialogTitle className="sr-only">{content.mode === 'add' ? 'Add contact' : 'Edit contact'}</DialogTitle>
+        <DialogDescription className="sr-only">A name is all that is required.</DialogDescription>
+        {loading || loadError ? (
+          <LoadState error={loadError} onRetry={onRetry} />
+        ) : (
+          <ContactEditorForm
+            key={visit.number}
+            {...content}
+            pending={visit.isPending}
+            onPendingChange={isPending => update({ isPending, asking: null })}
+            onDirtyChange={isDirty => update({ isDirty })}
+            onCancel={requestClose}
+            onSaved={close}
+          />
+        )}
+        {visit.asking && <DiscardBar onKeep={keepEditing} onDiscard={close} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const LoadState = ({ error, onRetry }: { error: string | null | undefined; onRetry: (() => void) | undefined }) => (
+  <div role={error ? 'alert' : 'status'} className="type-secondary flex flex-col items-center gap-3 py-16 text-ink-3">
+    {error ?? 'Loading contact…'}
+    {error && onRetry && (
+      <Button variant="secondary" size="sm" onClick={() => onRetry()}>
+        Try again
+      </Button>
+    )}
+  </div>
+)
+
+const DiscardBar = ({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () => void }) => (
+  <div
+    role="alertdialog"
+    aria-label="Discard changes?"
+    className="sticky bottom-0 flex items-center gap-2 rounded-lg bg-surface-2 py-2 pr-2 pl-4"
+  >
+    <p className="type-row-dense flex-1">Discard your changes?</p>
+    <Button variant="secondary" size="sm" autoFocus onClick={onKeep}>
+      Keep editing
+    </Button>
+    <Button variant="danger" size="sm" onClick={onDiscard}>
+      Discard changes
+    </Button>
+  </div>
+)

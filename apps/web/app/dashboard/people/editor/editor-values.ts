@@ -1,0 +1,56 @@
+import type { ContactChannel } from '@zenqo/contracts/contact-channel.ts'
+
+const MIN_MATCH_LENGTH = 2
+const MAX_MATCHES = 3
+
+export type EditorMode = 'add' | 'edit'
+
+export interface ContactEditorValues {
+  linkedChannels: readonly ContactChannel[]
+  /** The channels that the user has unlinked while editing. */
+  removedIdentityIds: readonly string[]
+  fullName: string
+  currentCompanyName: string
+  /** Null while the company's name is free text. */
+  currentCompanyGid: string | null
+  currentTitle: string
+  primaryEmail: string
+  workEmail: string
+  personalEmail: string
+  phoneNumber: string
+  locationName: string
+  linkedinUrl: string
+  relationshipType: '' | 'lead' | 'connection'
+}
+
+/** After an `error` the editor stays open with the typed values. */
+export type SaveResult = { error: string } | { saved: true }
+
+export interface CompanyChoice {
+  globalCompanyId: string
+  name: string
+  industry?: string | null
+  contactCount?: number
+}
+
+export const blankContactEditor = (): ContactEditorValues => ({
+  linkedChannels: [],
+  removedIdentityIds: [],
+  fullName: '',
+  currentCompanyName: '',
+  currentCompanyGid: null,
+  currentTitle: '',
+  primaryEmail: '',
+  workEmail: '',
+  personalEmail: '',
+  phoneNumber: '',
+  locationName: '',
+  linkedinUrl: '',
+  relationshipType: '',
+})
+
+export function matchingContactCompanies(companies: readonly CompanyChoice[], text: string): CompanyChoice[] {
+  const wanted = text.trim().toLocaleLowerCase()
+  if (wanted.length < MIN_MATCH_LENGTH) return []
+  return companies.filter(({ name }) => name.toLocaleLowerCase().includes(wanted)).slice(0, MAX_MATCHES)
+}

@@ -1,0 +1,15 @@
+import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
+import type { CompanyChoice } from './editor/editor-values.ts'
+
+/** Every company of the user, by name, for linking a contact to. */
+export function useCompanyChoices() {
+  const directory = useIdentityDirectory('user_companies')
+  const { data, isLoading, error } = useRows(
+    ({ userId, workspaceId }) => sql<CompanyChoice>`
+      SELECT global_company_id AS "globalCompanyId", COALESCE(company_name, '') AS name FROM user_companies
+      WHERE user_id = ${userId} AND workspace_id = ${workspaceId} ORDER BY company_name, id`,
+  )
+  return { items: data, isLoading: isLoading || directory.loading, error: error ?? directory.error }
+}
