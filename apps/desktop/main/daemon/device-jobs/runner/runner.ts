@@ -1,0 +1,131 @@
+import type { DeviceJobOp, DeviceJobOpResult } from '@zenqo/contracts/devices/device-jobs.ts'
+import { sleep } from '@zenqo/contracts/time.ts'
+import { isMessageOp } from '../ops/execute-op.ts'
+import { durationSince } from '../ops/outcome.ts'
+import type { ClaimTarget } from '../server/server-port.ts'
+import { DEVICE_TIMEOUT, executeBounded, type ExecuteOp } from './execute-bounded.ts'
+import { applyAnswer, claim, pauseOffline, type QueueSyncDeps, reconcile, sendHeartbeats } from './queue-sync.ts'
+import type { PendingResult, QueuedDeviceJob } from './queued-job.ts'
+
+export interface DeviceJobRunnerDeps extends QueueSyncDeps {
+  execute: ExecuteOp
+  random(): number
+}
+
+type StopReason = 'idle' | 'deadline' | 'transient' | 'offline'
+export interface DeviceJobTickReport {
+  opsPosted: number
+  stoppedBy: StopReason
+}
+
+/** The state of one tick. */
+interface Drain {
+  /** No op starts after this time. */
+  lastStartAt: number
+  lastExecutedAt: number | null
+  opsPosted: number
+}
+
+const OP_RESERVE_MS = 30_000
+const SEARCH_PACING_MIN_MS = 2000
+const SEARCH_PACING_SPREAD_MS = 3000
+const PROFILE_BATCH_PACING_MS = 4000
+const OP_UNSTARTED_ATTEMPTS = 3
+const SERVER_FAILURES_BEFORE_PAUSE = 3
+/** Ends a drain in which the server keeps answering with pauses that are already over. */
+const MAX_TURNS = 1000
+
+export type DeviceJobRunner = ReturnType<typeof createDeviceJobRunner>
+
+/** Runs the held jobs one op at a time. A result is stored before it is posted, so it is never read from LinkedIn twice. */
+export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
+  const { queue, server, time } = deps
+  let isRunning = false
+
+  async function drainQueue(drain: Drain): Promise<StopReason> {
+    await sendHeartbeats(deps)
+    for (let turn = 0; turn < MAX_TURNS && time.now() <= drain.lastStartAt; turn++) {
+      const job = await queue.next()
+      if (!job) return 'idle'
+      const op = job.pause ? undefined : job.ops[0]
+      const stop = op ? await advance(job, op, drain) : await reclaim(job)
+      if (stop) return stop
+    }
+    return 'deadline'
+  }
+
+  async function reclaim(job: QueuedDeviceJob): Promise<StopReason | null> {
+    const claimed = await server.claim({ jobId: job.id }).catch(() => null)
+    if (!claimed) return 'offline'
+    if (job.pause && claimed.answer.kind === 'ops') await queue.resume(job.id)
+    await applyAnswer(deps, job, claimed.answer)
+    return null
+  }
+
+  async function advance(job: QueuedDeviceJob, op: DeviceJobOp, drain: Drain): Promise<StopReason | null> {
+    if (job.pending && job.pending.seq === op.seq) return deliver(job, op, job.pending, drain)
+
+    const waitMs = drain.lastExecutedAt === null ? 0 : drain.lastExecutedAt + pacingMsFor(op) - time.now()
+    if (waitMs > 0 && time.now() + waitMs > drain.lastStartAt) return 'deadline'
+    if (waitMs > 0) {
+      await sleep(time, waitMs)
+      // The user may have disconnected LinkedIn meanwhile, which releases every job.
+      if (!(await queue.list()).some(({ id }) => id === job.id)) return null
+    }
+    const result = await execute(job, op)
+    drain.lastExecutedAt = time.now()
+    if (!result) return 'transient'
+    const pending = { ...result, seq: op.seq, failures: 0 }
+    await queue.stash(job.id, pending)
+    return deliver(job, op, pending, drain)
+  }
+
+  const pacingMsFor = ({ op }: DeviceJobOp) =>
+    op === 'profiles'
+      ? PROFILE_BATCH_PACING_MS
+      : SEARCH_PACING_MIN_MS + Math.floor(deps.random() * SEARCH_PACING_SPREAD_MS)
+
+  /** Null for a transient failure that is to be tried again on a later tick. */
+  async function execute(job: QueuedDeviceJob, op: DeviceJobOp): Promise<DeviceJobOpResult | null> {
+    const startedAt = time.now()
+    const outcome = await executeBounded(deps.execute, op, time)
+    if (outcome.kind === 'result') return { receipt: outcome.receipt, result: outcome.result }
+    const durationMs = durationSince(startedAt, time)
+    if ((await queue.noteUnstarted(job.id, op.seq)) < OP_UNSTARTED_ATTEMPTS) return null
+    const classification = outcome.code.startsWith(DEVICE_TIMEOUT) ? 'unknown' : 'transport'
+    return { receipt: { classification, durationMs }, result: { outcome: 'failed', code: outcome.code } }
+  }
+
+  async function deliver(job: QueuedDeviceJob, op: DeviceJobOp, pending: PendingResult, drain: Drain) {
+    const { receipt, result } = pending
+    const answer = await server.postOp(job.id, op.seq, { receipt, result }).catch(() => null)
+    if (!answer || answer.kind === 'refused') {
+      const failures = pending.failures + 1
+      await queue.stash(job.id, { ...pending, failures })
+      if (failures >= SERVER_FAILURES_BEFORE_PAUSE) await pauseOffline(deps, job.id)
+      return 'offline'
+    }
+    await queue.stash(job.id, null)
+    drain.opsPosted += 1
+    await applyAnswer(deps, job, answer, op)
+    // A message sync is long, so look for more urgent jobs after each page. The next tick makes up for a failure here.
+    if (answer.kind === 'ops' && isMessageOp(op)) await reconcile(deps).catch(() => {})
+    return null
+  }
+
+  return {
+    claim: (target: ClaimTarget, priority?: number) => claim(deps, target, priority),
+    reconcile: () => reconcile(deps),
+    async tick(deadlineMs: number): Promise<DeviceJobTickReport> {
+      if (isRunning) return { opsPosted: 0, stoppedBy: 'idle' }
+      isRunning = true
+      try {
+        const drain: Drain = { lastStartAt: deadlineMs - OP_RESERVE_MS, lastExecutedAt: null, opsPosted: 0 }
+        const stoppedBy = await drainQueue(drain)
+        return { opsPosted: drain.opsPosted, stoppedBy }
+      } finally {
+        isRunning = false
+      }
+    },
+  }
+}

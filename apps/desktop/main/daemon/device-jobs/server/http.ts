@@ -1,0 +1,26 @@
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { tryParseJson } from '../../../linkedin/parsing/json-values.ts'
+import type { ServerTransport } from '../../../server/transport.ts'
+
+/** Rejects only when the request could not be made. Unlike the daemon's other calls, every status is an answer. */
+export type DeviceJobHttp = (
+  path: string,
+  request: { method: 'GET' | 'POST'; body?: unknown; signal?: AbortSignal },
+) => Promise<{ status: number; body: unknown }>
+
+export function createDeviceJobTransportHttp(deps: {
+  transport: ServerTransport
+  getToken(): string | null
+}): DeviceJobHttp {
+  return async (path, { body, ...request }) => {
+    const token = deps.getToken()
+    if (token === null) return { status: 401, body: { error: 'signed_out' } }
+    const response = await deps.transport.request({
+      ...request,
+      url: API_ORIGIN + path,
+      headers: { Authorization: `DeviceToken ${token}`, 'Content-Type': 'application/json', Origin: API_ORIGIN },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    })
+    return { status: response.status, body: tryParseJson(response.text()) ?? {} }
+  }
+}
