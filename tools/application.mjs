@@ -24,6 +24,7 @@ const STOP_TIMEOUT_MS = 30_000
 /**
  * @typedef {object} ApplicationOptions
  * @property {string} server Origin of the product server.
+ * @property {string} [electron] Path of the Electron to run in; without it a Chromium shows the windows.
  * @property {boolean} [isHeadless] True by default.
  * @property {string} [userDataDirectory] Derives from the application's name by default.
  * @property {boolean} [isDriven] Whether it has a debugging port; true by default.
@@ -46,7 +47,8 @@ export async function startApplication(/** @type {ApplicationOptions} */ options
     ...(options.isDriven !== false && { remoteDebuggingPort: debuggingPort }),
     origins: Object.fromEntries(ORIGINS.map(origin => [origin, server])),
   }
-  const host = startProcess(join(BUILT, 'main/entry.js'), links, {
+  const host = startProcess(join(BUILT, options.electron ? '..' : 'main/entry.js'), links, {
+    ...(options.electron && { execPath: options.electron }),
     silent: options.isSilent ?? false,
     // It is built, and needs none of the loaders that this process may have.
     execArgv: [],
@@ -54,7 +56,8 @@ export async function startApplication(/** @type {ApplicationOptions} */ options
       ZENQO_WHATSAPP: 'scripted',
       ...process.env,
       ...options.environment,
-      ZENQO_CHROMIUM: JSON.stringify(settings),
+      ELECTRON_RUN_AS_NODE: undefined,
+      ZENQO_SHELL: JSON.stringify(settings),
     },
   })
   return { ...host, system: playSystem(host.child), debuggingAddress: `http://127.0.0.1:${debuggingPort}` }

@@ -3,7 +3,8 @@ import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from './find-browser.mjs'
 
-// Draws the images of the menu bar into apps/desktop/resources, each at 1x and 2x. Run it after a change here:
+// Draws the images of the menu bar into apps/desktop/resources, each at 1x and 2x, and the application's icon.
+// Run it after a change here:
 //   node tools/draw-tray-images.mjs
 
 const RESOURCES = join(import.meta.dirname, '../apps/desktop/resources')
@@ -76,4 +77,12 @@ for (const scale of [1, 2]) {
     writeFileSync(path, await page.screenshot({ omitBackground: true }))
   }
 }
+
+/** The product's mark on the rounded square of a macOS icon. */
+const ICON = `
+  <rect x="100" y="100" width="824" height="824" rx="185" fill="#0a0a0a"/>
+  <g transform="translate(317 268) scale(6.8)" fill="#fafafa"><circle cx="24" cy="48" r="24"/><circle cx="49" cy="11" r="11"/></g>`
+const page = await browser.newPage({ viewport: { width: 1024, height: 1024 } })
+await page.setContent(`<body style="margin:0"><svg style="display:block" width="1024" height="1024">${ICON}</svg>`)
+await page.screenshot({ path: join(RESOURCES, '../packaging/icon.png'), omitBackground: true })
 await browser.close()

@@ -27,14 +27,17 @@ export async function launch(setUp) {
 }
 
 async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
-  const { server, people, isFresh, ...options } = readFlags(process.argv.slice(2))
+  const { server, people, isFresh, shell, ...options } = readFlags(process.argv.slice(2))
   const dataFlag = prepareUserData(options.userDataDirectory, isFresh)
   prepare()
   const { build } = await import('./build.mjs')
   const { startApplication, startStandIn } = await import('./application.mjs')
+  const { startInElectron } = await import('./start-in-electron.mjs')
+  const takesElectron = shell ? shell === 'electron' : process.platform === 'darwin' && !options.isHeadless
+  const start = takesElectron ? startInElectron : startApplication
   if (isInUse(options.userDataDirectory)) {
     console.log('Zenqo is already running with this data. Its window comes forward.')
-    return (await (await startApplication({ ...options, server: 'http://unused' })).ended) ?? 1
+    return (await (await start({ ...options, server: 'http://unused' })).ended) ?? 1
   }
 
   const setup = await setUp({ build, startStandIn })
@@ -42,7 +45,7 @@ async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
   const isHeadless = options.isHeadless ?? !hasDisplay()
   // The debugging port hands the user's tokens to any local program, so a window on the screen has none unasked.
   const isDriven = isHeadless || options.debuggingPort !== undefined
-  const application = await startApplication({
+  const application = await start({
     ...options,
     server: server ?? standIn?.origin ?? '',
     isHeadless,

@@ -10,6 +10,8 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
       headless: { type: 'boolean' },
       'remote-debugging-port': { type: 'string' },
       'user-data-dir': { type: 'string' },
+      /** What shows the windows: Electron on macOS by default, elsewhere and headless a Chromium. */
+      shell: { type: 'string' },
       /** Origin of a product server to use in the place of the stand-in. */
       server: { type: 'string' },
       /** How many people the sample data has. */
@@ -20,6 +22,9 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
   })
   const { server, people, 'remote-debugging-port': port } = flags
   if (port !== undefined && !isWhole(port, 65_535)) throw new Error(`--remote-debugging-port=${port} is no port`)
+  if (flags.shell !== undefined && !['chromium', 'electron'].includes(flags.shell)) {
+    throw new Error(`--shell=${flags.shell} is neither chromium nor electron`)
+  }
   if (!isWhole(people, 1_000_000)) throw new Error(`--people=${people} is no number of people`)
   if (server !== undefined && !(/^http:\/\/[^/]+\/?$/.test(server) && URL.canParse(server))) {
     throw new Error(`--server=${server} is no address such as http://localhost:3000`)
@@ -27,6 +32,7 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
   return {
     server,
     people,
+    shell: flags.shell,
     ...(flags.headless && { isHeadless: true }),
     isFresh: flags.fresh,
     ...(flags['user-data-dir'] && { userDataDirectory: resolve(flags['user-data-dir']) }),

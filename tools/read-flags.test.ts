@@ -15,6 +15,7 @@ test.each([
   '--remote-debugging-port=abc',
   '--remote-debugging-port=70000',
   '--people=many',
+  '--shell=safari',
   '--server=localhost:3000',
   '--server=http://127.0.0.1:99999',
   '--server=https://zenqo.example',

@@ -5,6 +5,8 @@ import { join, resolve } from 'node:path'
 /** Marks a folder that held nothing before the application used it, so that all of it may be deleted. */
 const MARKER = '.zenqo-user-data'
 const DEFAULT_DIRECTORY = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'zenqo')
+/** Electron's default: its keychain and profile don't fit Chromium's. */
+const ELECTRON_DIRECTORY = join(homedir(), 'Library/Application Support/zenqo-development')
 
 /**
  * Empties the user data for `--fresh`, and returns the flag by which the stand-in server keeps its database there.
@@ -22,6 +24,7 @@ export function prepareUserData(given, isFresh) {
     }
     if (isInUse(given)) throw new Error('Zenqo is running with this data. Quit it before --fresh.')
     rmSync(directory, { recursive: true })
+    if (!given) rmSync(ELECTRON_DIRECTORY, { recursive: true, force: true })
   }
   if (isEmpty || isFresh) {
     if (!existsSync(directory)) createDirectory(directory)

@@ -150,6 +150,11 @@ export interface WebContent {
   /** Before a navigation or a redirect that the page or the server began, not for `load`. */
   onWillNavigate: Listen<Holdable & { url: string; isMainFrame: boolean; isRedirect: boolean }>
   onWillAttachGuest: Listen<Holdable>
+  /**
+   * The page objects to its close or reload. It unloads all the same, unless a listener holds the event. The Chromium
+   * provider never fires it: its browser asks the user itself, and a close by the host asks no page.
+   */
+  onUnloadVetoed: Listen<Holdable>
   onNavigationStarted: Listen<{ url: string; isMainFrame: boolean; isSameDocument: boolean }>
   onDomReady: Listen<void>
   onLoadFinished: Listen<void>
@@ -316,6 +321,14 @@ export interface ShellSystem {
     filters?: { name: string; extensions: string[] }[]
     parent?: ShellWindow
   }): Promise<string | null>
+  /** A native dialog that blocks until the user has chosen. Returns whether they confirmed. */
+  confirm(options: {
+    title: string
+    detail: string
+    confirmLabel: string
+    cancelLabel: string
+    parent: ShellWindow
+  }): boolean
   onSuspend: Listen<void>
   onResume: Listen<void>
   onUnlockScreen: Listen<void>

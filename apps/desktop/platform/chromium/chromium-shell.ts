@@ -12,7 +12,7 @@ import { createSimulatedUpdater, type SimulatedUpdater } from '../simulated/upda
 import { createAddresses } from './addresses.ts'
 import { type ChromiumProcess, createChromiumProcess } from './process/chromium-process.ts'
 import { type ChromiumSession, createChromiumSession } from './session/chromium-session.ts'
-import { createOriginTable } from './session/origin-table.ts'
+import { createOriginTable } from '../origin-table.ts'
 import { createInstalledRelease } from './system/installed-release.ts'
 import { freePath } from './system/free-path.ts'
 import { createFileKeychain } from './system/keychain.ts'

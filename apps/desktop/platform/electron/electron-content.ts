@@ -3,18 +3,19 @@ import type { Holdable, Listen, ShellSession, WebContent } from '../desktop-shel
 import { createShellEvent } from '../shell-event.ts'
 
 /** What a listener of this event gets. */
-type Heard<Name extends keyof WebContent> = WebContent[Name] extends Listen<infer Event> ? Event : never
+type EventOf<Name extends keyof WebContent> = WebContent[Name] extends Listen<infer Event> ? Event : never
 
 export function createElectronContent(contents: WebContents, session: ShellSession): WebContent {
-  const onWillNavigate = createShellEvent<Heard<'onWillNavigate'>>()
+  const onWillNavigate = createShellEvent<EventOf<'onWillNavigate'>>()
   const onWillAttachGuest = createShellEvent<Holdable>()
-  const onNavigationStarted = createShellEvent<Heard<'onNavigationStarted'>>()
+  const onUnloadVetoed = createShellEvent<Holdable>()
+  const onNavigationStarted = createShellEvent<EventOf<'onNavigationStarted'>>()
   const onDomReady = createShellEvent<void>()
   const onLoadFinished = createShellEvent<void>()
-  const onLoadFailed = createShellEvent<Heard<'onLoadFailed'>>()
-  const onConsoleLine = createShellEvent<Heard<'onConsoleLine'>>()
-  const onProcessGone = createShellEvent<Heard<'onProcessGone'>>()
-  const onBridgeFailed = createShellEvent<Heard<'onBridgeFailed'>>()
+  const onLoadFailed = createShellEvent<EventOf<'onLoadFailed'>>()
+  const onConsoleLine = createShellEvent<EventOf<'onConsoleLine'>>()
+  const onProcessGone = createShellEvent<EventOf<'onProcessGone'>>()
+  const onBridgeFailed = createShellEvent<EventOf<'onBridgeFailed'>>()
   const onDestroyed = createShellEvent<void>()
 
   contents.on('will-frame-navigate', details => {
@@ -26,6 +27,8 @@ export function createElectronContent(contents: WebContents, session: ShellSessi
     if (onWillNavigate.fire({ url, isMainFrame, isRedirect: true })) details.preventDefault()
   })
   contents.on('will-attach-webview', event => onWillAttachGuest.fire() && event.preventDefault())
+  // Electron's `preventDefault` overrides the page's veto.
+  contents.on('will-prevent-unload', event => onUnloadVetoed.fire() || event.preventDefault())
   contents.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) =>
     onNavigationStarted.fire({ url, isMainFrame, isSameDocument }),
   )
@@ -62,6 +65,7 @@ export function createElectronContent(contents: WebContents, session: ShellSessi
       }),
     onWillNavigate,
     onWillAttachGuest,
+    onUnloadVetoed,
     onNavigationStarted,
     onDomReady,
     onLoadFinished,

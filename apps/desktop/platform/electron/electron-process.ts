@@ -1,4 +1,4 @@
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { app } from 'electron'
 import type { Holdable, ShellProcess } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
@@ -44,15 +44,16 @@ export function createElectronProcess({ resourcesDirectory }: { resourcesDirecto
     takeFocus: () => app.focus({ steal: true }),
     requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
     registerUrlScheme(scheme) {
-      const [, script] = process.argv
-      if (app.isPackaged || !script) app.setAsDefaultProtocolClient(scheme)
-      else app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(script)])
+      // Unpackaged, this and the login item would register bare Electron.
+      if (app.isPackaged) app.setAsDefaultProtocolClient(scheme)
     },
     get loginItem() {
       const { wasOpenedAtLogin, openAtLogin } = app.getLoginItemSettings()
       return { wasOpenedAtLogin, opensAtLogin: openAtLogin }
     },
-    setOpensAtLogin: opens => app.setLoginItemSettings({ openAtLogin: opens }),
+    setOpensAtLogin(opens) {
+      if (app.isPackaged) app.setLoginItemSettings({ openAtLogin: opens })
+    },
     onActivate,
     onAllWindowsClosed,
     onBeforeQuit,

@@ -1,5 +1,5 @@
-import { on } from 'node:events'
-import { type IncomingMessage, net, type Session } from 'electron'
+import type { Readable } from 'node:stream'
+import { net, type Session } from 'electron'
 import type { SessionRequest, SessionResponse } from '../desktop-shell.ts'
 
 /** A request with a session's cookies, made by the system's web engine. */
@@ -14,14 +14,20 @@ export function sendRequest(session: Session, request: SessionRequest): Promise<
       redirect: redirects === 'follow' ? 'follow' : 'manual',
       credentials: withCookies ? 'include' : 'omit',
       useSessionCookies: withCookies,
+      // A cached response would outlast a sign-out, and its old `Date` would set the server clock.
+      cache: 'no-store',
     })
     const abort = () => {
       reject(signal?.reason)
       outgoing.abort()
     }
     signal?.addEventListener('abort', abort, { once: true })
-    outgoing.on('close', () => signal?.removeEventListener('abort', abort))
-    outgoing.on('error', reject)
+    // Not at the request's own `close`, which comes as soon as it is sent.
+    const release = () => signal?.removeEventListener('abort', abort)
+    outgoing.on('error', error => {
+      release()
+      reject(error)
+    })
 
     let reached = url
     outgoing.on('redirect', (status, _method, target, answered) => {
@@ -29,15 +35,19 @@ export function sendRequest(session: Session, request: SessionRequest): Promise<
       if (redirects === 'return') resolve({ status, statusText: '', url, headers: flatten(answered), body: nothing() })
       reached = target
     })
-    outgoing.on('response', response =>
+    outgoing.on('response', response => {
+      // Electron's types hide that it is a stream.
+      const stream = response as unknown as Readable
+      // The error reaches the body's reader; before there is one it would be uncaught.
+      stream.on('error', () => {}).on('close', release)
       resolve({
         status: response.statusCode,
         statusText: response.statusMessage,
         url: reached,
         headers: flatten(response.headers),
-        body: read(response, signal),
-      }),
-    )
+        body: read(stream, signal),
+      })
+    })
     for (const [name, value] of Object.entries(headers)) outgoing.setHeader(name, value)
     outgoing.end(body instanceof Uint8Array ? Buffer.from(body) : body)
   })
@@ -50,12 +60,13 @@ const flatten = (headers: Record<string, string | string[]>) =>
       .filter(([name]) => name !== 'set-cookie'),
   )
 
-async function* read(response: IncomingMessage, signal: AbortSignal | undefined): AsyncGenerator<Uint8Array> {
-  let isBroken = false
-  response.on('aborted', () => (isBroken = true))
-  for await (const [piece] of on(response, 'data', { close: ['end', 'aborted'] })) yield piece as Buffer
-  signal?.throwIfAborted()
-  if (isBroken) throw new Error('The connection broke')
+async function* read(stream: Readable, signal: AbortSignal | undefined): AsyncGenerator<Uint8Array> {
+  try {
+    yield* stream
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw error
+  }
 }
 
 async function* nothing() {}

@@ -12,6 +12,9 @@ export function createElectronSession(
   // Gives the window's own bridge script, which runs after it, its `shellMessages`.
   session.registerPreloadScript({ type: 'frame', filePath: join(around.bridgeDirectory, 'shell-messages.js') })
 
+  // By default every check passes, and LinkedIn's page would see granted permissions and device names.
+  session.setPermissionCheckHandler((_contents, _permission, origin) => origin.startsWith('app:'))
+
   const onRequestCompleted = createShellEvent<{ url: string; method: string; status: number }>()
   session.webRequest.onCompleted(({ url, method, statusCode }) =>
     onRequestCompleted.fire({ url, method, status: statusCode }),
@@ -22,11 +25,13 @@ export function createElectronSession(
       return session.getUserAgent()
     },
     setUserAgent: userAgent => session.setUserAgent(userAgent),
-    handleScheme: (scheme, handler) =>
+    handleScheme(scheme, handler) {
+      if (session.protocol.isProtocolHandled(scheme)) session.protocol.unhandle(scheme)
       session.protocol.handle(scheme, async ({ url }) => {
         const { status, headers, body } = await handler(url)
         return new Response(typeof body === 'string' ? body : new Uint8Array(body), { status, headers })
-      }),
+      })
+    },
     setPermissionHandler: handler =>
       session.setPermissionRequestHandler((contents, permission, answer, details) => {
         const request: PermissionRequest = {

@@ -25,7 +25,10 @@ export function createElectronSystem(): ShellSystem {
       return nativeTheme.shouldUseDarkColors
     },
     workArea: () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea,
-    showDock: async () => app.dock?.show(),
+    async showDock() {
+      // Showing it again would move the focus to the Dock and back.
+      if (!app.dock?.isVisible()) await app.dock?.show()
+    },
     hideDock: () => app.dock?.hide(),
     microphoneStatus: () => systemPreferences.getMediaAccessStatus('microphone'),
     askForMicrophone: () => systemPreferences.askForMediaAccess('microphone'),
@@ -36,6 +39,11 @@ export function createElectronSystem(): ShellSystem {
         ? await dialog.showSaveDialog(window, options)
         : await dialog.showSaveDialog(options)
       return canceled ? null : filePath
+    },
+    confirm({ title, detail, confirmLabel, cancelLabel, parent }) {
+      const options = { message: title, detail, buttons: [cancelLabel, confirmLabel], defaultId: 0, cancelId: 0 }
+      const window = BrowserWindow.fromId(parent.id)
+      return (window ? dialog.showMessageBoxSync(window, options) : dialog.showMessageBoxSync(options)) === 1
     },
     onSuspend,
     onResume,

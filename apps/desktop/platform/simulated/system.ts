@@ -22,6 +22,7 @@ export function createSimulatedSystem(): SimulatedSystem {
     askForMicrophone: async () => true,
     openExternal: async url => void system.opened.push(url),
     showSaveDialog: async ({ defaultPath }) => defaultPath,
+    confirm: () => true,
     onSuspend: createShellEvent(),
     onResume: createShellEvent(),
     onUnlockScreen: createShellEvent(),

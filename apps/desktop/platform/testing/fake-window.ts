@@ -45,6 +45,7 @@ export function createFakeWindow(options: WindowOptions, { id, session, invoke }
     setNewWindowHandler: handler => void (newWindowHandler = handler),
     onWillNavigate: createShellEvent(),
     onWillAttachGuest: createShellEvent(),
+    onUnloadVetoed: createShellEvent(),
     onNavigationStarted: createShellEvent(),
     onDomReady: createShellEvent(),
     onLoadFinished: createShellEvent(),

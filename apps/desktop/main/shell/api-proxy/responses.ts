@@ -43,7 +43,8 @@ export function headOf({ url, redirected, status, headers }: ProductServerRespon
 }
 
 export async function readWhole(response: ProductServerResponse): Promise<ApiProxyResponse> {
-  return { ...headOf(response), body: await readAll(response.body) }
+  // A small buffer lies in Node's shared pool, all of which would be sent to the page.
+  return { ...headOf(response), body: new Uint8Array(await readAll(response.body)) }
 }
 
 /** What the host answers by itself. */

@@ -3,6 +3,7 @@ import type { DesktopShell, ShellWindow, WebContent } from '../../../platform/de
 import { APP_ORIGIN, RENDERER_PARTITION } from '../constants.ts'
 import type { Devlog } from '../development-log.ts'
 import type { CreateGuardedWindow } from './guarded-windows.ts'
+import { askBeforeUnload } from './unload-veto.ts'
 
 const SIZE = { width: 1280, height: 832 }
 const MINIMUM_SIZE = { width: 960, height: 600 }
@@ -11,14 +12,15 @@ const CONTROLS = { x: 13, y: 19 }
 
 /** The window that shows the app page, hidden until its first paint is ready. */
 export function createMainWindow({
-  shell: { process, system },
+  shell,
   createGuardedWindow,
   devlog,
 }: {
-  shell: Pick<DesktopShell, 'process' | 'system'>
+  shell: Pick<DesktopShell, 'process' | 'system' | 'updater'>
   createGuardedWindow: CreateGuardedWindow
   devlog: Devlog
 }): ShellWindow {
+  const { process, system } = shell
   const window = createGuardedWindow('app-shell', {
     ...centred(system.workArea()),
     minimumSize: MINIMUM_SIZE,
@@ -31,6 +33,8 @@ export function createMainWindow({
     window.maximize()
     window.show()
   })
+
+  askBeforeUnload(window, shell)
 
   function sendFullScreen() {
     // A load can end just as the window is closed.

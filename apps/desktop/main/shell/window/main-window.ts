@@ -53,7 +53,11 @@ export function createMainWindowKeeper({
     get current() {
       return window?.isDestroyed ? null : window
     },
-    send: (channel, value) => keeper.current?.content.send(channel, value),
+    send(channel, value) {
+      // A closing window outlives its page for a moment.
+      const content = keeper.current?.content
+      if (content && !content.isDestroyed) content.send(channel, value)
+    },
   }
   return keeper
 }

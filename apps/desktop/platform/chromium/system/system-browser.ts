@@ -2,7 +2,7 @@ import { type Browser, type BrowserOptions, launchBrowser } from '../browser/lau
 import { ignoreGone, type Target } from '../browser/connection.ts'
 import { openPage } from '../browser/open-page.ts'
 import { watchTargets } from '../browser/watch-targets.ts'
-import type { OriginTable } from '../session/origin-table.ts'
+import type { OriginTable } from '../../origin-table.ts'
 
 export interface SystemBrowser {
   open(url: string): Promise<void>

@@ -147,6 +147,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     onWindowChanged: createShellEvent(),
     onWillNavigate: createShellEvent(),
     onWillAttachGuest: createShellEvent(),
+    onUnloadVetoed: createShellEvent(),
     onNavigationStarted: createShellEvent(),
     onDomReady: createShellEvent(),
     onLoadFinished: createShellEvent(),
