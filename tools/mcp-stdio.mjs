@@ -13,7 +13,7 @@ if (!existsSync(entry)) {
 }
 
 // This mode opens no window. The shell only runs its browser with `--version`, which Node answers too.
-process.env.ZENQO_CHROMIUM = JSON.stringify({
+process.env.ZENQO_SHELL = JSON.stringify({
   browser: process.execPath,
   isHeadless: true,
   isPackaged: false,
