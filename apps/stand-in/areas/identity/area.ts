@@ -1,25 +1,20 @@
 import { readFile } from 'node:fs/promises'
-import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { cardFactsSchema } from '@zenqo/contracts/card-facts.ts'
 import { defineArea } from '../area.ts'
 import { portraitOf } from '../pictures/portrait.ts'
+import { describeOwner, detailsRoutes, portraitPathOf } from './details.ts'
 
 /** It stands for every size: the application takes a portrait as WebP alone, which nothing here can draw. */
 const OWNER_PORTRAIT = new URL('../../sample/world/owner-portrait.webp', import.meta.url)
 
 /** The owner's card, and the pictures that only a signed-in user may see. */
-export default defineArea(({ owner: { userId, workspaceId, name, title, place }, signedIn }) => {
-  const portraitPath = `/api/identity/portraits/${userId}/portrait`
+export default defineArea(context => {
+  const { owner, signedIn } = context
+  const portraitPath = portraitPathOf(owner.userId)
   const personPhoto = signedIn(({ parameters }) => portraitOf(parameters['name'] ?? ''))
   return {
-    'GET /api/identity/profile': signedIn(() =>
-      Response.json({
-        name,
-        headline: title,
-        city: place.city,
-        linkedinUrl: null,
-        portraitUrl: `${API_ORIGIN}${portraitPath}?workspace=${workspaceId}`,
-      }),
-    ),
+    ...detailsRoutes(context),
+    'GET /api/identity/profile': signedIn(() => Response.json(cardFactsSchema.parse(describeOwner(context)))),
     [`GET ${portraitPath}`]: signedIn(
       async () => new Response(await readFile(OWNER_PORTRAIT), { headers: { 'content-type': 'image/webp' } }),
     ),

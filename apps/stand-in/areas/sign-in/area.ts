@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { readBody } from '../../http/read-body.ts'
 import { noContent } from '../../http/responses.ts'
 import { defineArea } from '../area.ts'
+import { iMessageBinding } from '../connections/imessage.ts'
 import { browserRoutes } from './browser.ts'
 import { hostedAuthenticationRoutes } from './hosted-authentication.ts'
 import { phoneRoutes } from './phone.ts'
@@ -16,7 +17,7 @@ export default defineArea(context => {
     ...browserRoutes(sessions, control),
     ...sessionRoutes(context),
     ...hostedAuthenticationRoutes(sessions),
-    ...phoneRoutes(owner, sessions, control),
+    ...phoneRoutes(owner, sessions, control, phone => context.record(iMessageBinding).set({ status: 'active', phone })),
     /** Every sign-in in the browser is refused for this reason; with null, none is. */
     'PUT /stand-in/sign-in-refusal': async ({ request }) => {
       control.refusal = await readBody(request, z.enum(AUTH_REJECTION_REASONS).nullable())

@@ -4,7 +4,7 @@ import type { SignInControl } from './sign-in-control.ts'
 
 const TITLE = 'Back to Zenqo'
 
-/** The pages of a sign-in and of a provider's connection in the system's browser, where everybody agrees at once. */
+/** The page of a sign-in in the system's browser, where everybody agrees at once. */
 export function browserRoutes(sessions: Sessions, control: SignInControl): Routes {
   return {
     'GET /auth/authorize': ({ url }) => {
@@ -14,13 +14,11 @@ export function browserRoutes(sessions: Sessions, control: SignInControl): Route
         : new URLSearchParams({ nonce: sessions.createNonce() })
       return goTo(`zenqo://auth?${outcome}`)
     },
-    'GET /auth/connect/:provider': ({ parameters: { provider = '' } }) =>
-      goTo(`zenqo://oauth/connected?${new URLSearchParams({ provider, success: '1' })}`),
   }
 }
 
 /** A page that opens the application by itself, and leaves a link for where that fails. */
-function goTo(link: string) {
+export function goTo(link: string) {
   const address = link.replaceAll('&', '&amp;')
   const page = `<!doctype html>
 <html lang="en">

@@ -8,7 +8,8 @@ import { phoneRoutes } from './phone.ts'
 const owner = createOwner('zenqo')
 const sessions = createSessions(owner, new Map())
 const control = createSignInControl()
-const answer = createRouter(phoneRoutes(owner, sessions, control))
+const onNumberAdded = vi.fn()
+const answer = createRouter(phoneRoutes(owner, sessions, control, onNumberAdded))
 
 async function ask(path: string, body?: object, headers = {}) {
   const options = { headers, ...(body && { method: 'POST', body: JSON.stringify(body) }) }
@@ -57,4 +58,5 @@ test('only who is signed in can link a number', async () => {
   const proof = { phone, code: control.codes.get(phone) }
   expect(await ask('add-number/verify', proof)).toEqual({ error: 'unauthorized' })
   expect(await ask('add-number/verify', proof, headers)).toMatchObject({ next: 'in' })
+  expect(onNumberAdded.mock.calls).toEqual([[phone]])
 })

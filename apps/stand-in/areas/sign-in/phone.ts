@@ -24,11 +24,16 @@ interface SentCode {
 /**
  * Sign-in by phone. The code that a phone would get is printed. Who gives a number that ends in 0 has to text first.
  */
-export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInControl): Routes {
+export function phoneRoutes(
+  owner: Owner,
+  sessions: Sessions,
+  control: SignInControl,
+  onNumberAdded: (phone: string) => void,
+): Routes {
   const codes = new Map<string, SentCode>()
   const claims = new Map<string, { phone: string; landsAt: number }>()
   const lockedUntil = new Map<string, number>()
-  const textQiro = `sms:${owner.phone.replace(/[^+\d]/g, '')}&body=${encodeURIComponent('Hey Qiro!')}`
+  const textQiro = textQiroLink(owner)
 
   function sendCode(phone: string) {
     const code = String(randomInt(1_000_000)).padStart(6, '0')
@@ -81,29 +86,24 @@ export function phoneRoutes(owner: Owner, sessions: Sessions, control: SignInCon
     'POST /api/sign-in/verify': async ({ request }) =>
       (await refuseCode(request)) ??
       Response.json({ next: 'in', nonce: sessions.createNonce(), inviteState: 'in', textQiro }),
-    'POST /api/sign-in/add-number/verify': async ({ request }) =>
-      needAccount(request) ?? (await refuseCode(request)) ?? Response.json({ next: 'in', inviteState: 'in', textQiro }),
+    'POST /api/sign-in/add-number/verify': async ({ request }) => {
+      const refusal = needAccount(request) ?? (await refuseCode(request.clone()))
+      if (refusal) return refusal
+      onNumberAdded(normalise(GivenNumber.parse(await request.json())).phone)
+      return Response.json({ next: 'in', inviteState: 'in', textQiro })
+    },
     'GET /api/sign-in/claims/:id': ({ parameters: { id = '' } }) => {
       const claim = claims.get(id)
       const textLanded = claim !== undefined && claim.landsAt <= Date.now()
       if (textLanded && !codes.has(claim.phone)) sendCode(claim.phone)
       return Response.json({ textLanded })
     },
-    'GET /api/sign-in/state': ({ request }) =>
-      needAccount(request) ??
-      Response.json({
-        hasLiveBinding: true,
-        inviteState: 'in',
-        numberStep: 'optional',
-        textQiro,
-        connectionsSkippedAt: null,
-        mailConnected: true,
-        linkedinConnected: true,
-        showGetStarted: false,
-      }),
     'GET /api/sign-in/region': () => Response.json({ region: owner.place.countryCode }),
   }
 }
+
+export const textQiroLink = (owner: Owner) =>
+  `sms:${owner.phone.replace(/[^+\d]/g, '')}&body=${encodeURIComponent('Hey Qiro!')}`
 
 const normalise = <Given extends { phone: string }>(given: Given): Given => ({
   ...given,
