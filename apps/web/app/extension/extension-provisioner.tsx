@@ -8,13 +8,11 @@ import { keepProvisioned } from './provisioning/keep-provisioned.ts'
 /** Keeps the browser extension, if there is one, signed in as this user. */
 export function useExtensionProvisioning(sessionUserId: string, enabled = true): void {
   const state = useExtensionState()
-  const isNeeded = enabled && state.present && !state.outdated && !readyForUser(state, sessionUserId)
-  // Any real change of the extension's attributes earns a fresh round of attempts.
-  const breakerKey = JSON.stringify(state)
+  // `state` is a new object only after a real change of the extension, which earns a fresh round of attempts.
   useEffect(() => {
-    if (!isNeeded) return
+    if (!enabled || !state.present || state.outdated || readyForUser(state, sessionUserId)) return
     return keepProvisioned(() => provisionExtensionSession(sessionUserId, { presenceGraceMs: 0 }), systemTime)
-  }, [isNeeded, sessionUserId, breakerKey])
+  }, [enabled, sessionUserId, state])
 }
 
 export function ExtensionProvisioner({ userId }: { userId: string }) {

@@ -6,11 +6,11 @@ import { CheckIcon } from './icons.tsx'
 
 const TOAST_MS = 2400
 
-/** A short confirmation at the bottom of the window. The caller renders the view; a new flash replaces the last. */
+/** A short confirmation at the bottom of the window. The caller renders the view; a new flash replaces the last, and an empty one takes it back. */
 export function useConnectionToast(): [view: ReactNode, flash: (text: string) => void] {
   const [shown, setShown] = useState<{ text: string } | null>(null)
   useLifetimeEffect(() => (shown ? systemTime.after(TOAST_MS, () => setShown(null)).cancel : undefined), [shown])
-  const flash = useCallback((text: string) => setShown({ text }), [])
+  const flash = useCallback((text: string) => setShown(text ? { text } : null), [])
   const view =
     shown &&
     createPortal(

@@ -10,6 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { useLiveNowMs } from '@zenqo/ui/time/live-now.ts'
 import { RowBody } from '../../pieces/settings-rows.tsx'
 import { ConnectionTile } from '../connection-tile.tsx'
 import { mailKind } from '../kinds.ts'
@@ -33,6 +34,7 @@ export interface AccountRowProps {
 }
 
 export function AccountRow({ account, index, onSignIn, onMakeDefault, onRemove }: AccountRowProps) {
+  const now = useLiveNowMs()
   const needsSignIn = account.accountState === 'needs_sign_in'
   return (
     <li className="flex min-h-15 items-center gap-3 pl-4">
@@ -44,7 +46,7 @@ export function AccountRow({ account, index, onSignIn, onMakeDefault, onRemove }
             {account.isDefault && <Badge showDot={false}>{COPY.isDefault}</Badge>}
           </div>
           <p className={cn('type-caption mt-0.5', needsSignIn ? 'text-warning' : 'text-ink-3')}>
-            {accountStatusLine(account, Date.now())}
+            {accountStatusLine(account, now)}
           </p>
         </div>
         {needsSignIn && (

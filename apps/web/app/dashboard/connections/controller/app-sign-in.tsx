@@ -1,0 +1,143 @@
+import { record } from '@zenqo/contracts/json.ts'
+import { McpConnectionResponse, type McpConnectionRequest } from '@zenqo/contracts/onboarding/mcp-connection.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { callServer } from '@zenqo/hooks/server/call-server.ts'
+import { errorField } from '@zenqo/hooks/server/server-error.ts'
+import { DialogDescription } from '@zenqo/ui/layers/dialog.tsx'
+import { SpinIcon } from '../icons.tsx'
+import { displayHost } from '../mcp/app-mcp-url.ts'
+import { onOauthDelivery } from '../store/oauth-deliveries.ts'
+import type { Flow } from './flow.ts'
+
+const CONNECT_PATH = '/api/connections/mcp'
+const POPUP_RETURN_PATH = '/oauth/connected'
+const OAUTH_POPUP_MESSAGE = 'zenqo:oauth-popup'
+const ATTEMPT_TIMEOUT_MS = 5 * 60_000
+const WATCH_INTERVAL_MS = 2000
+
+const COPY = {
+  unknownHost: 'The app',
+  waiting: (host: string) => `Waiting for ${host}`,
+  finish: (host: string) => `Finish signing in to ${host} in the new window.`,
+  connected: (host: string) => `${host} connected. Qiro can work with it now.`,
+  cancelled: (host: string) => `${host} sign-in was cancelled. Try again.`,
+}
+
+interface Attempt {
+  host: string
+  deadline: number
+  /** In a browser the sign-in runs in this popup; on the Mac it runs in the system's browser, under `attemptId`. */
+  popup: Window | null
+  attemptId?: string
+}
+
+export type AppSignIn = ReturnType<typeof createAppSignIn>
+
+export const isConnectInProgress = (error: unknown) => error instanceof Error && error.message === 'connect_in_progress'
+
+/** The OAuth sign-in at an app's own site. One is awaited at a time. */
+export function createAppSignIn(flow: Flow) {
+  const { scope, store, lifetime, time, page } = flow
+  let pending: Attempt | null = null
+
+  function abandon() {
+    pending?.popup?.close()
+    pending = null
+  }
+
+  function finish(ok: boolean) {
+    if (!pending) return
+    const { host } = pending
+    abandon()
+    flow.setSheet(null)
+    if (!ok) return page().toastFailure(COPY.cancelled(host))
+    page().toast(COPY.connected(host))
+    void store.refresh()
+  }
+
+  /** Resolves once the waiting step shows. Rejects with an error whose message is a code. */
+  async function connectApp(target: McpConnectionRequest): Promise<void> {
+    if (page().locked || lifetime.aborted) return
+    if (pending) throw new Error('connect_in_progress')
+    // Before any await, or the browser won't count the popup as the user's own act.
+    const popup = globalThis.zenqoDesktop ? null : openPopup()
+    const attempt: Attempt = (pending = { host: COPY.unknownHost, deadline: time.now() + ATTEMPT_TIMEOUT_MS, popup })
+    flow.update({ busy: true })
+    try {
+      const connection = await registerApp(target)
+      if (pending !== attempt) return
+      attempt.host = displayHost(connection.serverUrl)
+      if (popup) popup.location.href = popupAddress(connection.authorizeUrl)
+      else attempt.attemptId = await openInSystemBrowser(connection.connectionId)
+      if (pending === attempt) flow.setSheet(waitingStep(attempt.host))
+    } catch (error) {
+      if (pending === attempt) abandon()
+      throw error
+    } finally {
+      flow.update({ busy: false })
+    }
+  }
+
+  const registerApp = (body: McpConnectionRequest) =>
+    callServer(CONNECT_PATH, { scope, body, time, schema: McpConnectionResponse }).catch((cause: unknown) => {
+      throw new Error(errorField(cause, 'code') ?? 'connect_unavailable', { cause })
+    })
+
+  function handleMessage({ origin, source, data }: MessageEvent) {
+    const { type, ok } = record(data) ?? {}
+    const isFromPopup = origin === location.origin && source !== null && source === pending?.popup
+    if (isFromPopup && type === OAUTH_POPUP_MESSAGE && typeof ok === 'boolean') finish(ok)
+  }
+
+  function listen(): Stop {
+    window.addEventListener('message', handleMessage)
+    const watch = time.every(WATCH_INTERVAL_MS, () => {
+      if (pending && (pending.popup?.closed || time.now() > pending.deadline)) finish(false)
+    })
+    const stopDeliveries = onOauthDelivery(['mcp'], async (delivery, bridge) => {
+      await store.refresh()
+      if (lifetime.aborted) return
+      if (delivery.attemptId === pending?.attemptId) finish(delivery.ok)
+      await bridge.ackOauthCallback(delivery.deliveryId)
+    })
+    return () => {
+      window.removeEventListener('message', handleMessage)
+      watch.cancel()
+      stopDeliveries()
+      abandon()
+    }
+  }
+
+  return { connectApp, abandon, listen }
+}
+
+function openPopup(): Window {
+  const popup = window.open('about:blank', 'zenqo_mcp_connect', 'popup=yes,width=480,height=720')
+  if (!popup) throw new Error('popup_blocked')
+  return popup
+}
+
+function popupAddress(authorizeUrl: string): string {
+  const url = new URL(authorizeUrl)
+  // The blank popup has the page's origin, so a "javascript:" address would run as the page.
+  if (url.protocol !== 'https:') throw new Error('connect_unavailable')
+  url.searchParams.set('next', POPUP_RETURN_PATH)
+  return url.href
+}
+
+async function openInSystemBrowser(connectionId: string): Promise<string> {
+  const result = await globalThis.zenqoDesktop?.connectContext({ connectionId })
+  if (result?.ok) return result.data.attemptId
+  throw new Error(result?.error.kind === 'connection-in-progress' ? 'connect_in_progress' : 'connect_unavailable')
+}
+
+const waitingStep = (host: string) => ({
+  kind: 'custom' as const,
+  title: COPY.waiting(host),
+  body: (
+    <DialogDescription className="flex gap-2.5">
+      <SpinIcon className="mt-px shrink-0" />
+      {COPY.finish(host)}
+    </DialogDescription>
+  ),
+})

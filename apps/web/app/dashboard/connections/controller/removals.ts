@@ -1,0 +1,72 @@
+import type { SettingsAssistants } from '@zenqo/contracts/settings/assistants.ts'
+import { callServer } from '@zenqo/hooks/server/call-server.ts'
+import type { ConfirmStep } from '../sheet/step.ts'
+import { ASSISTANTS_PATH } from '../store/create-store.ts'
+import { succeeded } from '../store/succeeded.ts'
+import { desktopWhatsAppHost } from '../whatsapp/host.ts'
+import type { Flow } from './flow.ts'
+
+const DISCONNECT_APP_PATH = '/api/connections/mcp/disconnect'
+
+/** A disconnect, unlink or removal that the user has to confirm. */
+export interface Removal extends Omit<ConfirmStep, 'kind' | 'onConfirm'> {
+  key: string
+  name: string
+  done: string
+  work(): Promise<boolean>
+}
+
+/** A confirmed row leaves the list at once, and comes back if the server refuses. */
+export function createRemovals(flow: Flow) {
+  const { scope, store, page } = flow
+  /** For each accepted removal, the assistants record that predates it. */
+  const recordBefore = new Map<string, SettingsAssistants | null>()
+
+  async function remove({ key, name, done, work }: Removal): Promise<boolean> {
+    recordBefore.delete(key)
+    flow.setSheet(null)
+    flow.mark('hidden', key, true)
+    page().toast(done)
+    const isDone = await work().catch(() => false)
+    if (isDone) recordBefore.set(key, store.getState().assistants)
+    // The user was told it is done, so they must hear otherwise even after leaving the page.
+    else if (store.isAttached()) {
+      flow.mark('hidden', key, false)
+      page().toastFailure(`${name} could not be disconnected. Try again.`)
+    }
+    return isDone
+  }
+
+  async function post(path: string, body: object): Promise<boolean> {
+    const isAccepted = await succeeded(callServer(path, { scope, body }))
+    if (isAccepted) void flow.reload()
+    return isAccepted
+  }
+
+  return {
+    confirmRemoval(removal: Removal) {
+      const { title, message, label, tone } = removal
+      flow.setSheet({ kind: 'confirm', title, message, label, tone, onConfirm: () => remove(removal) })
+    },
+
+    async disconnectApp(connectionId: string, isWhatsApp: boolean): Promise<boolean> {
+      const isDone = await post(DISCONNECT_APP_PATH, { connectionId })
+      const host = desktopWhatsAppHost()
+      // The server has revoked the pairing, which the host also learns from its next report.
+      if (isDone && isWhatsApp && host.kind === 'mac') await succeeded(host.bridge.whatsappDisconnect())
+      return isDone
+    },
+
+    removeAssistant: (clientId: string) =>
+      post(ASSISTANTS_PATH, { action: 'disconnect', clientId, requestId: crypto.randomUUID() }),
+
+    /** Forgets hidden rows that are gone, and brings back an AI app whose accepted removal later failed. */
+    reconcileHidden(rows: readonly { key: string; kind: string; state: string }[]) {
+      for (const key of flow.getState().hidden) {
+        const row = rows.find(row => row.key === key)
+        const isNewer = recordBefore.has(key) && recordBefore.get(key) !== store.getState().assistants
+        if (!row || (row.kind === 'assistant' && row.state === 'attention' && isNewer)) flow.mark('hidden', key, false)
+      }
+    },
+  }
+}
