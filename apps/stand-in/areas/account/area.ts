@@ -23,6 +23,8 @@ export default defineArea(({ owner, database, devices, signedIn }) => ({
     { requiresScope: true, onOtherScope: () => new Response(null, { status: 403 }) },
   ),
   'GET /stand-in/devices': () => Response.json(devices.list()),
+  /** A credential for a new device, without a sign-in. */
+  'POST /stand-in/devices': () => Response.json(devices.mint()),
   /** "token" refuses the device's tokens so far with 403, "device" later ones too; null ends that. */
   'PUT /stand-in/devices/:id/refusal': async ({ request, parameters: { id = '' } }) => {
     devices.refuse(id, await readBody(request, z.enum(['token', 'device']).nullable()))

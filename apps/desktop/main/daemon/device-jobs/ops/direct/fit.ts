@@ -31,7 +31,7 @@ export function fitConversations(conversations: readonly DeviceJobConversation[]
       ...(messages && { messages: messages.map(message => cutBody(message, length)) }),
     }))
   if (fits(cutTo(LISTED_MESSAGE_BODY_MAX_CHARS))) return cutTo(LISTED_MESSAGE_BODY_MAX_CHARS)
-  if (!fits(cutTo(0))) return conversations.map(({ messages: _, ...conversation }) => conversation)
+  if (!fits(cutTo(0))) return conversations.map(({ messages: _messages, ...conversation }) => conversation)
 
   let [fitting, tooLong] = [0, LISTED_MESSAGE_BODY_MAX_CHARS]
   while (tooLong - fitting > 1) {

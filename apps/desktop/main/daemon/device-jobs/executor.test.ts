@@ -1,0 +1,70 @@
+import type { DeviceJobOp } from '@zenqo/contracts/devices/device-jobs.ts'
+import { err, ok } from '@zenqo/contracts/result.ts'
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { expect, test } from 'vitest'
+import { bodyOf, type LinkedInHttpResponse, synthetic } from '../../linkedin/http-port.ts'
+import { createLinkedInAccount } from './account.ts'
+import { executeOnLinkedIn, type ExecutorDeps } from './executor.ts'
+
+const OWNER = 'urn:li:fsd_profile:ACoAAowner'
+const SEARCH: DeviceJobOp = { seq: 1, op: 'search_people', query: { keywords: 'a' }, page: 1 }
+const PROFILES: DeviceJobOp = { seq: 1, op: 'profiles', urns: [OWNER] }
+const FIRST_LIST: DeviceJobOp = { seq: 1, op: 'message_conversations' }
+const LATER_LIST: DeviceJobOp = { ...FIRST_LIST, cursor: 'c' }
+const MESSAGES: DeviceJobOp = {
+  seq: 1,
+  op: 'message_page',
+  conversationUrn: `urn:li:msg_conversation:(${OWNER},1)`,
+  cursor: 'c',
+}
+
+const time = createFakeTime()
+const json = (body: object): LinkedInHttpResponse => ({ status: 200, ok: true, ...bodyOf(JSON.stringify(body)) })
+const messagePage = (metadata: object) =>
+  json({ data: { messengerMessagesByConversation: { elements: [], metadata } } })
+
+const execute = (op: DeviceJobOp, response: LinkedInHttpResponse, deps: Partial<ExecutorDeps> = {}) =>
+  executeOnLinkedIn(op, {
+    linkedin: { fetch: async () => response },
+    account: { known: () => OWNER, read: async () => ok(OWNER) },
+    readCsrf: async () => 'csrf',
+    challengeBlocked: async () => false,
+    recordChallenge: async () => {},
+    time,
+    ...deps,
+  })
+
+test.each([SEARCH, PROFILES, LATER_LIST, MESSAGES])(
+  '$op is tried again when its request did not complete',
+  async op => {
+    expect(await execute(op, synthetic(0))).toEqual({ kind: 'transient', code: 'transport' })
+    const linkedin = { fetch: () => Promise.reject(new Error('The feed did not load')) }
+    expect(await execute(op, synthetic(0), { linkedin })).toMatchObject({ kind: 'transient' })
+  },
+)
+
+test.each([
+  [{ kind: 'unavailable', status: 0 }, { kind: 'transient' }],
+  [{ kind: 'unauthorized' }, { result: { outcome: 'signed_out' } }],
+] as const)('a message op whose account read fails with %j ends as %j', async (error, outcome) => {
+  const account = createLinkedInAccount({ fetchSelfRealtimeContextStrict: async () => err(error) }, time)
+  expect(await execute(FIRST_LIST, json({}), { account })).toMatchObject(outcome)
+})
+
+test.each<[DeviceJobOp, LinkedInHttpResponse, string, string?]>([
+  [SEARCH, synthetic(999), 'challenge'],
+  [SEARCH, synthetic(500), 'failed', 'provider_error'],
+  [PROFILES, synthetic(999), 'rate_limited'],
+  [PROFILES, synthetic(403), 'rate_limited', 'forbidden'],
+  [FIRST_LIST, synthetic(400), 'failed', 'unsupported_query'],
+  [LATER_LIST, synthetic(400), 'unsupported_page'],
+  [MESSAGES, synthetic(401), 'signed_out'],
+  [MESSAGES, synthetic(404), 'not_found'],
+  [MESSAGES, json({ errors: [{}] }), 'failed', 'unsupported_query'],
+  [MESSAGES, messagePage({ prevCursor: 'c', nextCursor: null }), 'failed', 'unsupported_query'],
+  [MESSAGES, messagePage({ nextCursor: null }), 'failed', 'unsupported_query'],
+  [MESSAGES, messagePage({ prevCursor: null, nextCursor: null }), 'ok'],
+  [{ seq: 1, op: 'shared_connections', anchorUrn: 'ACoAAbare', page: 1 }, json({}), 'failed', 'unsupported_op'],
+])('case %#: the outcome is $2 with the code $3', async (op, response, outcome, code) => {
+  expect(await execute(op, response)).toMatchObject({ result: { outcome, ...(code && { code }) } })
+})
