@@ -1,5 +1,4 @@
 import { GROUP_OPERATIONS } from '@zenqo/local-db/outbox/groups/group-command.ts'
-import { UUID } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { findOperation } from '@zenqo/local-db/outbox/operations/catalogue.ts'
 import { REPLICATION_SCHEMA_EPOCH } from '@zenqo/local-db/schema/replication-registry.ts'
 import { z } from 'zod'
@@ -7,14 +6,13 @@ import type { Routes } from '../../http/routes.ts'
 import { decide } from '../../operations/decide.ts'
 import { decideOnGroup } from '../../operations/groups.ts'
 import { noteDecision, readDecision } from '../../operations/journal.ts'
-import { undoReceipt } from '../../operations/undo-receipt.ts'
 import type { AreaContext } from '../area.ts'
+import { withMailEffects } from '../mail/operations.ts'
 
 const Change = z.object({ payload: z.unknown(), workspaceId: z.string() })
-const Undo = z.union([z.object({ scope: z.literal('all') }), z.object({ itemId: z.guid() })])
 
 /** Takes the changes that users make in the application: each once, however often it comes. */
-export function syncRoutes({ access, accountOf, database, signedIn }: AreaContext): Routes {
+export function syncRoutes({ access, accountOf, database }: AreaContext): Routes {
   return {
     'POST /api/sync/:name': async ({ request, parameters: { name = '' } }) => {
       if (!accountOf(request)) return Response.json({ code: 'AUTH_REQUIRED' }, { status: 401 })
@@ -33,22 +31,12 @@ export function syncRoutes({ access, accountOf, database, signedIn }: AreaContex
         const known = await readDecision(transaction, key)
         if (known) return known
         const decideOn = GROUP_OPERATIONS.includes(name) ? decideOnGroup : decide
-        const decision = await decideOn(transaction, operation, change.data.payload, check.account)
+        const decision = await decideOn(transaction, withMailEffects(operation), change.data.payload, check.account)
         await noteDecision(transaction, key, name, decision)
         return decision
       })
       return Response.json(body, { status })
     },
-    'POST /api/chat/actions/receipts/:id/undo': signedIn(
-      async ({ request, account, parameters: { id = '' } }) => {
-        const { data: undo } = Undo.safeParse(await request.json())
-        if (!undo || !UUID.test(id)) return Response.json({ ok: false, message: 'Nothing to undo' }, { status: 422 })
-        const itemId = 'itemId' in undo ? undo.itemId : null
-        const answer = await database.write(transaction => undoReceipt(transaction, id, itemId, account))
-        return answer ? Response.json(answer) : Response.json({ ok: false, message: 'This is gone.' }, { status: 404 })
-      },
-      { requiresScope: true },
-    ),
   }
 }
 

@@ -1,20 +1,59 @@
+import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import { z } from 'zod'
 import { readBody } from '../../http/read-body.ts'
+import { noContent } from '../../http/responses.ts'
 import { defineArea } from '../area.ts'
+import { closeLoop } from './close-loop.ts'
+import { wakeSnoozedMail, writeContext } from './conversations.ts'
+import { readingRoutes } from './reading-routes.ts'
+import { saveDraft, sendDraft } from './send.ts'
+import { summaryRoutes } from './summary-routes.ts'
+import { unsubscribe, UnsubscribeRequest } from './unsubscribe.ts'
 
-const BodyFetch = z.object({ payload: z.object({ messageId: z.guid() }) })
+const SNOOZE_CHECK_MS = 30_000
 
-export default defineArea(({ database, signedIn }) => ({
-  'POST /api/effects/mail.bodyFetch': signedIn(async ({ request, account }) => {
-    const { messageId } = (await readBody(request, BodyFetch)).payload
-    const { rows } = await database.read(reader =>
-      reader.query(
-        `SELECT b.body_text AS "bodyText", b.body_html AS "bodyHtml"
-         FROM mail_bodies AS b JOIN mailbox_messages AS m ON m.id = b.message_id
-         WHERE m.id = $1 AND m.user_id = $2 AND m.workspace_id = $3`,
-        [messageId, account.userId, account.workspaceId],
-      ),
-    )
-    return Response.json(rows[0] ? { ok: true, data: rows[0] } : { ok: false, message: 'There is no such mail' })
-  }),
-}))
+const Send = z.object({ payload: DraftSaveSchema.omit({ id: true }).extend({ draftId: z.guid() }) })
+const SendDraft = z.object({ payload: z.object({ draftId: z.guid() }) })
+const CloseLoop = z.object({ loopId: z.guid(), threadId: z.guid() })
+
+export default defineArea(context => {
+  const { database, signedIn, owner, time } = context
+  time.every(SNOOZE_CHECK_MS, () => database.write(tx => wakeSnoozedMail(writeContext(tx, owner, time.now()))))
+
+  return {
+    ...readingRoutes(context),
+    ...summaryRoutes(context),
+
+    'POST /api/effects/mail.send': signedIn(async ({ request, account }) => {
+      const { draftId, ...draft } = (await readBody(request, Send)).payload
+      const result = await database.write(async tx => {
+        await saveDraft(tx, account, { ...draft, id: draftId }, time.now())
+        return sendDraft(tx, owner, draftId, time.now())
+      })
+      return Response.json(result)
+    }),
+
+    'POST /api/effects/mail.sendDraft': signedIn(async ({ request }) => {
+      const { draftId } = (await readBody(request, SendDraft)).payload
+      return Response.json(await database.write(tx => sendDraft(tx, owner, draftId, time.now())))
+    }),
+
+    'POST /api/effects/mail.unsubscribe': signedIn(async ({ request, account }) => {
+      const { payload } = await readBody(request, z.object({ payload: UnsubscribeRequest }))
+      const data = await database.write(tx => unsubscribe(writeContext(tx, account, time.now()), payload))
+      return Response.json(data ? { ok: true, data } : { ok: false, message: 'There is no such mail.' })
+    }),
+
+    // No provider stands behind this server, so its drafts can't be out of date.
+    'POST /api/inbox/drafts/reconcile': signedIn(noContent),
+
+    'POST /api/qiro/ledger/close': signedIn(
+      async ({ request, account }) => {
+        const { loopId, threadId } = await readBody(request, CloseLoop)
+        const wasOpen = await database.write(tx => closeLoop(writeContext(tx, account, time.now()), loopId, threadId))
+        return wasOpen ? Response.json({ ok: true }) : Response.json({ ok: false, code: 'CONFLICT' }, { status: 409 })
+      },
+      { requiresScope: true },
+    ),
+  }
+})

@@ -505,7 +505,7 @@ If your officer prefers to talk, ours is a nice person called Ibrahim.`,
   {
     subject: 'The photograph from the quay',
     begins: 'them',
-    files: ['quay-at-dawn.jpg'],
+    files: ['quay-at-dawn.png'],
     messages: [
       `Robin, I found this while tidying up. You, me and the crane that was not supposed to move. Five years ago this week.
 

@@ -30,12 +30,11 @@ export interface Message {
 export interface File {
   id: string
   name: string
-  bytes: number
 }
 
 const MAX_AGE_MS = 90 * WORKING_DAY_MS
 /** Ids count back from this moment rather than from now, so that every start gives the same ones. */
-const ID_EPOCH = Date.UTC(2026, 0, 1)
+export const ID_EPOCH = Date.UTC(2026, 0, 1)
 const PORTS = ['Bergen', 'Rotterdam', 'Lisbon', 'Gdańsk', 'Valencia', 'Felixstowe', 'Gothenburg', 'Piraeus']
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday']
 
@@ -107,7 +106,7 @@ function converse(
   while (times.length < script.messages.length) {
     times.unshift(workingMomentBefore(times[0]!, random.integer(20, 20 * 60) * MINUTE_MS))
   }
-  const files = script.files?.map(name => ({ id: random.uuid(), name, bytes: random.integer(20_000, 3_000_000) })) ?? []
+  const files = script.files?.map(name => ({ id: random.uuid(), name })) ?? []
   return {
     account: owner.work,
     subject: fill(script.subject),

@@ -79,7 +79,7 @@ export function EmailBody(props: EmailBodyProps) {
   const reportLook = useEffectEvent((look: MailLook) => onLook?.(look))
   useEffect(() => {
     if (shownLook) reportLook(shownLook)
-  }, [shownLook, id])
+  }, [shownLook])
 
   function fallBackToLight() {
     rememberMailLook(raw, 'dark', 'light')

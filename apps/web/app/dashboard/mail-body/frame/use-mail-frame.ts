@@ -101,18 +101,18 @@ export function useMailFrame(options: MailFrameOptions) {
       started.stop()
       watch.current = null
     }
-    // oxlint-disable-next-line react/exhaustive-deps -- a new opening or frame element needs its own measurement
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- a new opening or frame element needs its own measurement
   }, [mail, current, openId, frameKey])
 
   useEffect(() => {
     if (written.current && current && resolveCid) patchInlineImages(written.current.doc, resolveCid)
   }, [current, resolveCid])
 
-  const isRevealed = height !== null
+  const hiddenId = height === null ? openId : null
   useEffect(() => {
-    if (isRevealed) return undefined
+    if (hiddenId === null) return undefined
     return systemTime.after(REVEAL_LIMIT_MS, () => watch.current?.measure('overdue')).cancel
-  }, [isRevealed, openId])
+  }, [hiddenId])
 
   /** Moving a frame in the page empties it, and one that navigated away is out of reach: both get a new frame. */
   function handleLoad() {

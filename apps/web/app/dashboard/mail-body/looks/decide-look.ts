@@ -24,6 +24,7 @@ export function mailSource(raw: RawMail): MailSource {
 }
 
 function createMeasuringFrame(host: Document): HTMLIFrameElement {
+  // oxlint-disable-next-line react/iframe-missing-sandbox -- set on the next line
   const frame = host.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-same-origin')
   frame.setAttribute('scrolling', 'no')

@@ -11,6 +11,9 @@ type Action = (typeof InboxConversationActSchema)['shape']['action']['options'][
 const LEFT = { has_inbox: false, has_sent: false, has_archive: false } as const
 const BACK = { ...LEFT, has_inbox: true, archived: false, eligible: true, primary_folder: 'inbox' } as const
 
+/** These skip trashed mails: moved to another folder while still deleted, a mail would be in no list. */
+const MOVES: readonly Action[] = ['archive', 'unarchive', 'spam', 'notSpam']
+
 /** What an action makes of the conversation's mails. */
 const conversationMessageSet: Record<Action, Partial<RowOf<typeof mailboxMessages>>> = {
   archive: { folder: 'archive', is_archived: true },
@@ -54,7 +57,8 @@ export const inboxConversationAct = defineOperation({
       throw new LocalActionError('NOT_FOUND', CONVERSATION_GONE)
     }
     const { message_ids: messageIds, message_count: messageCount } = conversation
-    await updateRows(context, mailboxMessages, messageIds, conversationMessageSet[action])
+    const condition = MOVES.includes(action) ? 'NOT is_deleted' : 'true'
+    await updateRows(context, mailboxMessages, messageIds, conversationMessageSet[action], condition)
     await updateRows(context, mailThreads, [conversationId], conversationProjectionSet[action](messageCount))
     return { outboxPayload: payload, value: { updated: messageIds.length } }
   },

@@ -1,5 +1,5 @@
-import type { Circular } from '../../sample/world/circulars.ts'
-import type { Message, Thread } from '../../sample/world/threads.ts'
+import type { Circular } from '../../../sample/world/circulars.ts'
+import type { Message, Thread } from '../../../sample/world/threads.ts'
 
 interface Body {
   text: string
@@ -20,7 +20,7 @@ export function writeBody(thread: Thread, index: number, nameOf: (message: Messa
   }
 }
 
-function paragraphs(text: string) {
+export function paragraphs(text: string) {
   const html = text.split('\n\n').map(paragraph => `<p>${escape(paragraph).replaceAll('\n', '<br>')}</p>`)
   return `<div dir="ltr">${html.join('')}</div>`
 }

@@ -1,0 +1,53 @@
+import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
+import type { LocalMutationContext, Operation } from '@zenqo/local-db/outbox/operations/operation.ts'
+import { refreshConversations } from './conversations.ts'
+
+/** The client's apply keeps a stored draft's account; on the server, a save may change it. */
+export async function moveDraftToAccount({ localDb, userId }: LocalMutationContext, id: string, connectionId: string) {
+  await localDb.query(
+    `UPDATE mailbox_messages m SET connection_id = c.id FROM provider_connections c
+     WHERE m.id = $1 AND m.user_id = $2 AND m.is_draft AND m.connection_id <> c.id AND c.id = $3 AND c.user_id = $2`,
+    [id, userId, connectionId],
+  )
+}
+
+async function touchedMails(operation: Operation, payload: unknown, context: LocalMutationContext) {
+  const targets = await operation.targets(payload, context)
+  const ids = targets.filter(({ table }) => table === 'mailbox_messages').map(({ id }) => id)
+  const [condition, values] =
+    operation.name === 'mail.emptyTrash' ? ["folder = 'trash'", []] : ['id = ANY ($2::uuid[])', [ids]]
+  const { rows } = await context.localDb.query<{ id: string; conversation_id: string | null }>(
+    `SELECT id, conversation_id FROM mailbox_messages WHERE user_id = $1 AND ${condition}`,
+    [context.userId, ...values],
+  )
+  return rows
+}
+
+/** Adds to a mail operation what only the server does. Any other operation is returned as it is. */
+export function withMailEffects(operation: Operation): Operation {
+  const isOnConversation = operation.name === 'inbox.conversation.act'
+  if (!isOnConversation && !operation.name.startsWith('mail.')) return operation
+  return {
+    ...operation,
+    async apply(context, payload) {
+      const mails = await touchedMails(operation, payload, context)
+      const outcome = await operation.apply(context, payload)
+      if (operation.name === 'mail.draftSave') {
+        const { id, connectionId } = DraftSaveSchema.parse(payload)
+        await moveDraftToAccount(context, id, connectionId)
+        return outcome
+      }
+      // The user's own mails stay in Sent when their conversation is archived, and never come back to the inbox.
+      await context.localDb.query(
+        `UPDATE mailbox_messages SET folder = 'sent', is_archived = false
+         WHERE id = ANY ($1::uuid[]) AND is_outbound AND NOT is_draft AND (folder = 'inbox' OR (folder = 'archive' AND $2))`,
+        [mails.map(({ id }) => id), isOnConversation],
+      )
+      await refreshConversations(
+        context,
+        mails.map(mail => mail.conversation_id),
+      )
+      return outcome
+    },
+  }
+}
