@@ -7,6 +7,8 @@ export interface ServerClock {
   now(): number
   /** Offers an answer. `requestedAt` is the monotonic time at which its request started. */
   observe(dateHeader: string | null | undefined, responseUrl: string, requestedAt: number): void
+  /** False before the first sample and after a reset. */
+  hasSample(): boolean
   /** Forgets the estimate. Returns to requests that began before now give no sample any more. */
   reset(): void
   subscribe(listener: () => void): Stop
@@ -53,6 +55,7 @@ export function createServerClock({
       if (sample && latencyMs >= sample.latencyMs) return
       change({ serverMs, receivedAt, latencyMs })
     },
+    hasSample: () => sample !== null,
     reset() {
       notBefore = tick()
       change(null)

@@ -1,0 +1,44 @@
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
+import { mailboxMessages } from '@zenqo/local-db/schema/tables/mail/mailbox-messages.ts'
+import { folderFrom, LIST_COLUMNS, type ListRow } from '../windows/folder-queries.ts'
+
+const DRAFT_COLUMNS = columnsOf(
+  mailboxMessages,
+  ['provider_message_id', 'in_reply_to', 'references', 'body_text', 'body_html'],
+  'm',
+)
+export type DraftRow = ListRow & SelectedRow<typeof DRAFT_COLUMNS>
+
+export const draftByIdSql = (draftId: string, scope: AccountScope) =>
+  sql<DraftRow>`SELECT ${LIST_COLUMNS}, ${DRAFT_COLUMNS} ${folderFrom('drafts', null, scope)} AND m.id = ${draftId}`
+
+/** A save that is parked as failed counts as pending too. */
+export const pendingDraftSavesSql = (workspaceId: string, draftId: string) => sql<{ id: string }>`
+  SELECT id FROM _outbox
+  WHERE workspace_id = ${workspaceId} AND op = 'mail.draftSave' AND payload ->> 'id' = ${draftId} AND status <> 'synced'`
+
+export const sentComposeDraftSql = (draftId: string, connectionId: string, { userId, workspaceId }: AccountScope) =>
+  sql<{ pending: boolean }>`
+    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending FROM mailbox_messages
+    WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND connection_id = ${connectionId}
+      AND folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL`
+
+/** A rejected save leaves the outbox, and is filed in the conflict log under its own id. */
+export const draftSaveSettlementSql = (workspaceId: string, draftId: string, saveIds: readonly string[]) =>
+  sql<{ pending: boolean; rejected: boolean }>`
+    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending, EXISTS (
+      SELECT FROM _conflict_log WHERE kind = 'rejection' AND op = 'mail.draftSave' AND row_id = ANY (${saveIds}::text[])
+    ) AS rejected`
+
+export interface DraftSyncRow {
+  pending: boolean
+  /** Milliseconds since the Unix epoch. */
+  rejected_at: number | null
+}
+
+export const draftSyncStateSql = (workspaceId: string, draftId: string) => sql<DraftSyncRow>`
+  SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending, (
+    SELECT max(ts)::float8 FROM _conflict_log
+    WHERE kind = 'rejection' AND op = 'mail.draftSave' AND dropped_payload -> 'op' -> 'payload' ->> 'id' = ${draftId}
+  ) AS rejected_at`

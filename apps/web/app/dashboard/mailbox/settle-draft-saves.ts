@@ -1,0 +1,54 @@
+import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { compileSql, type SelectedRow } from '@zenqo/local-db/schema/sql.ts'
+import { draftSaveSettlementSql, pendingDraftSavesSql } from './drafts/draft-queries.ts'
+
+const SETTLE_TIMEOUT_MS = 5000
+
+/** "pending": still unsynced at the timeout. "unavailable": the wait was cancelled, or the database failed. */
+export type Settlement = 'settled' | 'rejected' | 'pending' | 'unavailable'
+
+/** Waits until the server has every local save of a draft, so that it sends what the user saw. Never rejects. */
+export function settleDraftSaves(
+  db: LocalDb,
+  workspaceId: string,
+  draftId: string,
+  signal: AbortSignal,
+  timeoutMs = SETTLE_TIMEOUT_MS,
+  time: Time = systemTime,
+): Promise<Settlement> {
+  if (signal.aborted) return Promise.resolve('unavailable')
+  return new Promise(resolve => {
+    let isDone = false
+    let subscription: ReturnType<LocalDb['live']['query']> | undefined
+    const giveUp = () => finish('unavailable')
+    const timer = time.after(timeoutMs, () => finish('pending'))
+    signal.addEventListener('abort', giveUp)
+
+    function finish(outcome: Settlement) {
+      if (isDone) return
+      isDone = true
+      timer.cancel()
+      signal.removeEventListener('abort', giveUp)
+      // Not awaited: a stuck database must not outlast the timeout. A failure to close changes no outcome.
+      subscription?.then(handle => handle.unsubscribe()).catch(() => {})
+      resolve(outcome)
+    }
+
+    async function watch() {
+      const pending = compileSql(pendingDraftSavesSql(workspaceId, draftId))
+      const saveIds = (await db.query<{ id: string }>(pending.sql, pending.params)).rows.map(({ id }) => id)
+      if (isDone) return
+      if (saveIds.length === 0) return finish('settled')
+      const query = draftSaveSettlementSql(workspaceId, draftId, saveIds)
+      const { sql, params } = compileSql(query)
+      const handleRows = ([row]: SelectedRow<typeof query>[]) => {
+        if (row?.rejected) finish('rejected')
+        else if (row?.pending === false) finish('settled')
+      }
+      subscription = db.live.query(sql, params, handleRows, giveUp)
+      await subscription
+    }
+    watch().catch(giveUp)
+  })
+}
