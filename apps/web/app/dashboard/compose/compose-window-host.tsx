@@ -1,3 +1,4 @@
-// Where the windows in which mail is written go. Without them there are none.
+import { ComposeToasts } from './compose-toast-strip.tsx'
 
-export const ComposeWindowHost = () => null
+/** What floats over every screen while mail is written. Stub: sessions have no windows or pills yet. */
+export const ComposeWindowHost = () => <ComposeToasts />

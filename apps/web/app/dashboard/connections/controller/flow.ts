@@ -2,7 +2,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { ConnectionSheetStep } from '../sheet/step.ts'
 import type { ConnectionsStore } from '../store/create-store.ts'
-import { createObservable } from '../store/observable.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 
 /** A spinner that shows for less than this reads as a flicker. */
 const MIN_SYNCING_MS = 1200

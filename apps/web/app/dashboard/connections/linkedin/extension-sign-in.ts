@@ -5,7 +5,7 @@ import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { onExtensionEvent, sendToExtension } from '../../../extension/events.ts'
 import { isExtensionPresentNow } from '../../../extension/presence.ts'
-import { createObservable } from '../store/observable.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import { succeeded } from '../store/succeeded.ts'
 import {
   clearLinkedInInstallIntent,

@@ -4,7 +4,7 @@ import { systemTime, type Stop, type Timer } from '@zenqo/contracts/time.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { desktopConnectionsAttention } from './attention.ts'
-import { createObservable } from './observable.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import { detectConnectionsHost, INITIAL_STATE, type ConnectionsState } from './state.ts'
 
 const CONNECTIONS_PATH = '/api/settings/connections'

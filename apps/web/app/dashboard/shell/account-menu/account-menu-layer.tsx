@@ -13,7 +13,7 @@ import { SETTINGS_HREF, integrationsHref, settingsHref } from '../../navigation/
 import { useAdmission } from '../../../session/admission-state.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
 import { useSelfIdentity } from '../../account/self-identity.tsx'
-import { resetCompose } from '../../compose/reset-compose.ts'
+import { resetCompose } from '../../compose/compose-sessions.ts'
 import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
 import { DesktopUpdateStatus } from './desktop-update-status.tsx'
 import { useInvitationAvailability } from './invitation-availability.ts'

@@ -1,4 +1,4 @@
-import type { Stop } from '@zenqo/contracts/time.ts'
+import type { Stop } from './time.ts'
 
 /** State that lives outside React, in the shape that `useSyncExternalStore` reads. */
 export interface Observable<State> {

@@ -1,0 +1,140 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { useSyncExternalStore } from 'react'
+import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
+
+export const MAX_DRAFT_PILLS = 3
+
+export interface ComposeRequest {
+  /** Requests with the same key share one session. */
+  key?: string
+  initial?: ComposeInitial
+  contactId?: string
+  channel?: ComposeChannel
+  seed?: { toEmail?: string; subject: string; body: string }
+  ask?: { askId: string; drafts: readonly string[] }
+  invite?: { askId: string }
+  onSent?: () => void
+}
+
+/** "holding": a send waits for its undo; "discarding": a discard does; "closing": the window must save and end. */
+export type ComposePhase = 'open' | 'minimized' | 'holding' | 'discarding' | 'closing'
+
+/** What a minimised draft's pill shows. */
+export interface SessionMeta {
+  title: string
+  photoUrl: string | null
+  /** Colours a person's avatar. */
+  seed: string | null
+  person: boolean
+  tone: 'draft' | 'device' | 'failed'
+}
+
+export interface ComposeSession {
+  id: string
+  key: string
+  request: ComposeRequest
+  phase: ComposePhase
+  maximized: boolean
+  meta: SessionMeta
+}
+
+export const NEW_MESSAGE_META: SessionMeta = {
+  title: 'New message',
+  photoUrl: null,
+  seed: null,
+  person: false,
+  tone: 'draft',
+}
+
+/** In the order in which they were first opened. At most one is open. */
+const sessions = createObservable<readonly ComposeSession[]>([])
+let lastNumber = 0
+
+export const composeSessions = sessions.getState
+export const useComposeSessions = () => useSyncExternalStore(sessions.subscribe, composeSessions)
+
+export const draftComposeKey = ({ userId, workspaceId }: AccountScope, draftId: string) =>
+  `draft:${userId}:${workspaceId}:${draftId}`
+
+function requestKey({ key, initial, contactId, seed }: ComposeRequest): string | undefined {
+  if (key) return key
+  if (initial?.draftId) return `draft:${initial.draftId}`
+  return contactId && !seed ? `contact:${contactId}` : undefined
+}
+
+const find = (id: string) => composeSessions().find(session => session.id === id)
+
+const inPhase = (session: ComposeSession, phase: ComposePhase): ComposeSession => ({
+  ...session,
+  phase,
+  maximized: phase === 'open' && session.maximized,
+})
+
+const closeIfOpen = (session: ComposeSession) => (session.phase === 'open' ? inPhase(session, 'closing') : session)
+
+function update(
+  id: string,
+  change: (session: ComposeSession) => ComposeSession,
+  others = (other: ComposeSession) => other,
+) {
+  if (find(id))
+    sessions.setState(composeSessions().map(session => (session.id === id ? change(session) : others(session))))
+}
+
+export const restoreCompose = (id: string) => update(id, session => inPhase(session, 'open'), closeIfOpen)
+
+/** Returns the session's id. A draft that is being sent, deleted or saved is not opened again. */
+export function openCompose(request: ComposeRequest = {}): string {
+  const key = requestKey(request)
+  const known = composeSessions().find(session => session.key === key)
+  if (known) {
+    if (known.phase === 'open' || known.phase === 'minimized') restoreCompose(known.id)
+    return known.id
+  }
+  const id = `compose-${++lastNumber}`
+  const session: ComposeSession = {
+    id,
+    key: key ?? id,
+    request,
+    phase: 'open',
+    maximized: false,
+    meta: NEW_MESSAGE_META,
+  }
+  sessions.setState([...composeSessions().map(closeIfOpen), session])
+  return id
+}
+
+/** One pill too many closes the oldest. */
+export function minimizeCompose(id: string): void {
+  const pills = composeSessions().filter(session => session.phase === 'minimized' || session.id === id)
+  const evicted = pills.length > MAX_DRAFT_PILLS ? pills[0] : undefined
+  update(
+    id,
+    session => inPhase(session, 'minimized'),
+    other => (other === evicted ? inPhase(other, 'closing') : other),
+  )
+}
+
+export const setComposePhase = (id: string, phase: ComposePhase) => update(id, session => inPhase(session, phase))
+
+export const setComposeMaximized = (id: string, maximized: boolean) =>
+  update(id, session => ({ ...session, maximized }))
+
+export function setComposeMeta(id: string, meta: SessionMeta): void {
+  const known = find(id)?.meta
+  const fields = Object.keys(meta) as (keyof SessionMeta)[]
+  if (fields.some(field => known?.[field] !== meta[field])) update(id, session => ({ ...session, meta }))
+}
+
+export function endCompose(id: string): void {
+  if (find(id)) sessions.setState(composeSessions().filter(session => session.id !== id))
+}
+
+/** Drops every session without saving, as after a sign-out. */
+export const resetCompose = (): void => sessions.setState([])
+
+export function pillSessions(list: readonly ComposeSession[]) {
+  const minimized = list.filter(({ phase }) => phase === 'minimized')
+  return { shown: minimized.slice(-MAX_DRAFT_PILLS), overflow: minimized.slice(0, -MAX_DRAFT_PILLS) }
+}

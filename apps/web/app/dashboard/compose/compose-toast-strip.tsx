@@ -1,0 +1,48 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useSonner } from 'sonner'
+import { dismissComposeToast, useComposeToasts } from './compose-toasts.ts'
+
+const CloseGlyph = SEMANTIC_ICONS['action.close']
+/** From the page's right edge, in pixels. */
+const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
+
+/** The toasts about mail. They make way for a docked compose window, and for the application's own toasts. */
+export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean }) {
+  const toasts = useComposeToasts()
+  const withoutWindow = useSonner().toasts.length > 0 ? RIGHT.besideAppToasts : RIGHT.edge
+  return (
+    <div
+      aria-live="polite"
+      role={toasts.length > 0 ? 'status' : undefined}
+      className="pointer-events-none fixed bottom-20 z-50 flex flex-col items-end gap-2 transition-[right]"
+      style={{ right: besideWindow ? RIGHT.besideWindow : withoutWindow }}
+    >
+      {toasts.map(({ id, text, action, onAction, dismissible }) => (
+        <div
+          key={id}
+          className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
+        >
+          <span className="mr-2">{text}</span>
+          <Button
+            variant="tertiary"
+            size="sm"
+            className="text-ink-1"
+            onClick={() => {
+              dismissComposeToast(id)
+              onAction()
+            }}
+          >
+            {action}
+          </Button>
+          {dismissible && (
+            <IconButton size="sm" aria-label="Dismiss" className="rounded-pill" onClick={() => dismissComposeToast(id)}>
+              <CloseGlyph />
+            </IconButton>
+          )}
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,52 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useSyncExternalStore } from 'react'
+
+export const DISCARD_UNDO_MS = 5000
+const SAVED_TOAST_MS = 4000
+const NOTICE_MS = 4000
+
+/** A line about mail, with one action. */
+export interface ComposeToast {
+  id: number
+  text: string
+  action: string
+  onAction: () => void
+  /** Whether it has a close button. */
+  dismissible: boolean
+}
+
+const toasts = createObservable<readonly ComposeToast[]>([])
+let lastId = 0
+
+export const composeToasts = toasts.getState
+export const useComposeToasts = () => useSyncExternalStore(toasts.subscribe, composeToasts)
+
+export function dismissComposeToast(id: number): void {
+  const others = composeToasts().filter(toast => toast.id !== id)
+  if (others.length < composeToasts().length) toasts.setState(others)
+}
+
+/** Returns the toast's id. Without a duration, it stays until it is dismissed. */
+function show(toast: Omit<ComposeToast, 'id'>, durationMs?: number): number {
+  const id = ++lastId
+  toasts.setState([...composeToasts(), { ...toast, id }])
+  if (durationMs !== undefined) systemTime.after(durationMs, () => dismissComposeToast(id))
+  return id
+}
+
+export const showSendingToast = ({ scheduled, onUndo }: { scheduled: boolean; onUndo: () => void }) =>
+  show({ text: scheduled ? 'Scheduling…' : 'Sending…', action: 'Undo', onAction: onUndo, dismissible: false })
+
+export const showSavedToast = (onOpen: () => void) =>
+  show({ text: 'Saved to Drafts', action: 'Open', onAction: onOpen, dismissible: true }, SAVED_TOAST_MS)
+
+/** The caller dismisses it after `DISCARD_UNDO_MS`, when it deletes the draft. */
+export const showDiscardedToast = (onUndo: () => void) =>
+  show({ text: 'Draft deleted', action: 'Undo', onAction: onUndo, dismissible: false })
+
+export const showMailUndoToast = (text: string, onAction: () => void, durationMs: number) =>
+  show({ text, action: 'Undo', onAction, dismissible: true }, durationMs)
+
+export const showMailNotice = (text: string) =>
+  show({ text, action: 'Dismiss', onAction() {}, dismissible: false }, NOTICE_MS)

@@ -1,2 +1,0 @@
-/** Closes every compose window. */
-export const resetCompose = (): void => {}
