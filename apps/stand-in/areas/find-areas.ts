@@ -1,12 +1,31 @@
-import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 
-/** The default export of this file in every area that has it, in the order of the areas' names. */
-export async function importFromAreas<Export>(file: 'area.ts' | 'sample.ts'): Promise<Export[]> {
-  const paths = readdirSync(import.meta.dirname)
+type AreaFile = 'area.ts' | 'sample.ts' | 'derived-sample.ts'
+
+const findInAreas = (file: AreaFile) =>
+  readdirSync(import.meta.dirname)
     .sort()
     .map(area => join(import.meta.dirname, area, file))
     .filter(path => existsSync(path))
-  const modules: { default: Export }[] = await Promise.all(paths.map(path => import(/* @vite-ignore */ path)))
+
+/** The default export of this file in every area that has it, in the order of the areas' names. */
+export async function importFromAreas<Export>(file: AreaFile): Promise<Export[]> {
+  const modules: { default: Export }[] = await Promise.all(
+    findInAreas(file).map(path => import(/* @vite-ignore */ path)),
+  )
   return modules.map(module => module.default)
+}
+
+/** The source of every derived sample and of the files that it imports. Its rows take a database to make. */
+export function readDerivingCode(): string {
+  const paths = new Set(findInAreas('derived-sample.ts'))
+  let code = ''
+  for (const path of paths) {
+    const source = readFileSync(path, 'utf8')
+    code += source
+    for (const [, imported] of source.matchAll(/^import (?!type )[^']*'(\.[^']+)'/gm))
+      paths.add(join(dirname(path), imported!))
+  }
+  return code
 }

@@ -5,11 +5,13 @@ import { cp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
+import { importFromAreas, readDerivingCode } from '../areas/find-areas.ts'
 import { JOURNAL_SQL } from '../operations/journal.ts'
 import { RECORDS_SQL } from '../records/records.ts'
 import { insertRows } from '../sample/insert-rows.ts'
 import { createSampleData, type SampleOptions } from '../sample/sample-data.ts'
 import { HOUR_MS, startOfDay } from '../sample/world/moments.ts'
+import type { DerivedSample } from '../sample/world/world.ts'
 import { CAPTURE_SQL } from './captured-changes.ts'
 import { loadInBulk } from './load-in-bulk.ts'
 import { findReadyMade } from './ready-made.ts'
@@ -74,7 +76,7 @@ export const nameOf = ({ people = 200, threads = 150, seed }: Partial<SampleOpti
 
 /** The rows themselves are quick to make, and follow every change of the code behind them. */
 async function fingerprint(sample: SampleOptions) {
-  return SCHEMA_SQL + SETTINGS + JSON.stringify([...(await createSampleData(sample))])
+  return SCHEMA_SQL + SETTINGS + JSON.stringify([...(await createSampleData(sample))]) + readDerivingCode()
 }
 
 async function fill(database: PGlite, sample: SampleOptions) {
@@ -85,6 +87,7 @@ async function fill(database: PGlite, sample: SampleOptions) {
     // The database's own promises let nothing else happen, not even the end of the process.
     await setImmediate()
   }
+  for (const derive of await importFromAreas<DerivedSample>('derived-sample.ts')) await derive(database, sample)
   await database.exec('RESET session_replication_role')
 }
 

@@ -120,13 +120,15 @@ test('whom the assistant added, the user can take out again', async () => {
          INSERT INTO agent_action_receipts (public_id, user_id, workspace_id, agent_tool_call_id, action_key, subject)
          VALUES ($1, $2, $3, $1, 'group.add_members', $4) RETURNING id
        )
-       INSERT INTO agent_action_receipt_items (receipt_id, entity, status) SELECT id, $5, 'applied' FROM receipt`,
+       INSERT INTO agent_action_receipt_items (receipt_id, entity, status, inverse_action, inverse_params)
+       SELECT id, $5, 'applied', 'group.removeMember', $6 FROM receipt`,
       [
         receiptId,
         account.userId,
         account.workspaceId,
         JSON.stringify(subject),
         JSON.stringify({ type: 'contact', id: member.contactId, label: 'Ben' }),
+        JSON.stringify({ memberId: member.id }),
       ],
     )
   })

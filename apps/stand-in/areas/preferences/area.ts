@@ -1,15 +1,8 @@
 import { CLIENT_ERROR_PATH, clientErrorReport } from '@zenqo/contracts/client-error-report.ts'
-import { z } from 'zod'
 import { readBody } from '../../http/read-body.ts'
 import { noContent } from '../../http/responses.ts'
-import { defineRecord } from '../../records/records.ts'
 import { defineArea } from '../area.ts'
-
-const Preferences = z.object({ timezone: z.string(), timezoneMode: z.enum(['automatic', 'manual']) })
-const savedPreferences = defineRecord<z.infer<typeof Preferences>>('preferences', {
-  timezone: 'UTC',
-  timezoneMode: 'automatic',
-})
+import { Preferences, savedPreferences } from './preferences.ts'
 
 /** What the application keeps with the account, and what it reports of itself. */
 export default defineArea(({ record, signedIn }) => {

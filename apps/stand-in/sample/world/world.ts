@@ -1,3 +1,4 @@
+import type { PGlite } from '@electric-sql/pglite'
 import type { TableRows } from '../table-rows.ts'
 import { createCompanies } from './companies.ts'
 import { createMeetings } from './meetings.ts'
@@ -48,3 +49,6 @@ export type AreaSample = (world: World) => Iterable<TableRows>
  * times from `world.now`, so that the same world gives the same rows.
  */
 export const defineSample = (sample: AreaSample) => sample
+
+/** The default export of `areas/NAME/derived-sample.ts`: adds rows that are made by querying the rest of the sample. */
+export type DerivedSample = (database: Pick<PGlite, 'query'>, options: SampleOptions) => Promise<void>

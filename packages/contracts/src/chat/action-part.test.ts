@@ -29,7 +29,7 @@ test.each([
   ['a draft with a field of its own', { ...draft, disclosedNotes: [] }, true],
   ['another version', { ...draft, version: 2 }, false],
   ['null for an optional field', { ...draft, subject: null }, false],
-  ['21 recipient contacts', { ...draft, recipientContacts: Array(21).fill(ada) }, false],
+  ['21 recipient contacts', { ...draft, recipientContacts: Array.from({ length: 21 }, () => ada) }, false],
   ['a navigation without an entity', navigation, true],
   ['an empty label', { ...navigation, label: '' }, false],
   ['a highlight', highlight([id(3)]), true],

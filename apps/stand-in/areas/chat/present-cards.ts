@@ -1,0 +1,34 @@
+import { isChatActionPartV1 } from '@zenqo/contracts/chat/action-part.ts'
+import type { ChatToolCall } from '@zenqo/contracts/chat/messages.ts'
+import { record } from '@zenqo/contracts/json.ts'
+import { approvalRecords } from '../actions/approval-records.ts'
+import { readDraft } from '../actions/drafts/drafts.ts'
+import { readReceipt } from '../actions/receipts/receipts.ts'
+import type { AreaContext } from '../area.ts'
+
+/** Saved tool calls with each receipt, approval and draft as it is now. */
+export const withPresentCards = (server: AreaContext, calls: readonly ChatToolCall[]): Promise<ChatToolCall[]> =>
+  Promise.all(
+    calls.map(async call => ('output' in call ? { ...call, output: await present(server, call.output) } : call)),
+  )
+
+async function present(server: AreaContext, output: unknown): Promise<unknown> {
+  const fields = record(output)
+  if (fields?.kind === 'draft_edit_conflict')
+    return { ...fields, currentDraft: await present(server, fields.currentDraft) }
+  if (!isChatActionPartV1(output)) return output
+  switch (output.kind) {
+    case 'approval':
+      return server.records(approvalRecords).get(output.approvalId)?.part ?? output
+    case 'mutation_receipt':
+      return (await server.database.read(reader => readReceipt(reader, server.owner, output.receiptId))) ?? output
+    case 'outbound_draft': {
+      const draft = await readDraft(server, output.draftId)
+      if (!draft) return output
+      const { scheduledFor: _, ...saved } = output
+      return { ...saved, ...draft.part }
+    }
+    default:
+      return output
+  }
+}
