@@ -7,6 +7,7 @@ import { isTurnRunning, type AgentChatTurn } from '../chat-session/turns.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { useThreadHost } from '../chat-session/use-thread-host.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
+import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { useLocalRouter } from '../navigation/router.ts'
 import { homePageContext } from './use-home-conversation.ts'
 
@@ -21,6 +22,7 @@ const COPY = {
 
 /** The open conversation as plain text, with a field for the next question. */
 export function PlainConversation({ className }: { className: string }) {
+  usePrimaryViewReady(true)
   return (
     <div className="flex h-full flex-col">
       {/* A reversed column stays scrolled to its end while the answer grows. */}
