@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { parseConnectionsResponse } from '../parsing/connections.ts'
+import { createInstantClock } from '../testing/instant-clock.ts'
+import { connectionsPayload, profileEntity } from '../testing/payloads.ts'
+import { VoyagerError } from '../voyager-error.ts'
+import { isSendable, parseBulkHashCache, serializeBulkHashCache } from './bulk-hash.ts'
+import { type ConnectionsSyncDeps, runConnectionsSync } from './connections-sync.ts'
+
+const people = (count: number) => Array.from({ length: count }, (_, index) => profileEntity(`member-${index}`))
+const withPhoto = (query: string) =>
+  profileEntity('ida', { profilePicture: { displayImage: `https://media.licdn.com/ida?${query}` } })
+
+function start() {
+  let stored: string | null = null
+  const batches: number[] = []
+  const onCheckpoint = vi.fn()
+  const sweep = (members: object[], { total = members.length, ...overrides }: Overrides = {}) =>
+    runConnectionsSync({
+      clock: createInstantClock(),
+      loadCache: async () => parseBulkHashCache(stored),
+      saveCache: async cache => void (stored = serializeBulkHashCache(cache)),
+      acquireBudget: async () => true,
+      fetchConnectionsPage: async from =>
+        parseConnectionsResponse(connectionsPayload(members.slice(from, from + 1000), total), from, 1000),
+      exportContacts: async contacts => void batches.push(contacts.length),
+      onCheckpoint,
+      log() {},
+      ...overrides,
+    })
+  return { sweep, batches, onCheckpoint }
+}
+type Overrides = Partial<ConnectionsSyncDeps> & { total?: number }
+
+test('a later sweep exports only who has changed, whatever their vanity names', async () => {
+  const { sweep, batches } = start()
+  const network = [...people(1199), profileEntity('constructor'), profileEntity('__proto__')]
+  expect(await sweep(network)).toMatchObject({ status: 'completed', pagesFetched: 2, contactsSent: 1201 })
+  expect(await sweep(network)).toMatchObject({ status: 'completed', contactsSent: 0 })
+  await sweep(network.with(7, profileEntity('member-7', { headline: 'Chef at Acme' })))
+  expect(batches).toEqual([500, 500, 201, 1])
+})
+
+test('a photo is exported again when its URL lasts two weeks longer, not for a new signature', async () => {
+  const { sweep } = start()
+  const sent = []
+  for (const query of ['t=a', 'e=1000000&t=b', 'e=1500000&t=c', 't=d', 'e=2300000']) {
+    sent.push((await sweep([withPhoto(query)])).contactsSent)
+  }
+  expect(sent).toEqual([1, 1, 0, 0, 1])
+  expect(isSendable('v5:a:unreadable', 'v5:a', 1)).toBe(true)
+})
+
+test('what was exported before a failure is not exported again', async () => {
+  const { sweep, batches } = start()
+  const exportContacts = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('offline'))
+  expect(await sweep(people(700), { exportContacts })).toMatchObject({ status: 'error', reason: 'export-failed' })
+  await sweep(people(700))
+  expect(batches).toEqual([200])
+})
+
+const failWith = (status: number) => ({ fetchConnectionsPage: () => Promise.reject(new VoyagerError('', status)) })
+test.each<[string, number, Overrides, object]>([
+  [
+    'LinkedIn counts members that it never lists',
+    10,
+    { total: 30 },
+    { status: 'completed', pagesFetched: 4, dropped: 20 },
+  ],
+  ['there is no total', 10, { total: 0 }, { status: 'completed', pagesFetched: 4, dropped: 0 }],
+  ['the first page is empty', 0, {}, { status: 'error', reason: 'empty-first-page' }],
+  ['the budget is used up', 10, { acquireBudget: async () => false }, { status: 'budget-exhausted', pagesFetched: 0 }],
+  ['LinkedIn shows a checkpoint', 10, failWith(999), { status: 'checkpoint', reason: 'voyager-999' }],
+  ['a read is cut off', 10, failWith(0), { status: 'error' }],
+])('a sweep ends when %s', async (_, count, overrides, outcome) => {
+  const { sweep, onCheckpoint } = start()
+  const ended = await sweep(people(count), overrides)
+  expect(ended).toMatchObject(outcome)
+  expect(onCheckpoint).toHaveBeenCalledTimes(ended.status === 'checkpoint' ? 1 : 0)
+})
