@@ -1,107 +1,77 @@
-import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test } from 'vitest'
-import { createFakeShell } from '../../platform/testing/fake-shell.ts'
-import type { ServerTransportRequest } from '../server/transport.ts'
-import { createDesktopAttentionStore } from '../shell/attention/attention-store.ts'
-import { DEVICE_CREDENTIAL_KEY } from '../shell/credential/stored-credential.ts'
 import { createMemoryStore } from '../shell/storage/key-value-store.ts'
-import { createSecretsVault } from '../shell/storage/secrets-vault.ts'
-import { createUpdater } from '../shell/updates/updater.ts'
-import { createDaemon } from './daemon.ts'
-
-const ID = '6f1f64a4-3c58-4e0f-9c1e-2a4b9d3a7c11'
-const CREDENTIAL = {
-  version: 1,
-  deviceToken: 't',
-  userId: ID,
-  deviceId: ID,
-  apiBaseUrl: 'https://a.example',
-  expiresAt: 1,
-}
-
-const NO_ENGINE = {
-  client: null,
-  http: null,
-  localToolHttp: null,
-  session: null,
-  readiness: null,
-  runWithForegroundProviderLease: null,
-}
-
-function start(answer: { status: number; body: unknown }) {
-  const shell = createFakeShell()
-  const time = createFakeTime()
-  const durable = createMemoryStore()
-  const vault = createSecretsVault(shell.keychain, `${shell.process.userDataDirectory}/vault`)
-  vault.put(DEVICE_CREDENTIAL_KEY, JSON.stringify(CREDENTIAL))
-  const requests: ServerTransportRequest[] = []
-  let reprovisions = 0
-  const daemon = createDaemon({
-    shell,
-    time,
-    vault,
-    connectHost: { ensureFeedLoaded: async () => {} },
-    engine: NO_ENGINE,
-    storage: { durable, engine: { persistent: durable }, ephemeral: createMemoryStore() },
-    transport: {
-      async request(request) {
-        requests.push(request)
-        return { status: answer.status, headers: {}, text: () => JSON.stringify(answer.body) }
-      },
-    },
-    updates: createUpdater({ shell, time }),
-    connectionsAttention: createDesktopAttentionStore(),
-    devlog: () => {},
-    requestReprovision: () => reprovisions++,
-    openWindowAction() {},
-    installUpdate() {},
-    openMainWindow() {},
-  })
-  return { shell, time, durable, daemon, requests, reprovisions: () => reprovisions }
-}
+import { MINUTE_MS, startDaemon } from './testing/start-daemon.ts'
 
 test('it shows what the last start left, and that it looks at LinkedIn no longer than 20 s', async () => {
-  const { daemon, durable, shell, time } = start({ status: 200, body: {} })
-  await durable.set('connections:last-sync', '1767600000000')
-  await durable.set('linkedin:ever-connected', '1')
-  daemon.start()
+  const store = createMemoryStore()
+  await store.set('connections:last-sync', String(Date.UTC(2026, 0, 5)))
+  await store.set('linkedin:ever-connected', '1')
+  const { daemon, shell, site, status, time } = startDaemon({ store })
+  site.signIn()
+  site.answer = () => null
   await time.advance(19_999)
   expect(shell.process.loginItem.opensAtLogin).toBe(true)
-  expect(daemon.status.get()).toMatchObject({
-    lastSyncAt: 1767600000000,
-    everConnected: true,
-    sessionCheck: 'checking',
-  })
+  expect(status()).toMatchObject({ lastSyncAt: Date.UTC(2026, 0, 5), everConnected: true, sessionCheck: 'checking' })
   await time.advance(1)
-  expect(daemon.status.get().sessionCheck).toBe('settled')
+  expect(status().sessionCheck).toBe('settled')
 
+  await time.advance(15_000)
   await daemon.shutdown()
   expect(time.waiting).toBe(0)
 })
 
 test('an owed sign-in record goes out with the next fleet poll', async () => {
-  const { daemon, durable, requests, time } = start({ status: 200, body: {} })
-  await durable.set('signin:owed', '1')
-  daemon.start()
-  await time.advance(8000)
-  expect(requests.map(({ url, headers }) => [new URL(url).pathname, headers['Authorization']])).toEqual([
-    ['/api/capture/signin', 'DeviceToken t'],
-  ])
-  await daemon.shutdown()
+  const { store, sent, time } = startDaemon()
+  await store.set('signin:owed', '1')
+  await time.advance(2 * MINUTE_MS)
+  expect(sent('signin')).toMatchObject([{ token: 'first', at: 8000 }])
 })
 
 test.each([
-  [{ ticket: 'x'.repeat(20), expiresAt: '2026-01-05T10:00:00Z', authorizeUrl: 'https://a.example/' }, true],
-  [{ ticket: 'short', expiresAt: '2026-01-05T10:00:00Z', authorizeUrl: 'https://a.example/' }, false],
-])('a ticket is taken when it is whole (case %#)', async (body, fits) => {
-  const { daemon, requests } = start({ status: 200, body })
+  ['x'.repeat(20), true],
+  ['short', false],
+])('the ticket %s is taken: %s', async (ticket, fits) => {
+  const { daemon, routes, sent } = startDaemon()
+  routes['ticket'] = () => ({ ticket, expiresAt: '2026-01-05T10:00:00Z', authorizeUrl: 'https://a.example/' })
   expect((await daemon.createOauthTicket('slack', '')).ok).toBe(fits)
-  expect(requests[0]!.body).toBe('{"provider":"slack"}')
+  expect(sent('ticket')[0]!.body).toEqual({ provider: 'slack' })
 })
 
-test('a refused credential asks for a new one', async () => {
-  const { daemon, reprovisions } = start({ status: 403, body: {} })
-  expect(await daemon.createOauthTicket('google')).toEqual({ ok: false, error: { kind: 'ticket-unavailable' } })
-  expect(reprovisions()).toBe(1)
-  expect(daemon.status.get()).toMatchObject({ state: 'idle', detail: 'sign in to zenqo again' })
+test('a refused credential brings the window forward once, and pauses the polls until there is a new one', async () => {
+  const { daemon, routes, sent, status, time, provision, requestReprovision, repeatReprovisionRequest } = startDaemon()
+  routes['poll'] = routes['linkedin-access'] = () => 403
+  await time.advance(5 * MINUTE_MS)
+  expect(status()).toMatchObject({ accountConnection: 'rejected', detail: 'sign in to zenqo again' })
+  expect([sent('poll').length, requestReprovision.mock.calls.length]).toEqual([1, 1])
+  expect(repeatReprovisionRequest).toHaveBeenCalled()
+
+  // Even an answer that withdraws access shows that the credential is good.
+  routes['poll'] = () => ({ accepted: true, next: null, linkedinAccessAllowed: false })
+  provision('second')
+  await daemon.credentialProvisioned()
+  expect(status().accountConnection).toBe('ok')
+})
+
+test('the late refusal of a replaced token is ignored', async () => {
+  const { daemon, routes, status, provision, requestReprovision } = startDaemon()
+  routes['poll'] = () => (provision('second'), 403)
+  await daemon.kickFleet()
+  expect(status().accountConnection).toBe('ok')
+  expect(requestReprovision).not.toHaveBeenCalled()
+})
+
+test('a job of an unknown kind or without its contact is turned down in the next poll', async () => {
+  const { daemon, routes, sent, site } = startDaemon()
+  site.signIn()
+  const jobs = [
+    { jobId: 'a', kind: 'linkedin.from_the_future', payload: {} },
+    { jobId: 'b', kind: 'linkedin.enrich_contact', payload: { contactId: 7 } },
+  ]
+  routes['poll'] = () => ({ accepted: true, next: jobs.shift() ?? null })
+  await daemon.kickFleet()
+  expect(sent('poll').map(({ body }) => body['result'])).toEqual([
+    undefined,
+    { jobId: 'a', ok: false, errorCode: 'unsupported_kind' },
+    { jobId: 'b', ok: false, errorCode: 'bad_payload' },
+  ])
 })

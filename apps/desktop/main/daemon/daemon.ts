@@ -1,33 +1,49 @@
+import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
 import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
-import { NativeOauthTicketResponse } from '@zenqo/contracts/onboarding/native-oauth.ts'
-import { err, ok } from '@zenqo/contracts/result.ts'
-import type { Time } from '@zenqo/contracts/time.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../platform/desktop-shell.ts'
-import type { LinkedInEngine } from '../linkedin/engine.ts'
-import type { ConnectHost } from '../linkedin/window/connect-host.ts'
-import { createServerCalls } from '../server/server-calls.ts'
+import { ENRICHMENT_IDLE_RECHECK_MS } from '../linkedin/enrichment/run-result.ts'
+import { createPacingClock } from '../linkedin/pacing/clock.ts'
+import { createDaemonBudgetLanes } from '../linkedin/pacing/lanes.ts'
 import type { ServerTransport } from '../server/transport.ts'
 import type { DesktopAttentionStore } from '../shell/attention/attention-store.ts'
-import { readStoredDeviceCredential } from '../shell/credential/stored-credential.ts'
 import type { Devlog } from '../shell/development-log.ts'
 import type { CreateOauthTicket } from '../shell/sign-in/connect-provider.ts'
 import type { MacStorage } from '../shell/storage/mac-storage.ts'
 import type { SecretsVault } from '../shell/storage/secrets-vault.ts'
 import type { Updates } from '../shell/updates/updater.ts'
+import { createDeviceAccount } from './account.ts'
+import { createCapture } from './capture.ts'
+import type { ConnectionDeps } from './connect/connection.ts'
+import { type DaemonContext, DEVICE_JOBS, ENRICHMENT, FLEET_POLL, RESYNC_CHECK } from './context.ts'
+import { FLEET_POLL_PATH } from './fleet/fleet-poll.ts'
+import { requestOauthTicket } from './oauth-ticket.ts'
+import { recallStatus } from './recall-status.ts'
 import { createScheduler } from './scheduler.ts'
-import { createSignInRecord } from './sign-in-record/sign-in-record.ts'
-import { type Capture, createCapture } from './slots/capture.ts'
+import { createDeviceJobs } from './device-jobs/device-jobs.ts'
 import { createStatus, type DaemonStatus } from './status.ts'
 import { createDaemonTray } from './tray/tray.ts'
 
-/** The work that goes on without a window, shown in the menu bar. None of its operations throws. */
-export interface Daemon extends Omit<Capture, 'jobs' | 'drain'> {
+/** The work that goes on without a window, shown in the menu bar. */
+export interface Daemon {
   readonly status: DaemonStatus
+  connectLinkedIn(): Promise<LinkedInConnectResult>
+  disconnectLinkedIn(): Promise<void>
+  onCheckpoint(reason: string): void
+  recordChallenge(): Promise<void>
+  /** Whether a challenge has paused all background reads of LinkedIn. */
+  challengeBlocked(): Promise<boolean>
+  recordPacingAnomaly(): void
   createOauthTicket: CreateOauthTicket
+  refreshNow(): Promise<void>
   kickFleet(): Promise<void>
   credentialProvisioned(): Promise<void>
+  claimJobFromLink(token: string): Promise<void>
   start(): void
-  /** Before quitting. */
+  /** Also silences the work that is under way. */
+  stop(): void
+  /** Before quitting: tells the server that this device no longer captures. */
   shutdown(): Promise<void>
 }
 
@@ -36,148 +52,162 @@ export interface DaemonDeps {
   time: Time
   /** The daemon's own. */
   transport: ServerTransport
-  engine: LinkedInEngine
-  connectHost: ConnectHost
-  storage: MacStorage
+  engine: DaemonContext['engine']
+  connectHost: ConnectionDeps['connectHost']
+  storage: Pick<MacStorage, 'durable'>
   vault: SecretsVault
   updates: Updates
   connectionsAttention: DesktopAttentionStore
   devlog: Devlog
-  /** Asks the app page to get a new device credential. */
+  /** Brings the main window forward and asks its page to get a new device credential. */
   requestReprovision(): void
+  /** Asks again, but only a page that is there. */
+  repeatReprovisionRequest(): void
   openWindowAction(action: WindowAction): void
   installUpdate(): void
   openMainWindow(route?: string): void
 }
 
 const MINUTE_MS = 60_000
-const RESYNC_CHECK = 'resync-check'
-const ENRICHMENT = 'enrichment'
-const FLEET_POLL = 'fleet-poll'
-const DEVICE_JOBS = 'device-jobs'
 const FIRST_KICKS: [job: string, delayMs: number][] = [
   [RESYNC_CHECK, 5000],
   [FLEET_POLL, 8000],
   [DEVICE_JOBS, 12_000],
 ]
-
-const FLEET_POLL_PATH = '/api/extension/v1/fleet/poll'
 /** After this long the status counts as known, whatever LinkedIn has said by then. */
 const BOOT_DEADLINE_MS = 20_000
 
 export function createDaemon(deps: DaemonDeps): Daemon {
-  const { shell, time, vault, updates, devlog } = deps
-  const { durable } = deps.storage
+  const { shell, time, transport, engine, updates, devlog } = deps
+  const store = deps.storage.durable
   const status = createStatus()
-  const readToken = () => {
-    try {
-      return readStoredDeviceCredential(vault)?.deviceToken ?? null
-    } catch {
-      return null
-    }
-  }
-  const server = createServerCalls(deps.transport, {
-    getToken: readToken,
-    onTokenRejected(path) {
-      if (path === FLEET_POLL_PATH) status.setAccountConnection('rejected')
-      if (status.get().state !== 'needs-reconnect') status.setState('idle', 'sign in to zenqo again')
-      deps.requestReprovision()
-    },
-  })
-  const signInRecord = createSignInRecord({ server, store: durable, devlog })
-  const { jobs, drain, ...capture } = createCapture({ ...deps, server, store: durable, status, signInRecord })
-
+  const clock = createPacingClock(time)
+  const lanes = createDaemonBudgetLanes(store, clock)
+  const account = createDeviceAccount({ vault: deps.vault, store, transport, devlog, onTokenRejected })
   const scheduler = createScheduler(
     [
-      { name: RESYNC_CHECK, intervalMs: 60 * MINUTE_MS, scheduleAfterRun: true, run: jobs.resyncCheck },
-      { name: ENRICHMENT, intervalMs: MINUTE_MS, scheduleAfterRun: true, run: jobs.enrichment },
+      { name: RESYNC_CHECK, intervalMs: 60 * MINUTE_MS, scheduleAfterRun: true, run: signal => resync.run(signal) },
       {
-        name: FLEET_POLL,
-        intervalMs: MINUTE_MS,
-        run(signal) {
-          void signInRecord.flush()
-          return jobs.fleetPoll(signal)
-        },
+        name: ENRICHMENT,
+        intervalMs: ENRICHMENT_IDLE_RECHECK_MS,
+        scheduleAfterRun: true,
+        run: signal => enrichment.run(signal),
       },
-      { name: DEVICE_JOBS, intervalMs: MINUTE_MS, run: jobs.deviceJobs },
+      { name: FLEET_POLL, intervalMs: MINUTE_MS, run: signal => fleetPoll.run(signal) },
+      { name: DEVICE_JOBS, intervalMs: MINUTE_MS, run: runDeviceJobs },
     ],
-    { time, onError: (name, error) => devlog(`[daemon] job ${name} error: ${String(error)}`) },
+    {
+      time,
+      onError: (name, error) => devlog(`[daemon] job ${name} error: ${errorMessage(error)}`),
+      onComplete(name) {
+        if (name === RESYNC_CHECK) resync.onRunComplete()
+        if (name === DEVICE_JOBS) deviceJobs.onRunComplete()
+      },
+    },
   )
+  const context: DaemonContext = { time, clock, devlog, store, status, scheduler, transport, account, engine, lanes }
+  const deviceJobs = createDeviceJobs(context)
+  const { connection, readiness, reporter, receipts, resync, enrichment, fleetPoll } = createCapture(context, {
+    connectHost: deps.connectHost,
+    engineVersion: shell.process.version,
+    releaseDeviceJobs: () => deviceJobs.releaseAll(),
+  })
   /** Whatever ends with the daemon. */
-  const stops: (() => void)[] = []
+  const stops: Stop[] = []
+  let lastRefusedToken: string | null = null
 
-  function refreshOnWake() {
-    updates.checkNow()
-    void scheduler.kick(RESYNC_CHECK)
+  function onTokenRejected(path: string, token: string) {
+    if (path === FLEET_POLL_PATH) fleetPoll.noteRefusal()
+    if (status.get().state !== 'needs-reconnect') status.setState('idle', 'sign in to zenqo again')
+    // Refusals repeat every minute, and the window must not take the focus each time.
+    if (token === lastRefusedToken) return deps.repeatReprovisionRequest()
+    lastRefusedToken = token
+    deps.requestReprovision()
   }
 
-  function showInMenuBar() {
-    return createDaemonTray({
+  async function runDeviceJobs() {
+    await account.restored
+    if (account.isDisconnected() || !(await account.hasSyncAccess())) return
+    if (status.get().linkedinSessionReady === 'ready') await deviceJobs.run()
+  }
+
+  const refreshNow = () => scheduler.kick(RESYNC_CHECK)
+
+  function refreshOnWake() {
+    readiness.recordWake()
+    updates.checkNow()
+    void refreshNow()
+  }
+
+  function showInMenuBar(): Stop {
+    const tray = createDaemonTray({
       shell,
       status,
       updates,
       time,
       attention: deps.connectionsAttention,
-      signedIn: () => readToken() !== null,
+      signedIn: () => account.token() !== null,
       actions: {
         onSignIn: deps.requestReprovision,
         onQuit: () => shell.process.quit(),
         onOpenApp: deps.openMainWindow,
         onAskQiro: () => deps.openWindowAction({ kind: 'ask-qiro' }),
-        onSyncNow: () => void scheduler.kick(RESYNC_CHECK),
+        onSyncNow: () => void refreshNow(),
         onFeedback: () => deps.openWindowAction({ kind: 'feedback' }),
         onInstallUpdate: deps.installUpdate,
       },
     })
+    return () => tray.destroy()
   }
 
-  async function recallLastSync() {
-    try {
-      const lastSyncAt = Number((await durable.get('connections:last-sync')) || NaN)
-      const everConnected = (await durable.get('linkedin:ever-connected')) === '1'
-      status.hydrate({ lastSyncAt: Number.isFinite(lastSyncAt) ? lastSyncAt : null, everConnected })
-    } catch {
+  function start() {
+    shell.process.setOpensAtLogin(true)
+    stops.push(shell.system.onResume(refreshOnWake), shell.system.onUnlockScreen(refreshOnWake), showInMenuBar())
+    scheduler.start()
+    stops.push(scheduler.stop, reporter.start())
+    void recallStatus(store, status)
+    status.setState('idle', 'checking your LinkedIn session')
+    const bootDeadline = time.after(BOOT_DEADLINE_MS, () => {
       status.hydrate({})
-    }
+      status.settleSessionCheck()
+    })
+    const firstKicks = FIRST_KICKS.map(([job, delayMs]) => time.after(delayMs, () => void scheduler.kick(job)))
+    deviceJobs.start()
+    stops.push(bootDeadline.cancel, ...firstKicks.map(({ cancel }) => cancel), () => deviceJobs.stop())
+    devlog('[daemon] started (tray + scheduler)')
+  }
+
+  function halt() {
+    for (const stop of stops.splice(0)) stop()
   }
 
   return {
-    ...capture,
     status,
-    async createOauthTicket(provider, connectionId) {
-      const body = JSON.stringify({ provider, ...(connectionId && { connectionId }) })
-      const answer = await server.callNative('/api/oauth/native/ticket', { method: 'POST', body })
-      const ticket = answer.ok ? NativeOauthTicketResponse.safeParse(answer.data).data : undefined
-      return ticket ? ok({ authorizeUrl: ticket.authorizeUrl }) : err({ kind: 'ticket-unavailable' })
-    },
+    start,
+    refreshNow,
+    connectLinkedIn: connection.connect,
+    disconnectLinkedIn: connection.disconnect,
+    onCheckpoint: readiness.raiseCheckpoint,
+    recordChallenge: lanes.automation.recordChallenge,
+    challengeBlocked: lanes.automation.challengeBlocked,
+    recordPacingAnomaly: () => void lanes.automation.recordAnomaly(),
+    createOauthTicket: (provider, connectionId) => requestOauthTicket(account.server(), provider, connectionId),
     kickFleet: () => scheduler.kick(FLEET_POLL),
-    credentialProvisioned: () => scheduler.kick(FLEET_POLL),
+    credentialProvisioned() {
+      fleetPoll.noteNewCredential()
+      return scheduler.kick(FLEET_POLL)
+    },
     async claimJobFromLink(token) {
-      await capture.claimJobFromLink(token)
+      await deviceJobs.claimFromLink(token)
       void scheduler.kick(DEVICE_JOBS)
     },
-    start() {
-      shell.process.setOpensAtLogin(true)
-      stops.push(shell.system.onResume(refreshOnWake), shell.system.onUnlockScreen(refreshOnWake))
-      const tray = showInMenuBar()
-      stops.push(() => tray.destroy())
-      scheduler.start()
-      void recallLastSync()
-      status.setState('idle', 'checking your LinkedIn session')
-      const timers = [
-        time.after(BOOT_DEADLINE_MS, () => {
-          status.hydrate({})
-          status.settleSessionCheck()
-        }),
-        ...FIRST_KICKS.map(([job, delayMs]) => time.after(delayMs, () => void scheduler.kick(job))),
-      ]
-      stops.push(() => timers.forEach(timer => timer.cancel()))
-      devlog('[daemon] started (tray + scheduler)')
+    stop() {
+      account.callOffWork()
+      halt()
     },
-    async shutdown() {
-      scheduler.stop()
-      for (const stop of stops.splice(0)) stop()
-      await drain()
+    shutdown() {
+      halt()
+      return receipts.drainForQuit()
     },
   }
 }

@@ -10,6 +10,8 @@ export interface SignInRecord {
   record(): Promise<void>
   /** Sends what is owed. */
   flush(): Promise<void>
+  /** The user has disconnected, so nothing is owed any more. */
+  clear(): Promise<void>
 }
 
 export function createSignInRecord({
@@ -42,6 +44,7 @@ export function createSignInRecord({
 
   return {
     flush,
+    clear: () => store.set(OWED_KEY, ''),
     async record() {
       try {
         await store.set(OWED_KEY, '1')

@@ -125,7 +125,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const provisioning = createProvisioning(
     { vault, store: storage.durable },
     {
-      forgetFormerUser: () => forgetFormerUser(storage.durable, serverSession),
+      forgetFormerUser: () => forgetFormerUser(storage.durable, [serverSession, connectHost.session]),
       onCredentialTransition(kind) {
         attention.clear()
         localToolCredentials.transition()
@@ -217,6 +217,7 @@ export async function boot(options: BootOptions): Promise<void> {
     updates,
     connectionsAttention: attention,
     requestReprovision: () => notifyReprovisionNeeded(mainWindow.show().content),
+    repeatReprovisionRequest: () => mainWindow.send(CH.REPROVISION_NEEDED, undefined),
     openWindowAction: mainWindow.openAction,
     installUpdate: () => void installUpdate(),
     openMainWindow: mainWindow.show,

@@ -32,7 +32,7 @@ function start() {
     { vault, store },
     {
       onCredentialTransition,
-      forgetFormerUser: () => forgetFormerUser(store, serverSession),
+      forgetFormerUser: () => forgetFormerUser(store, [serverSession]),
     },
   )
   registerAuthIpc(shell.messages, provisioning)

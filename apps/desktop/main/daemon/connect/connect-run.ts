@@ -1,0 +1,97 @@
+import type { LinkedInReadiness } from '@zenqo/contracts/desktop/daemon-status.ts'
+import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
+import { err, ok } from '@zenqo/contracts/result.ts'
+import type { SessionPresence } from '../../linkedin/session/readiness.ts'
+import type { SweepAdmission } from '../arming/sweep-admission.ts'
+
+const CONNECT_TICK_MS = 2000
+const CONNECT_LOGIN_TICKS = 150
+const CONNECT_VALIDATION_ATTEMPTS = 4
+const CONNECT_AMBIGUOUS_RETRY_TICKS = 5
+const CONNECT_LATE_RETRY_TICKS = 45
+/** Attempts that only a changed session may use. */
+const CONNECT_TRANSITION_RESERVE = 1
+
+export interface ConnectRunDeps {
+  credentials(): Promise<SessionPresence>
+  probeReadiness(): Promise<LinkedInReadiness>
+  onReadiness(verdict: LinkedInReadiness, fingerprint: string): void
+  showHost(): void
+  hideHost(): void
+  /** Shown or minimised. */
+  isHostOpen(): boolean
+  /** The session is proven; the sweep is armed next. */
+  onSignedIn(): Promise<void>
+  armSweep(): SweepAdmission
+  sleep(ms: number): Promise<void>
+  log(line: string): void
+}
+
+/** Waits for the user to sign in, watching the cookie for free and asking LinkedIn four times at most. */
+export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedInConnectResult> {
+  const { log } = deps
+  let validations = 0
+  let validated: string | null = null
+  /** The tick since which the verdict has been "unknown". */
+  let ambiguousSince: number | null = null
+  const retried = new Set<string>()
+  let isLateRetrySpent = false
+
+  async function validate(fingerprint: string, tick: number): Promise<boolean> {
+    validations++
+    validated = fingerprint
+    const verdict = await deps.probeReadiness()
+    deps.onReadiness(verdict, fingerprint)
+    ambiguousSince = verdict === 'unknown' ? (ambiguousSince ?? tick) : null
+    return verdict === 'ready'
+  }
+
+  /** Passing a security check changes no cookie, so an ambiguous session is probed again: once soon, once late. */
+  function takeRetry(fingerprint: string, tick: number): boolean {
+    const retries = retried.size + Number(isLateRetrySpent)
+    if (ambiguousSince === null || retries >= CONNECT_VALIDATION_ATTEMPTS - CONNECT_TRANSITION_RESERVE) return false
+    if (tick - ambiguousSince >= CONNECT_AMBIGUOUS_RETRY_TICKS && !retried.has(fingerprint)) retried.add(fingerprint)
+    else if (tick >= CONNECT_LATE_RETRY_TICKS && !isLateRetrySpent) isLateRetrySpent = true
+    else return false
+    return true
+  }
+
+  async function finish(alreadyLive: boolean): Promise<LinkedInConnectResult> {
+    await deps.onSignedIn()
+    const admission = deps.armSweep()
+    if (!admission.ok) {
+      log(`[connect] session ${alreadyLive ? 'live' : 'validated'} but sweep refused (${admission.error.kind})`)
+      return admission
+    }
+    log(`[connect] session ${alreadyLive ? 'already live' : 'validated'} — sweep ${admission.data.kind}`)
+    return ok({ alreadyLive, admission: admission.data.kind })
+  }
+
+  const initial = await deps.credentials()
+  if (initial.kind === 'present' && (await validate(initial.fingerprint, -1))) return finish(true)
+  deps.showHost()
+  log('[connect] LinkedIn host shown — waiting for sign-in')
+
+  for (let tick = 0; tick < CONNECT_LOGIN_TICKS; tick++) {
+    if (validations >= CONNECT_VALIDATION_ATTEMPTS) break
+    await deps.sleep(CONNECT_TICK_MS)
+    const presence = await deps.credentials()
+    if (presence.kind === 'unavailable') continue
+    const isDismissed = !deps.isHostOpen()
+    if (presence.kind === 'present') {
+      const { fingerprint } = presence
+      // A user who closes the window may have finished there, so that is worth one last look.
+      const isDue = fingerprint !== validated || isDismissed || takeRetry(fingerprint, tick)
+      if (isDue && (await validate(fingerprint, tick))) {
+        deps.hideHost()
+        return finish(false)
+      }
+    }
+    if (isDismissed) {
+      log('[connect] host dismissed before sign-in')
+      break
+    }
+  }
+  log(`[connect] gave up after ${validations} validation attempt(s)`)
+  return err({ kind: validations === 0 ? 'abandoned' : 'unverified' })
+}

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { healthySite, MINUTE_MS, startDaemon } from '../testing/start-daemon.ts'
+
+const CHECKPOINT = { finalUrl: 'https://www.linkedin.com/checkpoint/challenge/' }
+const BOT_CHECK = { status: 403, body: 'cf-chl-widget' }
+
+type Started = ReturnType<typeof startDaemon>
+const reported = ({ sent }: Started) =>
+  sent('poll')
+    .map(({ body }) => (body['device'] as { linkedinSessionReady: boolean | null }).linkedinSessionReady)
+    .filter((value, index, all) => value !== all[index - 1])
+
+async function startConnected() {
+  const started = startDaemon()
+  started.site.signIn()
+  await started.time.advance(20_000)
+  return started
+}
+
+test('a sign-in in the window arms a sweep, and the server learns of it before the next regular poll', async () => {
+  const started = startDaemon()
+  const { daemon, site, time, window, sent, status } = started
+  await time.advance(20_000)
+  const [first, second] = [daemon.connectLinkedIn(), daemon.connectLinkedIn()]
+  await time.advance(10_000)
+  expect([window.isVisible, site.requests]).toEqual([true, []])
+
+  site.signIn()
+  await time.advance(10_000)
+  expect([await first, await second]).toEqual(
+    Array(2).fill({ ok: true, data: { alreadyLive: false, admission: 'started' } }),
+  )
+  expect(window.isVisible).toBe(false)
+  expect(status()).toMatchObject({ state: 'idle', detail: 'up to date', captureArmed: true, checkpointReason: null })
+  expect(sent('signin', 'arm', 'bulk').map(({ route }) => route)).toEqual(['signin', 'arm', 'bulk', 'arm'])
+  expect(reported(started)).toEqual([false, true])
+
+  await daemon.shutdown()
+  expect(sent('disarm')).toHaveLength(1)
+})
+
+test.each([
+  ['no cookie', false, 'abandoned', 0],
+  ['an expired cookie', true, 'unverified', 2],
+])('closing the window with %s ends the connect at the next look', async (_, hasCookie, kind, probes) => {
+  const { daemon, site, time, window, reads } = startDaemon()
+  if (hasCookie) site.signIn()
+  site.answer = () => ({ status: 401 })
+  const result = daemon.connectLinkedIn()
+  await time.advance(0)
+  window.close()
+  await time.advance(2000)
+  expect(await result).toEqual({ ok: false, error: { kind } })
+  expect(reads()).toBe(probes)
+})
+
+test('a session that stays in doubt is probed three times in five minutes', async () => {
+  const { daemon, site, time, reads } = await startConnected()
+  const before = reads()
+  site.answer = () => ({ status: 500 })
+  const result = daemon.connectLinkedIn()
+  await time.advance(5 * MINUTE_MS)
+  expect(await result).toEqual({ ok: false, error: { kind: 'unverified' } })
+  expect(reads() - before).toBe(3)
+})
+
+test('a checkpoint that the connect itself meets is over once the user has passed it', async () => {
+  const { daemon, site, time, status, reads } = await startConnected()
+  site.answer = () => CHECKPOINT
+  const result = daemon.connectLinkedIn()
+  await time.advance(4000)
+  expect(status()).toMatchObject({ state: 'needs-reconnect', detail: 'LinkedIn asked for a security check' })
+  site.answer = healthySite
+  await time.advance(10_000)
+  expect((await result).ok).toBe(true)
+  expect(status()).toMatchObject({ state: 'idle', checkpointReason: null, linkedinSessionReady: 'ready' })
+  expect(reads('/connections')).toBe(2)
+})
+
+test('after a challenge nothing is read, for hours and through a wake, until the user connects', async () => {
+  const started = await startConnected()
+  const { daemon, engine, shell, site, time, status, reads } = started
+  site.answer = () => BOT_CHECK
+  await engine.client.fetchOwnPublicId()
+  site.answer = healthySite
+  const before = reads()
+  await time.advance(65 * MINUTE_MS)
+  shell.system.onResume.fire()
+  await time.advance(MINUTE_MS)
+  expect(status()).toMatchObject({ state: 'needs-reconnect', checkpointReason: 'challenge' })
+  expect(reads()).toBe(before)
+
+  expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true, data: { alreadyLive: true } })
+  await time.advance(10_000)
+  expect([reads('/connections'), reported(started)]).toEqual([2, [true, false, true]])
+})
+
+test('a live session is never probed again, and one behind a checkpoint after 10 and 20 more minutes', async () => {
+  const { daemon, site, time, status, reads } = await startConnected()
+  const before = reads()
+  await time.advance(30 * MINUTE_MS)
+  expect(reads()).toBe(before)
+
+  site.answer = () => CHECKPOINT
+  daemon.onCheckpoint('voyager-999')
+  await time.advance(11 * MINUTE_MS)
+  site.answer = healthySite
+  await time.advance(19 * MINUTE_MS)
+  expect([reads() - before, status().state]).toEqual([1, 'needs-reconnect'])
+  await time.advance(2 * MINUTE_MS)
+  expect([reads('/connections'), status().detail]).toEqual([2, 'up to date'])
+})
+
+test('withdrawn access disconnects, which outlasts a restart but binds only that user', async () => {
+  const started = await startConnected()
+  const { connectHost, routes, store, time, status } = started
+  routes['poll'] = () => ({ linkedinAccessAllowed: false, next: { jobId: 'a', kind: 'b' }, sync: { due: ['self'] } })
+  await time.advance(2 * MINUTE_MS)
+  expect(status()).toMatchObject({ detail: 'LinkedIn is disconnected', linkedinSessionReady: 'not-ready' })
+  expect(await connectHost.session.cookies('https://www.linkedin.com')).toEqual([])
+  expect(reported(started)).toEqual([true, false])
+  expect(started.sent('poll').filter(({ body }) => body['result'])).toEqual([])
+
+  const restarted = startDaemon({ store })
+  restarted.site.signIn()
+  await restarted.time.advance(2 * MINUTE_MS)
+  expect([restarted.reads(), restarted.status().detail]).toEqual([0, 'LinkedIn is disconnected'])
+  restarted.provision('second', 2)
+  await restarted.daemon.credentialProvisioned()
+  expect(restarted.status().linkedinSessionReady).toBe('ready')
+})

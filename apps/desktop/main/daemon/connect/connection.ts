@@ -1,0 +1,117 @@
+import type { DaemonState, LinkedInReadiness } from '@zenqo/contracts/desktop/daemon-status.ts'
+import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import { err } from '@zenqo/contracts/result.ts'
+import type { ConnectHost } from '../../linkedin/window/connect-host.ts'
+import type { DaemonContext } from '../context.ts'
+import type { ReadinessMonitor } from '../readiness/monitor.ts'
+import type { Resync } from '../resync/resync.ts'
+import type { SignInRecord } from '../sign-in-record/sign-in-record.ts'
+import { runLinkedInConnect } from './connect-run.ts'
+
+const SIGN_IN_DETAIL = 'sign in to LinkedIn'
+const NOT_CONNECTED_DETAIL = 'LinkedIn not connected'
+const ARM_REFUSALS = ['not-provisioned', 'credential-store-unavailable', 'not-started']
+
+/** Connecting and disconnecting LinkedIn. A call while the same operation is under way joins it. */
+export interface LinkedInConnection {
+  connect(): Promise<LinkedInConnectResult>
+  /** Rejects when the session or the marker could not be written; the next call then does all of it again. */
+  disconnect(): Promise<void>
+  isConnecting(): boolean
+  /** Counts the connects that the user has asked for. */
+  intentGeneration(): number
+}
+
+export interface ConnectionDeps {
+  connectHost: Pick<ConnectHost, 'session' | 'showForReauth' | 'hide' | 'isVisible' | 'isMinimized'>
+  readiness: ReadinessMonitor
+  resync: Pick<Resync, 'arm' | 'cancelRequests'>
+  signInRecord: SignInRecord
+  releaseDeviceJobs(): Promise<void>
+}
+
+export function createLinkedInConnection(context: DaemonContext, deps: ConnectionDeps): LinkedInConnection {
+  const { account, status, scheduler, engine, devlog } = context
+  const { connectHost, readiness, resync, signInRecord } = deps
+  let connecting: Promise<LinkedInConnectResult> | null = null
+  let disconnecting: Promise<void> | null = null
+  let intentGeneration = 0
+  let isDisconnectComplete = false
+
+  async function onSignedIn() {
+    // The user has just passed whatever LinkedIn put in the way, which this run's own probes may have met.
+    await context.lanes.automation.clearChallenge()
+    status.setCheckpoint(null)
+    if (status.get().state === 'needs-reconnect') status.setState('connecting', SIGN_IN_DETAIL)
+    await signInRecord.record()
+  }
+
+  async function run() {
+    await account.restored
+    // Its own caller learns of a disconnect that failed.
+    await disconnecting?.catch(() => {})
+    if (account.isDisconnected()) {
+      account.setDisconnected(false)
+      await account.saveDisconnected()
+    }
+    scheduler.start()
+    status.setState('connecting', SIGN_IN_DETAIL)
+    return runLinkedInConnect({
+      credentials: engine.readiness.credentials,
+      probeReadiness: () => engine.readiness.probe({ despiteChallenge: true }),
+      onReadiness: readiness.recordVerdict,
+      showHost: connectHost.showForReauth,
+      hideHost: connectHost.hide,
+      isHostOpen: () => connectHost.isVisible() || connectHost.isMinimized(),
+      onSignedIn,
+      armSweep: resync.arm,
+      sleep: context.clock.sleep,
+      log: devlog,
+    })
+  }
+
+  async function connect(): Promise<LinkedInConnectResult> {
+    intentGeneration++
+    const result = await run().catch(error => void devlog(`[connect] run failed: ${errorMessage(error)}`))
+    const { state, linkedinSessionReady } = status.get()
+    if (state === 'connecting') status.setState(...settleConnectState(result, linkedinSessionReady))
+    return result ?? err({ kind: 'unverified' })
+  }
+
+  async function disconnect() {
+    await account.restored
+    if (account.isDisconnected() && isDisconnectComplete) return
+    isDisconnectComplete = false
+    account.callOffWork()
+    resync.cancelRequests()
+    scheduler.stop()
+    account.setDisconnected(true)
+    await deps.releaseDeviceJobs().catch(error => devlog(`[connect] device jobs not released: ${errorMessage(error)}`))
+    await connectHost.session.clearStorage()
+    await account.saveDisconnected()
+    await signInRecord.clear()
+    isDisconnectComplete = true
+    connectHost.hide()
+    status.setCaptureArmed(false)
+    readiness.showDisconnected()
+  }
+
+  return {
+    connect: () => (connecting ??= connect().finally(() => (connecting = null))),
+    disconnect: () => (disconnecting ??= disconnect().finally(() => (disconnecting = null))),
+    isConnecting: () => connecting !== null,
+    intentGeneration: () => intentGeneration,
+  }
+}
+
+/** The status after a connect, whose result is undefined when it threw. */
+function settleConnectState(
+  result: LinkedInConnectResult | undefined,
+  readiness: LinkedInReadiness,
+): [DaemonState, detail: string] {
+  if (!result) return ['idle', NOT_CONNECTED_DETAIL]
+  if (result.ok) return ['idle', 'up to date']
+  if (ARM_REFUSALS.includes(result.error.kind)) return ['idle', 'sign in to zenqo to start capturing']
+  return readiness === 'not-ready' ? ['needs-reconnect', SIGN_IN_DETAIL] : ['idle', NOT_CONNECTED_DETAIL]
+}

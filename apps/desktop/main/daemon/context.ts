@@ -1,0 +1,38 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+import type { LinkedInEngine } from '../linkedin/engine.ts'
+import type { PacingClock } from '../linkedin/pacing/clock.ts'
+import type { LinkedInLanes } from '../linkedin/pacing/lanes.ts'
+import type { ServerTransport } from '../server/transport.ts'
+import type { Devlog } from '../shell/development-log.ts'
+import type { KeyValueStore } from '../shell/storage/key-value-store.ts'
+import type { DeviceAccount } from './account.ts'
+import type { Scheduler } from './scheduler.ts'
+import type { DaemonStatus } from './status.ts'
+
+export const RESYNC_CHECK = 'resync-check'
+export const ENRICHMENT = 'enrichment'
+export const FLEET_POLL = 'fleet-poll'
+export const DEVICE_JOBS = 'device-jobs'
+
+/** What all parts of the daemon work with. */
+export interface DaemonContext {
+  time: Time
+  clock: PacingClock
+  devlog: Devlog
+  /** The daemon clears a key by writing the empty string. */
+  store: KeyValueStore
+  status: DaemonStatus
+  scheduler: Scheduler
+  transport: ServerTransport
+  account: DeviceAccount
+  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness'>
+  lanes: LinkedInLanes
+}
+
+/** Whether the sync work that the server asks for may start. */
+export function syncReady({ account, status }: Pick<DaemonContext, 'account' | 'status'>): boolean {
+  const { state, accountConnection, linkedinSessionReady } = status.get()
+  const isSignedIn = account.token() !== null && accountConnection === 'ok'
+  const isLive = linkedinSessionReady === 'ready' && state !== 'needs-reconnect' && state !== 'connecting'
+  return isSignedIn && isLive && !account.isDisconnected()
+}

@@ -1,0 +1,108 @@
+import type { FleetPollRequest } from '@zenqo/contracts/devices/fleet.ts'
+import { freeObject } from '@zenqo/contracts/fields.ts'
+import { z } from 'zod'
+import { runFleetLane } from '../../linkedin/fleet/fleet-lane.ts'
+import type { CaptureReceiptReporter } from '../arming/receipt-reporter.ts'
+import type { LinkedInConnection } from '../connect/connection.ts'
+import type { DaemonContext } from '../context.ts'
+import type { ReadinessMonitor } from '../readiness/monitor.ts'
+import type { ReadinessReporter } from '../readiness/reporter.ts'
+import type { SignInRecord } from '../sign-in-record/sign-in-record.ts'
+import { describeDevice } from './fleet-device.ts'
+import { executeFleetJob } from './fleet-job.ts'
+
+export const FLEET_POLL_PATH = '/api/extension/v1/fleet/poll'
+const REJECTED_RETRY_MS = 900_000
+
+/** Laxer than `FleetPollResponse`: a job of a newer kind is turned down, and must not fail the heartbeat. */
+const PollAnswer = z.object({
+  linkedinAccessAllowed: z.boolean().catch(true),
+  next: z
+    .object({ jobId: z.string(), kind: z.string(), payload: freeObject.catch({}) })
+    .nullable()
+    .catch(null),
+  sync: z.unknown().optional(),
+})
+
+/** This device's heartbeat, and its way to the jobs and the sync work that the server has for it. */
+export interface FleetPoll {
+  run(signal: AbortSignal): Promise<void>
+  /** Pauses the polls until there is a new credential, or for a quarter of an hour. */
+  noteRefusal(): void
+  noteNewCredential(): void
+}
+
+export interface FleetPollDeps {
+  engineVersion: string
+  readiness: ReadinessMonitor
+  reporter: ReadinessReporter
+  connection: LinkedInConnection
+  receipts: CaptureReceiptReporter
+  signInRecord: SignInRecord
+  /** Never rejects. */
+  actOnSync(sync: unknown): Promise<void>
+}
+
+export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): FleetPoll {
+  const { account, status, time, devlog } = context
+  const { readiness, connection } = deps
+  let pausedUntil = 0
+
+  const mayClaim = () => account.token() !== null && !['needs-reconnect', 'connecting'].includes(status.get().state)
+
+  async function pollWithAccessCheck(body: FleetPollRequest) {
+    const token = account.token()
+    const intent = connection.intentGeneration()
+    const call = { method: 'POST', body: JSON.stringify(body) }
+    const answer = PollAnswer.parse(await account.server().call(FLEET_POLL_PATH, call))
+    deps.reporter.noteSuccessfulPoll(body.device.linkedinSessionReady ?? null)
+    status.setAccountConnection('ok')
+
+    // The refusal may predate a reconnect or a sign-in that the user has begun since.
+    const isCurrent = token === account.token() && intent === connection.intentGeneration()
+    if (answer.linkedinAccessAllowed || !isCurrent || connection.isConnecting()) return answer
+    await connection.disconnect()
+    return { ...answer, next: null }
+  }
+
+  async function run(signal: AbortSignal) {
+    const firstReadiness = await readiness.refresh()
+    if (account.token() === null || time.now() < pausedUntil) return
+    await deps.receipts.flush()
+    void deps.signInRecord.flush()
+
+    let hasActed = false
+    async function poll(body: FleetPollRequest) {
+      const answer = await pollWithAccessCheck(body)
+      if (answer.linkedinAccessAllowed && !hasActed) {
+        hasActed = true
+        void deps.actOnSync(answer.sync)
+      }
+      return answer
+    }
+
+    if (!mayClaim()) {
+      await poll({ device: await describeDevice(context, deps.engineVersion, firstReadiness), claim: false })
+      return devlog(`[daemon] fleet heartbeat-only (linkedinSessionReady=${firstReadiness})`)
+    }
+    const { claimed, reported } = await runFleetLane({
+      poll,
+      execute: job => executeFleetJob(context, job),
+      log: devlog,
+      async snapshot() {
+        const device = await describeDevice(context, deps.engineVersion, await readiness.refresh())
+        return { device, claim: mayClaim() && !signal.aborted }
+      },
+    })
+    if (claimed > 0) devlog(`[daemon] fleet claimed=${claimed} reported=${reported}`)
+  }
+
+  return {
+    run,
+    noteRefusal() {
+      pausedUntil = time.now() + REJECTED_RETRY_MS
+      status.setAccountConnection('rejected')
+    },
+    noteNewCredential: () => void (pausedUntil = 0),
+  }
+}

@@ -1,0 +1,109 @@
+import type { LinkedInReadiness } from '@zenqo/contracts/desktop/daemon-status.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { SessionPresence } from '../../linkedin/session/readiness.ts'
+import type { DaemonContext } from '../context.ts'
+import { CHECKPOINT_DETAIL, classifyCheckpointReason } from './checkpoint-reason.ts'
+import {
+  INITIAL_READINESS_EVIDENCE,
+  presenceFingerprint,
+  recordCheckpoint,
+  recordProbe,
+  recordWake,
+  reportedReadiness,
+  shouldProbeReadiness,
+} from './evidence.ts'
+
+export const EVER_CONNECTED_KEY = 'linkedin:ever-connected'
+
+/** Knows whether the LinkedIn session is live, and shows it in the status. */
+export interface ReadinessMonitor {
+  /** Costs a LinkedIn request only when the evidence is missing, stale or contradicted. */
+  refresh(): Promise<LinkedInReadiness>
+  raiseCheckpoint(rawReason: string): void
+  /** Takes what a connect or a sweep has learnt. */
+  recordVerdict(verdict: LinkedInReadiness, fingerprint: string | null): void
+  recordWake(): void
+  showDisconnected(): void
+}
+
+export function createReadinessMonitor(
+  { account, status, engine, lanes, store, time, devlog }: DaemonContext,
+  deps: { isConnecting(): boolean; onRecovered(): void },
+): ReadinessMonitor {
+  let evidence = INITIAL_READINESS_EVIDENCE
+  let isProbing = false
+  /** Keeps a probe that began before a checkpoint from recovering from it. */
+  let checkpointGeneration = 0
+
+  function record(verdict: LinkedInReadiness, fingerprint: string | null) {
+    evidence = recordProbe(evidence, verdict, time.now(), fingerprint)
+    if (verdict !== 'ready') return
+    status.setEverConnected()
+    store
+      .set(EVER_CONNECTED_KEY, '1')
+      .catch(error => devlog(`[daemon] ever-connected write failed: ${errorMessage(error)}`))
+  }
+
+  function raiseCheckpoint(rawReason: string) {
+    if (account.isDisconnected()) return
+    checkpointGeneration++
+    if (!isProbing) evidence = recordCheckpoint(evidence, time.now())
+    const reason = classifyCheckpointReason(rawReason)
+    status.setCheckpoint(reason)
+    status.setLinkedInReadiness('not-ready')
+    status.setState('needs-reconnect', CHECKPOINT_DETAIL[reason])
+  }
+
+  function showDisconnected() {
+    status.setCheckpoint(null)
+    status.setLinkedInReadiness('not-ready')
+    status.setState('idle', 'LinkedIn is disconnected')
+    status.settleSessionCheck()
+  }
+
+  async function probe(presence: SessionPresence) {
+    isProbing = true
+    const generation = checkpointGeneration
+    const verdict = await engine.readiness.probe().catch(error => {
+      devlog(`[daemon] readiness probe threw: ${errorMessage(error)}`)
+      return 'unknown' as const
+    })
+    isProbing = false
+    devlog(`[daemon] readiness probe -> ${verdict}`)
+    record(verdict, presenceFingerprint(presence))
+    if (verdict !== 'ready' || generation !== checkpointGeneration || status.get().state !== 'needs-reconnect') return
+    status.setCheckpoint(null)
+    status.setState('idle', 'up to date')
+    deps.onRecovered()
+  }
+
+  async function probeAndReport() {
+    const presence = await engine.readiness.credentials()
+    const mayProbe = !isProbing && !deps.isConnecting()
+    if (mayProbe && shouldProbeReadiness(status.get().state, presence, evidence, time.now())) await probe(presence)
+    if (account.isDisconnected()) return showDisconnected()
+    status.setLinkedInReadiness(reportedReadiness(status.get().state, presence, evidence))
+  }
+
+  return {
+    raiseCheckpoint,
+    showDisconnected,
+    async refresh() {
+      try {
+        await account.restored
+        if (account.isDisconnected()) showDisconnected()
+        // Only the user ends a challenge, by connecting again. No timer probes past it.
+        else if ((await lanes.automation.challengeBlocked()) && !deps.isConnecting()) raiseCheckpoint('voyager-999')
+        else await probeAndReport()
+        return status.get().linkedinSessionReady
+      } finally {
+        status.settleSessionCheck()
+      }
+    },
+    recordVerdict(verdict, fingerprint) {
+      record(verdict, fingerprint)
+      status.setLinkedInReadiness(verdict)
+    },
+    recordWake: () => void (evidence = recordWake(evidence)),
+  }
+}

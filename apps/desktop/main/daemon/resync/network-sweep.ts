@@ -1,0 +1,41 @@
+import { parseBulkHashCache, serializeBulkHashCache } from '../../linkedin/sweep/bulk-hash.ts'
+import { type ConnectionsSyncOutcome, runConnectionsSync } from '../../linkedin/sweep/connections-sync.ts'
+import type { Owner } from '../account.ts'
+import type { DaemonContext } from '../context.ts'
+import type { FirstPass } from '../enrichment/first-pass.ts'
+import type { SweepPass } from './sweep-pass.ts'
+
+const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
+
+/** Reads all connections for one owner, and exports those that have changed. */
+export function sweepNetwork(
+  { account, engine, lanes, store, clock, devlog }: DaemonContext,
+  run: { owner: Owner; pass: SweepPass | null; firstPass: FirstPass; onCheckpoint(reason: string): void },
+): Promise<ConnectionsSyncOutcome> {
+  const { owner, pass } = run
+
+  /** An active first pass uses the pause between two pages for one batch. */
+  async function pauseBetweenPages(ms: number) {
+    const endsAt = clock.now() + ms
+    if (pass?.isActive() && owner.owns()) await run.firstPass.tick(owner, 1)
+    await clock.sleep(Math.max(0, endsAt - clock.now()))
+  }
+
+  return runConnectionsSync({
+    clock: { ...clock, sleep: pauseBetweenPages },
+    fetchConnectionsPage: engine.client.fetchConnectionsPage,
+    acquireBudget: async () => owner.owns() && (await account.hasSyncAccess()) && lanes.acquireSweepRead(),
+    onCheckpoint: run.onCheckpoint,
+    log: devlog,
+    loadCache: async () => parseBulkHashCache(await store.get(HASH_CACHE_KEY)),
+    async saveCache(cache) {
+      // The next user's sweep must not find this one's hashes, or it would skip every contact they share.
+      if (owner.owns()) await store.set(HASH_CACHE_KEY, serializeBulkHashCache(cache))
+    },
+    async exportContacts(contacts) {
+      if (!owner.owns()) throw new Error('Connection import owner changed')
+      const { initialEnrichmentActive } = await owner.server.exportContacts(contacts, pass?.context)
+      if (initialEnrichmentActive) await pass?.activate()
+    },
+  })
+}

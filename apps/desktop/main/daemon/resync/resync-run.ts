@@ -1,0 +1,104 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { Owner } from '../account.ts'
+import type { DaemonContext } from '../context.ts'
+import type { Enrichment } from '../enrichment/enrichment.ts'
+import type { FirstPass } from '../enrichment/first-pass.ts'
+import { presenceFingerprint } from '../readiness/evidence.ts'
+import type { ReadinessMonitor } from '../readiness/monitor.ts'
+import { sweepNetwork } from './network-sweep.ts'
+import { prepareSweepPass, type SweepPass } from './sweep-pass.ts'
+
+export const LAST_SYNC_KEY = 'connections:last-sync'
+export const RETRY_SHORTLY_DETAIL = 'will retry shortly'
+const SWEEP_DETAIL = 'refreshing your network'
+const RESYNC_INTERVAL_MS = 86_400_000
+
+/** One run of the resync job, as far as it has come. */
+export interface ResyncRun {
+  signal: AbortSignal
+  /** Asked once the gates are passed, so that a run which ends earlier leaves the request standing. */
+  takeForce(): boolean
+  isSweeping: boolean
+  /** The sweep has completed. */
+  captured: boolean
+}
+
+export interface ResyncRunDeps {
+  readiness: ReadinessMonitor
+  firstPass: FirstPass
+  enrichment: Pick<Enrichment, 'enrichProfiles'>
+}
+
+/** "failed" asks for a retry soon; after "ended" the next hourly check is early enough. */
+export type ResyncEnding = 'completed' | 'failed' | 'ended'
+
+/** Sweeps the network when that is forced or due. The caller holds the automation lease. */
+export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run: ResyncRun): Promise<ResyncEnding> {
+  const { account, status, store, time, devlog } = context
+  const { readiness } = deps
+
+  async function admit(): Promise<Owner | null> {
+    await account.restored
+    if (account.isDisconnected() || !(await account.hasSyncAccess())) return null
+    const owner = account.beginWork(run.signal)
+    const { accountConnection, state } = status.get()
+    if (!owner) status.setState('idle', 'sign in to zenqo to start capturing')
+    else if (accountConnection === 'rejected') devlog('[daemon] sweep skipped — device credential refused')
+    else if (state === 'needs-reconnect') await readiness.refresh()
+    else if (run.takeForce() || (await isDue())) return owner
+    return null
+  }
+  const isDue = async () => time.now() - (Number(await store.get(LAST_SYNC_KEY)) || 0) >= RESYNC_INTERVAL_MS
+
+  /** Leaves alone what a checkpoint, a connect or a disconnect has put there since. */
+  function endStatus(detail: string) {
+    if (status.get().state === 'syncing' && status.get().detail === SWEEP_DETAIL) status.setState('idle', detail)
+  }
+
+  async function sweep(owner: Owner, pass: SweepPass | null): Promise<ResyncEnding> {
+    // Reading the member may have met a checkpoint, after which LinkedIn gets no further request.
+    if (!owner.owns() || status.get().state === 'needs-reconnect') return 'ended'
+    status.setState('syncing', SWEEP_DETAIL)
+    run.isSweeping = true
+    const { firstPass } = deps
+    const outcome = await sweepNetwork(context, { owner, pass, firstPass, onCheckpoint: readiness.raiseCheckpoint })
+    run.isSweeping = false
+    run.captured = outcome.status === 'completed'
+    const { pagesFetched, contactsSent, dropped } = outcome
+    devlog(`[daemon] sync ${outcome.status} pages=${pagesFetched} sent=${contactsSent} dropped=${dropped}`)
+
+    if (run.captured && owner.owns()) return complete(owner, pass, contactsSent)
+    return outcome.status === 'error' && owner.owns() ? 'failed' : 'ended'
+  }
+
+  async function complete(owner: Owner, pass: SweepPass | null, contactsSent: number): Promise<ResyncEnding> {
+    await pass?.seal()
+    const presence = await context.engine.readiness.credentials()
+    if (!owner.owns()) return 'ended'
+    await store.set(LAST_SYNC_KEY, String(time.now()))
+    status.recordSync(contactsSent, time.now())
+    // Pages that came back prove the session as well as a probe does.
+    readiness.recordVerdict('ready', presenceFingerprint(presence))
+    status.setCheckpoint(null)
+    await deps.enrichment
+      .enrichProfiles(owner)
+      .catch(error => devlog(`[daemon] enrichment error: ${errorMessage(error)}`))
+    endStatus('up to date')
+    return 'completed'
+  }
+
+  let pass: SweepPass | null = null
+  try {
+    const owner = await admit()
+    if (!owner) return 'ended'
+    pass = await prepareSweepPass(context, owner)
+    return await sweep(owner, pass)
+  } catch (error) {
+    devlog(`[daemon] sync threw: ${errorMessage(error)}`)
+    return 'failed'
+  } finally {
+    run.isSweeping = false
+    endStatus(RETRY_SHORTLY_DETAIL)
+    await pass?.forgetIfUnopened().catch(error => devlog(`[daemon] first pass not forgotten: ${errorMessage(error)}`))
+  }
+}

@@ -1,0 +1,137 @@
+import { sleep } from '@zenqo/contracts/time.ts'
+import { expect, test } from 'vitest'
+import { urnOf, uuidOf } from '../../linkedin/testing/payloads.ts'
+import { EXPORTED, MINUTE_MS, NO_BATCH, startDaemon } from '../testing/start-daemon.ts'
+
+function start() {
+  const started = startDaemon()
+  started.site.signIn()
+  const readState = async () => JSON.parse((await started.store.get('enrichment:state')) ?? '{}')
+  return { ...started, readState }
+}
+
+test('the network is swept once a day, and a sweep without a change posts nothing and keeps no pass', async () => {
+  const { daemon, time, sent, reads, readState } = start()
+  await time.advance(20_000)
+  time.jump(23 * 60 * MINUTE_MS)
+  await daemon.refreshNow()
+  expect(reads('/connections')).toBe(1)
+  time.jump(60 * MINUTE_MS)
+  await daemon.refreshNow()
+  expect([reads('/connections'), sent('bulk').length, sent('batch')]).toEqual([2, 1, []])
+  expect((await readState()).initialContext).toBeFalsy()
+})
+
+test('a pass that the server takes up is sealed, and then read', async () => {
+  const { routes, sent, time } = start()
+  routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
+  routes['batch'] = ({ operation, requestId }) => ({
+    ...NO_BATCH,
+    complete: operation === 'apply',
+    claims: operation === 'claim' ? [{ id: uuidOf(1), profileUrn: urnOf('ida'), claimToken: requestId }] : [],
+    acknowledgements: operation === 'apply' ? [{ id: uuidOf(1), status: 'applied' }] : [],
+  })
+  await time.advance(20_000)
+  const pass = sent('bulk')[0]!.body['initialEnrichment'] as object
+  expect(sent('batch').map(({ body }) => body)).toMatchObject([
+    { ...pass, operation: 'seal' },
+    { operation: 'status' },
+    { operation: 'claim' },
+    { operation: 'apply', submissions: [{ status: 'available', profile: { firstName: 'ida' } }] },
+  ])
+})
+
+test('failed sweeps are retried at doubling delays, and an armed one retires its claim', async () => {
+  const { daemon, routes, sent, time, status } = start()
+  routes['bulk'] = () => 500
+  await daemon.connectLinkedIn()
+  await time.advance(0)
+  expect(status()).toMatchObject({ captureArmed: false, detail: 'will retry shortly' })
+  expect(sent('arm', 'disarm').map(({ route }) => route)).toEqual(['arm', 'disarm'])
+  // The start's own first check is the second failure.
+  await time.advance(15 * MINUTE_MS)
+  expect(sent('bulk').map(({ at }) => Math.floor(at / MINUTE_MS))).toEqual([0, 0, 2, 6, 14])
+})
+
+test('a retry that finds no server does not hold enrichment back', async () => {
+  const { routes, sent, time } = start()
+  routes['bulk'] = () => 500
+  await time.advance(20_000)
+  routes['linkedin-access'] = () => 503
+  await time.advance(3 * MINUTE_MS)
+  expect(sent('identity')).not.toEqual([])
+})
+
+test('a sweep that was armed while enrichment held the lease for nine minutes is still forced', async () => {
+  const { daemon, routes, sent, time, reads, status } = start()
+  await time.advance(20_000)
+  const inactive = routes['identity']!
+  routes['identity'] = body => sleep(time, 9 * MINUTE_MS).then(() => inactive(body))
+  await time.advance(MINUTE_MS)
+  routes['identity'] = inactive
+  expect(await daemon.connectLinkedIn()).toMatchObject({ data: { admission: 'started' } })
+  await time.advance(8 * MINUTE_MS)
+  expect(reads('/connections')).toBe(1)
+  await time.advance(MINUTE_MS)
+  expect([reads('/connections'), sent('arm').length, status().detail]).toEqual([2, 2, 'up to date'])
+})
+
+test('an arm during the enrichment that ends a resync is queued, and gets a sweep of its own', async () => {
+  const { daemon, routes, sent, time, reads } = start()
+  const inactive = routes['identity']!
+  routes['identity'] = body => sleep(time, 30_000).then(() => inactive(body))
+  await time.advance(20_000)
+  expect(await daemon.connectLinkedIn()).toMatchObject({ data: { admission: 'queued' } })
+  expect(sent('arm')).toEqual([])
+  await time.advance(20_000)
+  expect([reads('/connections'), sent('arm').length]).toEqual([2, 1])
+})
+
+test('an enrichment run that hangs gives the lease back when it is declared lost', async () => {
+  const { daemon, routes, time, reads } = start()
+  await time.advance(20_000)
+  routes['identity'] = () => new Promise(() => {})
+  await time.advance(MINUTE_MS)
+  await daemon.connectLinkedIn()
+  await time.advance(15 * MINUTE_MS)
+  expect(reads('/connections')).toBe(2)
+})
+
+test('a sweep whose credential is replaced stores nothing and sends nothing more', async () => {
+  const { routes, sent, store, time, provision, status } = start()
+  routes['bulk'] = () => (provision('second', 2), { ...EXPORTED, initialEnrichmentActive: true })
+  await time.advance(6000)
+  expect([await store.get('connections:bulk-hash-cache'), await store.get('connections:last-sync')]).toEqual([
+    null,
+    null,
+  ])
+  expect([sent('batch'), status().state]).toEqual([[], 'idle'])
+})
+
+test('due work starts with the own profile, and does not start again within 15 minutes', async () => {
+  const { routes, sent, time, reads } = start()
+  routes['poll'] = () => ({ next: null, sync: { due: ['companies', 'connections', 'self', 'unheard-of'] } })
+  await time.advance(14 * MINUTE_MS)
+  expect(sent('bulk')[1]!.body['contacts']).toMatchObject([{ isSelf: true, name: 'owner Berg' }])
+  expect([sent('bulk').length, reads('/connections')]).toEqual([2, 2])
+  expect(sent('next')).not.toEqual([])
+  await time.advance(3 * MINUTE_MS)
+  expect([sent('bulk').length, reads('/connections')]).toEqual([3, 3])
+})
+
+test('a pass that the poll names is adopted, parked when it stops, and resumed 15 minutes later', async () => {
+  const { routes, sent, store, time, readState } = start()
+  await time.advance(20_000)
+  const pass = { sweepId: uuidOf(5), sourceProfileUrn: urnOf('owner') }
+  routes['poll'] = () => ({ next: null, sync: { due: [], pass } })
+  routes['batch'] = () => ({ ...NO_BATCH, active: false })
+  await time.advance(14 * MINUTE_MS)
+  expect(sent('batch')).toHaveLength(1)
+  expect(JSON.parse((await store.get('enrichment:parked-initial'))!).initialContext).toEqual(pass)
+  expect(sent('identity').length).toBeGreaterThan(10)
+
+  routes['batch'] = () => ({ ...NO_BATCH, complete: false, retryAfterMs: 10 * MINUTE_MS })
+  await time.advance(3 * MINUTE_MS)
+  expect(await readState()).toMatchObject({ initialContext: pass, isRunning: true })
+  expect(await store.get('enrichment:parked-initial')).toBe('')
+})

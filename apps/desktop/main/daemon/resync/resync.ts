@@ -1,0 +1,118 @@
+import type { CaptureReceiptReporter } from '../arming/receipt-reporter.ts'
+import { admitSweep, type SweepAdmission } from '../arming/sweep-admission.ts'
+import type { AutomationCoordinator } from '../automation-coordinator.ts'
+import { type DaemonContext, RESYNC_CHECK } from '../context.ts'
+import { type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
+
+const FORCE_SWEEP_TTL_MS = 300_000
+const RETRY_BASE_MS = 60_000
+const RETRY_MAX_MS = 3_600_000
+
+/** Decides when the network is swept: daily, at once after a connect or a recovery, and again after a failure. */
+export interface Resync {
+  /** The scheduler's job. */
+  run(signal: AbortSignal): Promise<{ delayMs: number } | void>
+  /** Starts what was asked for during the run that has just ended. */
+  onRunComplete(): void
+  /** Sweeps now, however recent the last sweep is. Settles with that run. */
+  force(): Promise<void>
+  /** As `force`, but waits its turn when the job is running. */
+  resumeAfterCheckpoint(): void
+  /** Sweeps for a user who has just connected, and tells the server that this device is capturing. */
+  arm(): SweepAdmission
+  cancelRequests(): void
+  /** When the retry of a failed sweep is due. */
+  retryAt(): number | null
+}
+
+export function createResync(
+  context: DaemonContext,
+  deps: ResyncRunDeps & { coordinator: AutomationCoordinator; receipts: CaptureReceiptReporter },
+): Resync {
+  const { status, scheduler, time } = context
+  let forceSweepUntil = 0
+  /** What waits for the end of the current run. */
+  let rerun: 'armed' | 'plain' | null = null
+  let failures = 0
+  let retryAt: number | null = null
+  let current: ResyncRun | null = null
+  /** Its end tells the server what became of the arm. */
+  let armed: ResyncRun | null = null
+
+  function force() {
+    forceSweepUntil = time.now() + FORCE_SWEEP_TTL_MS
+    return scheduler.kick(RESYNC_CHECK)
+  }
+
+  function armCurrentRun() {
+    armed = current
+    status.setCaptureArmed(true)
+    void deps.receipts.report('armed')
+  }
+
+  function scheduleRetry() {
+    const delayMs = Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
+    retryAt = time.now() + delayMs
+    forceSweepUntil = retryAt + FORCE_SWEEP_TTL_MS
+    const detail = delayMs === RETRY_BASE_MS ? RETRY_SHORTLY_DETAIL : 'network refresh will retry automatically'
+    if (status.get().state === 'idle') status.setState('idle', detail)
+    return { delayMs }
+  }
+
+  async function run(signal: AbortSignal) {
+    // All of this precedes the wait for the lease, which enrichment can hold for longer than a forced request lasts.
+    const startedAt = time.now()
+    function takeForce() {
+      const isForced = startedAt <= forceSweepUntil
+      forceSweepUntil = 0
+      return isForced
+    }
+    const own: ResyncRun = { signal, takeForce, isSweeping: false, captured: false }
+    current = own
+    retryAt = null
+    try {
+      const ending = await deps.coordinator.run('sweep', signal, () => runResync(context, deps, own))
+      if (ending === 'completed') failures = 0
+      return ending === 'failed' && !signal.aborted ? scheduleRetry() : undefined
+    } finally {
+      if (current === own) current = null
+      if (armed === own) {
+        armed = null
+        if (!own.captured) status.setCaptureArmed(false)
+        void deps.receipts.report(own.captured ? 'armed' : 'retired')
+      }
+    }
+  }
+
+  return {
+    run,
+    force,
+    retryAt: () => retryAt,
+    onRunComplete() {
+      const wanted = rerun
+      rerun = null
+      if (wanted) void force()
+      if (wanted === 'armed' && current) armCurrentRun()
+    },
+    resumeAfterCheckpoint() {
+      if (scheduler.isRunning(RESYNC_CHECK)) rerun ??= 'plain'
+      else void force()
+    },
+    arm() {
+      const admission = admitSweep({
+        tokenState: context.account.tokenState(),
+        isSweeping: current?.isSweeping ?? false,
+        isJobRunning: () => scheduler.isRunning(RESYNC_CHECK),
+        scheduleRerun: () => (rerun = 'armed'),
+        startForcedRun: () => void force(),
+      })
+      if (admission.ok && admission.data.kind !== 'queued') armCurrentRun()
+      else status.setCaptureArmed(false)
+      return admission
+    },
+    cancelRequests() {
+      rerun = null
+      forceSweepUntil = 0
+    },
+  }
+}

@@ -1,0 +1,31 @@
+import type { FleetSyncWork } from '@zenqo/contracts/devices/fleet.ts'
+import { createFirstSyncAllowance } from '../../linkedin/pacing/first-sync-allowance.ts'
+import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
+import type { DaemonContext } from '../context.ts'
+
+const COMPANIES_DUE_TTL_MS = 300_000
+
+/** Pays for a company read from the first-sync allowance while the server asks for companies, else from the budget. */
+export interface CompanyReadGate extends PassBudget {
+  /** Takes the due list of the latest fleet poll. */
+  note(due: FleetSyncWork[]): void
+  isDue(): boolean
+}
+
+export function createCompanyReadGate({ account, lanes, store, time }: DaemonContext): CompanyReadGate {
+  const allowance = createFirstSyncAllowance({ store, now: time.now })
+  let dueUntil = 0
+  const isDue = () => time.now() < dueUntil
+  return {
+    isDue,
+    note: due => void (dueUntil = due.includes('companies') ? time.now() + COMPANIES_DUE_TTL_MS : 0),
+    async acquireBudget() {
+      if (!(await account.hasSyncAccess())) return false
+      return (isDue() && (await allowance.tryConsume())) || lanes.acquireEnrichmentRead()
+    },
+    async recordAnomaly() {
+      await allowance.block()
+      await lanes.automation.recordAnomaly()
+    },
+  }
+}
