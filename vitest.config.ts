@@ -39,6 +39,7 @@ export default defineConfig({
             'css-tree/walker',
             'dompurify',
             'linkifyjs',
+            'pdfjs-dist',
             'chrono-node',
             'cmdk',
             'libphonenumber-js/min',

@@ -29,7 +29,7 @@ export const inboxPresetCategory = z.enum([
 ])
 
 const LABEL = '[a-z0-9](?:[a-z0-9-]*[a-z0-9])?'
-const SENDER_DOMAIN = new RegExp(`^(?:${LABEL}\\.)+[a-z]{2,63}$`)
+export const SENDER_DOMAIN = new RegExp(`^(?:${LABEL}\\.)+[a-z]{2,63}$`)
 const senderDomain = z.string().trim().toLowerCase().check(units(0, 253)).regex(SENDER_DOMAIN)
 
 /** One tab of the inbox. */

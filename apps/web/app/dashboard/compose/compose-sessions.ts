@@ -1,3 +1,4 @@
+import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useSyncExternalStore } from 'react'
@@ -13,7 +14,7 @@ export interface ComposeRequest {
   channel?: ComposeChannel
   seed?: { toEmail?: string; subject: string; body: string }
   ask?: { askId: string; drafts: readonly string[] }
-  invite?: { askId: string }
+  invite?: { askId: string; actionHash: string; nonce: string; event: InviteEvent }
   onSent?: () => void
 }
 

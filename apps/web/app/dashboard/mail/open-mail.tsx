@@ -1,4 +1,5 @@
 import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { useDispatchArchive, useDispatchUnarchive } from '@zenqo/hooks/local-actions/mail.ts'
 import { useScopedQuery } from '@zenqo/hooks/records/use-scoped-query.ts'
 import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/display/mail.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
@@ -6,24 +7,30 @@ import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
-import { useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
+import { INBOX_HREF } from '../navigation/mail-address.ts'
 import { PageBack } from '../navigation/page-back.tsx'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { formatFireLabel } from '../pieces/fire-label.ts'
 import { Page } from '../pieces/page.tsx'
+import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { publishSelection } from '../shell-signals/current-selection.ts'
 import { openSnoozePalette } from '../shell-signals/signals.ts'
-import { fetchMailText } from './fetch-mail-text.ts'
-import { INBOX_HREF } from '../navigation/mail-address.ts'
+import { runMailActions } from './actions/run-mail-actions.ts'
+import { useMailUnsubscribe } from './actions/use-mail-unsubscribe.ts'
 
+const ExpandedMessageBody = lazy(async () => ({
+  default: (await import('./body/expanded-message-body.tsx')).ExpandedMessageBody,
+}))
+const ArchiveGlyph = SEMANTIC_ICONS['action.archive']
 const SnoozeGlyph = SEMANTIC_ICONS['action.snooze']
 const MailGlyph = SEMANTIC_ICONS['navigation.inbox']
 const MAIL_SQL = 'SELECT * FROM mailbox_messages WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
 const COPY = {
   noSubject: '(no subject)',
   snooze: 'Snooze',
-  noBody: 'The text of this mail can’t be loaded now.',
+  archive: 'Archive',
+  unsubscribe: 'Unsubscribe',
   noMail: 'Waiting for this conversation to sync.',
   archived: 'Archived',
   snoozed: (until: string) => `Snoozed until ${formatFireLabel(new Date(until), new Date())}`,
@@ -35,11 +42,14 @@ function whereabouts({ folder, snoozedUntil }: MailboxMessage): string | null {
   return folder === 'archive' ? COPY.archived : null
 }
 
-/** One mail, as plain text. While it is shown, commands act on it. */
+/** One mail. While it is shown, commands act on it. */
 export function OpenMail({ id }: { id: string }) {
   const { data, isLoading } = useScopedQuery(MAIL_SQL, id, idAcquisitions('mailbox_messages', [id]))
   const mail = data[0] ? mailboxMessageDisplay(data[0]) : null
-  const text = useQuery({ queryKey: ['mail text', id], queryFn: ({ signal }) => fetchMailText(id, signal) })
+  const unsubscribe = useMailUnsubscribe(mail && id)
+  const archive = useDispatchArchive()
+  const unarchive = useDispatchUnarchive()
+  const archiving = { key: 'archive', label: COPY.archived, onClick: () => archive(id), undo: () => unarchive(id) }
   usePrimaryViewReady(!isLoading, mail ? 'content' : 'empty')
 
   useEffect(() => {
@@ -47,6 +57,7 @@ export function OpenMail({ id }: { id: string }) {
     return () => publishSelection(null)
   }, [id])
 
+  const { showProfile } = useContextPanelDispatch()
   const subject = mail?.subject ?? COPY.noSubject
   const sender = mail?.fromName ?? mail?.fromEmail ?? ''
   return (
@@ -58,6 +69,17 @@ export function OpenMail({ id }: { id: string }) {
           <p role="status" className="type-secondary shrink-0 text-ink-3">
             {mail && whereabouts(mail)}
           </p>
+          {unsubscribe.available && (
+            <Button variant="tertiary" size="sm" onClick={() => void unsubscribe.run()}>
+              {COPY.unsubscribe}
+            </Button>
+          )}
+          {mail?.folder === 'inbox' && (
+            <Button variant="tertiary" size="sm" onClick={() => void runMailActions([archiving])}>
+              <ArchiveGlyph />
+              {COPY.archive}
+            </Button>
+          )}
           <Button
             variant="tertiary"
             size="sm"
@@ -80,17 +102,23 @@ export function OpenMail({ id }: { id: string }) {
       {!mail && !isLoading && <EmptyState variant="idle" icon={MailGlyph} title={COPY.noMail} />}
       {mail && (
         <article className="mx-auto h-full max-w-[720px] overflow-y-auto px-6 py-8">
-          <header className="flex items-center gap-3.5">
+          <header className="mb-6 flex items-center gap-3.5">
             <PersonAvatar name={sender} seed={mail.fromEmail} />
             <div className="min-w-0 flex-1">
-              <p className="type-row truncate text-ink-1">{sender}</p>
+              <button
+                type="button"
+                className="type-row block max-w-full cursor-pointer truncate text-ink-1 hover:underline"
+                onClick={() => showProfile(mail.fromEmail ?? '', mail.fromContactId ?? undefined, 'inbox-row', sender)}
+              >
+                {sender}
+              </button>
               <p className="type-secondary truncate text-ink-3">{mail.fromEmail}</p>
             </div>
             <Time iso={mail.receivedAt} mode="messageLong" className="type-meta text-ink-4" />
           </header>
-          <p className="type-body mt-8 whitespace-pre-wrap text-ink-2 select-text">
-            {text.data ?? (text.isError ? COPY.noBody : mail.snippet)}
-          </p>
+          <Suspense>
+            <ExpandedMessageBody msg={mail} firstLine={mail.snippet ?? ''} />
+          </Suspense>
         </article>
       )}
     </Page>

@@ -13,6 +13,7 @@ export function useListNow(isActive: boolean): [now: number, setNow: (now: numbe
   }, [])
   useEffect(() => {
     if (!isActive) return undefined
+    // oxlint-disable-next-line react/set-state-in-effect -- the clock moved while the view was hidden
     catchUp()
     document.addEventListener('visibilitychange', catchUp)
     return () => document.removeEventListener('visibilitychange', catchUp)

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import {
+  attachmentBadge,
+  attachmentSizeLabel,
+  forwardedAttachments,
+  visibleAttachmentChips,
+} from './attachment-chips.ts'
+
+const REPORT = { id: 'r', filename: 'Report.pdf', mimeType: 'application/pdf', size: 10 }
+const STORED = [
+  REPORT,
+  { id: 'l', filename: 'logo.png', mimeType: 'image/png', size: 5, contentId: '<Logo-1>' },
+  { id: 'n', name: 'notes.txt', contentType: 'text/plain', size: 5 },
+  { id: 'nameless' },
+  null,
+]
+
+test.each([
+  [null, false, 'Report.pdf notes.txt'],
+  ['<img src="CID:%3Clogo-1%3E">', true, 'Report.pdf notes.txt'],
+  ['<p>No image</p>', true, 'Report.pdf logo.png notes.txt'],
+])('with the body %s (loaded: %s) the chips are %s', (html, loaded, names) => {
+  expect(
+    visibleAttachmentChips(STORED, { html, loaded })
+      .map(chip => chip.filename)
+      .join(' '),
+  ).toBe(names)
+})
+
+test('a forward carries neither inline images nor incomplete entries', () => {
+  expect(forwardedAttachments(STORED, { html: 'cid:logo-1', loaded: true })).toEqual([REPORT])
+})
+
+test('sizes and badges', () => {
+  expect([999, 1500, 999_999, 2_340_000, 12_600_000].map(attachmentSizeLabel)).toEqual([
+    '999 B',
+    '2 KB',
+    '1000 KB',
+    '2.3 MB',
+    '13 MB',
+  ])
+  expect(['a.tar.gz', 'a.markdown', 'plain'].map(attachmentBadge)).toEqual(['GZ', 'FILE', 'FILE'])
+})

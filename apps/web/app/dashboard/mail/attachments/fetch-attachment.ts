@@ -1,0 +1,20 @@
+import { readServer } from '@zenqo/hooks/server/call-server.ts'
+import { toast } from 'sonner'
+
+const TIMEOUT_MS = 60_000
+
+export const fetchAttachment = (path: string, signal?: AbortSignal) =>
+  readServer(path, { signal, timeoutMs: TIMEOUT_MS }, async response => ({
+    servedType: response.headers.get('content-type')?.toLowerCase() ?? '',
+    blob: await response.blob(),
+  }))
+
+/** Runs a save, and offers to repeat it when it fails. */
+export function saveWithRetry(filename: string, save: () => Promise<unknown>): void {
+  save().catch(() =>
+    toast.error(`Couldn’t open ${filename}.`, {
+      id: `open-file:${filename}`,
+      action: { label: 'Try again', onClick: () => saveWithRetry(filename, save) },
+    }),
+  )
+}

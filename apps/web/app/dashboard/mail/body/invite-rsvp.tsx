@@ -1,0 +1,68 @@
+import { INVITE_RESPONSES, type InviteResponse } from '@zenqo/contracts/mail/effects.ts'
+import { callServer } from '@zenqo/hooks/server/call-server.ts'
+import { errorField, ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { useState } from 'react'
+
+const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
+  yes: { label: 'Yes', done: 'Going' },
+  maybe: { label: 'Maybe', done: 'Maybe' },
+  no: { label: 'No', done: 'Not going' },
+}
+const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.' }
+
+async function respond(messageId: string, response: InviteResponse): Promise<void> {
+  const body = await callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
+  if (isRecord(body) && body['ok'] === false) throw new ServerError('refused', { body })
+}
+
+/** Answers the invitation in a mail. The answer can be changed at any time. */
+export function InviteRsvp({ messageId }: { messageId: string }) {
+  const [chosen, setChosen] = useState<InviteResponse | null>(null)
+  const [pending, setPending] = useState<InviteResponse | null>(null)
+  const [error, setError] = useState<string | null>(null)
+
+  async function send(response: InviteResponse) {
+    setPending(response)
+    setError(null)
+    await respond(messageId, response).then(
+      () => setChosen(response),
+      (cause: unknown) => setError(errorField(cause, 'message') || COPY.failed),
+    )
+    setPending(null)
+  }
+
+  return (
+    <div
+      role="group"
+      aria-label={COPY.heading}
+      className="mb-4 flex flex-wrap items-center gap-2 rounded-lg border border-hairline-strong py-2.5 pr-4 pl-4"
+    >
+      <span className="type-eyebrow mr-2 text-ink-3">{COPY.heading}</span>
+      {INVITE_RESPONSES.map(response => (
+        <Button
+          key={response}
+          variant={response === chosen ? 'primary' : 'secondary'}
+          size="sm"
+          aria-pressed={response === chosen}
+          disabled={pending !== null}
+          onClick={() => void send(response)}
+          className={cn('min-w-16', response === chosen && 'disabled:opacity-100')}
+        >
+          {response === pending ? '…' : OPTIONS[response].label}
+        </Button>
+      ))}
+      {error ? (
+        <p role="alert" className="type-secondary ml-auto text-danger">
+          {error}
+        </p>
+      ) : (
+        <p role="status" className="type-secondary ml-auto text-ink-3">
+          {chosen && OPTIONS[chosen].done + COPY.sent}
+        </p>
+      )}
+    </div>
+  )
+}
