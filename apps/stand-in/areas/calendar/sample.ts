@@ -5,6 +5,7 @@ import { asText, DAY_MS } from '../../sample/world/moments.ts'
 import type { Owner } from '../../sample/world/owner.ts'
 import { createRandom } from '../../sample/world/random.ts'
 import { defineSample } from '../../sample/world/world.ts'
+import { specialMeetingRows } from './special-days.ts'
 
 function* calendarRows(owner: Owner, meetings: readonly Meeting[]): Generator<TableRows> {
   yield rowsOf(
@@ -68,4 +69,4 @@ function* calendarRows(owner: Owner, meetings: readonly Meeting[]): Generator<Ta
   )
 }
 
-export default defineSample(({ owner, meetings }) => calendarRows(owner, meetings))
+export default defineSample(world => [...calendarRows(world.owner, world.meetings), ...specialMeetingRows(world)])

@@ -1,12 +1,14 @@
 import { feedEvents } from '@zenqo/local-db/schema/tables/home/feed-events.ts'
 import { rowsOf, type TableRows } from '../../sample/table-rows.ts'
 import type { Company } from '../../sample/world/companies.ts'
+import { companyFacts } from '../../sample/world/company-facts.ts'
 import { asText, DAY_MS, HOUR_MS } from '../../sample/world/moments.ts'
 import { logoOf } from '../../sample/world/network-rows.ts'
 import type { Owner } from '../../sample/world/owner.ts'
 import type { Person } from '../../sample/world/people.ts'
 import { createRandom, type Random } from '../../sample/world/random.ts'
 import { defineSample } from '../../sample/world/world.ts'
+import { profileChangeRows } from './profile-changes.ts'
 
 const PERSONAL = [
   'headline_change',
@@ -16,7 +18,6 @@ const PERSONAL = [
   'education_change',
   'bio_change',
 ] as const
-const ROUNDS = ['Seed', 'Series A', 'Series B', 'Series C']
 
 /** What changed in the network in the past month. */
 function feedRows(
@@ -26,11 +27,11 @@ function feedRows(
   origin: string,
   people: readonly Person[],
   companies: readonly Company[],
-): TableRows {
+): TableRows[] {
   const random = createRandom(`${seed} feed`)
   const changes = Array.from({ length: 60 }, (_, index) =>
     index % 4 === 3
-      ? aboutCompany(random, random.pick(companies.slice(1, 60)), origin)
+      ? aboutCompany(random, random.pick(companies.slice(1, 60)), origin, now)
       : aboutPerson(random, random.pick(people)),
   )
   const welcome = {
@@ -39,24 +40,22 @@ function feedRows(
     description: 'Here you see what changes for the people you know.',
     event_data: { variant: 'welcome' },
   }
-  return rowsOf(
-    feedEvents,
-    [...changes, welcome].map((change, index) => {
-      const at = asText(now - HOUR_MS - (index / 61) * 28 * DAY_MS)
-      return {
-        ...change,
-        id: random.uuid(),
-        user_id: owner.userId,
-        workspace_id: owner.workspaceId,
-        source_id: `sample-${index}`,
-        event_data: { ...change.event_data, detectedAt: at, occurrenceId: `sample-${index}` },
-        is_read: index > 12,
-        is_pinned: index === 5,
-        created_at: at,
-        updated_at: at,
-      }
-    }),
-  )
+  const events = [...changes, welcome].map((change, index) => {
+    const at = asText(now - HOUR_MS - (index / 61) * 28 * DAY_MS)
+    return {
+      ...change,
+      id: random.uuid(),
+      user_id: owner.userId,
+      workspace_id: owner.workspaceId,
+      source_id: `sample-${index}`,
+      event_data: { ...change.event_data, detectedAt: at, occurrenceId: `sample-${index}` },
+      is_read: index > 12,
+      is_pinned: index === 5,
+      created_at: at,
+      updated_at: at,
+    }
+  })
+  return [rowsOf(feedEvents, events), profileChangeRows(events)]
 }
 
 function aboutPerson(random: Random, person: Person) {
@@ -112,15 +111,16 @@ function aboutPerson(random: Random, person: Person) {
   }
 }
 
-function aboutCompany(random: Random, company: Company, origin: string) {
+function aboutCompany(random: Random, company: Company, origin: string, now: number) {
   const common = { company_id: company.id, company_name: company.name, company_logo_url: logoOf(origin, company) }
-  if (random.chance(0.5)) {
-    const fundingRound = random.pick(ROUNDS)
+  const { funding } = companyFacts(company, now)
+  if (funding) {
+    const { round: fundingRound, amount } = funding
     return {
       ...common,
       event_type: 'company_funding',
       title: `${company.name} closed its ${fundingRound}`,
-      event_data: { fundingRound, amount: random.integer(2, 80) * 1_000_000 } as Record<string, unknown>,
+      event_data: { fundingRound, amount } as Record<string, unknown>,
     }
   }
   const percent = random.integer(6, 30)
@@ -138,6 +138,6 @@ function aboutCompany(random: Random, company: Company, origin: string) {
   }
 }
 
-export default defineSample(({ seed, owner, now, origin, close, companies }) => [
+export default defineSample(({ seed, owner, now, origin, close, companies }) =>
   feedRows(seed, owner, now, origin, close, companies),
-])
+)

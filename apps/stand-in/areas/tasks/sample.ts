@@ -27,6 +27,13 @@ const TASKS: [title: string, dueInDays: number | null, priority: 'none' | 'low' 
   ['Send {first} photos of the quay', 5, 'low'],
 ]
 
+/** By the index of the task. */
+const DESCRIPTIONS: Readonly<Record<number, string>> = {
+  0: 'The version with the second transformer.\nPromised at the site walk.',
+  3: 'Pages 12 to 19 matter. The rest is the same as last year.',
+  5: 'Berths connected, hours under load, and what is left of the round.',
+}
+
 /** Each task once open, and most of them once more as done in the past weeks. */
 function taskRows(seed: string, owner: Owner, now: number, people: readonly Person[]): TableRows {
   const random = createRandom(`${seed} tasks`)
@@ -37,11 +44,17 @@ function taskRows(seed: string, owner: Owner, now: number, people: readonly Pers
     const doneAt = now - random.integer(1, 40) * DAY_MS
     const createdAt = asText((isDone ? doneAt : now) - random.integer(2, 9) * DAY_MS)
     const isAboutPerson = /\{\w+\}/.test(title)
+    const mentionAt = index % 2 === 0 ? title.indexOf('{first}') : -1
+    const mention = { contactId: person.id, name: person.name, offset: mentionAt, length: person.name.length + 1 }
     return {
       id: random.uuid(),
       user_id: owner.userId,
       workspace_id: owner.workspaceId,
-      title: title.replace('{first}', person.firstName).replace('{company}', person.company.name),
+      title: title
+        .replace('{first}', mentionAt < 0 ? person.firstName : `@${person.name}`)
+        .replace('{company}', person.company.name),
+      mentions: mentionAt < 0 ? [] : [mention],
+      description: DESCRIPTIONS[index] ?? null,
       priority,
       due_at: dueAt === null ? null : asText(isDone ? doneAt : dueAt),
       unified_contact_id: isAboutPerson ? person.id : null,

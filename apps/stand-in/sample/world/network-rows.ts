@@ -8,6 +8,7 @@ import { globalProfiles } from '@zenqo/local-db/schema/tables/people/profile-cat
 import { rowsOf, type TableRows } from '../table-rows.ts'
 import type { Touch } from './touches.ts'
 import type { Company } from './companies.ts'
+import { companyFacts } from './company-facts.ts'
 import { drawIsConnection, profileUrnOf } from './linkedin-identity.ts'
 import { asText, DAY_MS } from './moments.ts'
 import type { MailAccount, Owner } from './owner.ts'
@@ -78,7 +79,8 @@ export function* companyRows(
       universal_name: company.handle,
       linkedin_url: `https://www.linkedin.com/company/${company.handle}`,
       name: company.name,
-      description: `${company.name} ${company.does}. Founded in ${company.founded} in ${company.place.city}.`,
+      description: `${company.name} ${company.does}. Founded in ${company.founded} in ${company.place.city}, it has about ${company.staff} people today, and works with customers in many countries, most of whom have stayed for years.`,
+      ...standingOf(company, now),
       tagline: `${company.name} ${company.does}`,
       website: `https://${company.domain}`,
       industry: company.industry,
@@ -113,6 +115,23 @@ export function* companyRows(
       updated_at: updatedAt,
     })),
   )
+}
+
+function standingOf(company: Company, now: number) {
+  const { funding, ticker, specialities } = companyFacts(company, now)
+  return {
+    specialities,
+    stock_ticker: ticker,
+    company_type: ticker ? 'PUBLIC_COMPANY' : 'PRIVATELY_HELD',
+    company_type_display: ticker ? 'Public Company' : 'Privately Held',
+    funding_last_type: funding?.round ?? null,
+    funding_last_amount: funding?.amount ?? null,
+    funding_last_currency: funding?.currency ?? null,
+    funding_last_date: funding && asText(funding.at).slice(0, 10),
+    funding_last_investors: funding?.investors ?? null,
+    funding_total_rounds: funding?.rounds ?? null,
+    crunchbase_url: funding && `https://funding.example/organization/${company.handle}`,
+  }
 }
 
 export const logoOf = (origin: string, { handle }: Company) => `${origin}/sample/logos/${handle}.svg`

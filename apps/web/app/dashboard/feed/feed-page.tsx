@@ -14,6 +14,8 @@ import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
+import { useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { HoverCompany, HoverContact } from '../rail/hover.tsx'
 
 const FEED_QUERY: ListQuery<Row> = {
   from: ({ userId, workspaceId }) =>
@@ -25,6 +27,7 @@ const FEED_QUERY: ListQuery<Row> = {
   ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`,
 }
 
+const SOURCE = 'feed-event'
 const PINNED = 'Pinned · '
 const EMPTY = {
   icon: SEMANTIC_ICONS['navigation.feed'],
@@ -39,35 +42,48 @@ function readFeedItem(row: Row) {
   return event && { ...event, contactName: str(row, 'contact_name'), photoUrl: str(row, 'photo_url') }
 }
 
-const renderFeedItem = ({ title, description, contactId, contactName, photoUrl, ...item }: FeedItem) => (
-  <RecordRow
-    leading={
-      contactName !== null ? (
-        <PersonAvatar name={contactName} seed={contactId} src={photoUrl} />
-      ) : item.companyName !== null ? (
-        <CompanyAvatar alt={item.companyName} seed={item.companyId} src={item.companyLogoUrl} />
-      ) : (
-        <GlyphTile icon={SEMANTIC_ICONS['status.announcement']} />
-      )
-    }
-    name={title}
-    line={description ?? wordsOf(item.eventType)}
-    trailing={
-      <>
-        {item.isPinned && PINNED}
-        <Time iso={item.createdAt} mode="relative" />
-      </>
-    }
-    isNew={!item.isRead}
-    href={
-      contactId
-        ? `/dashboard/profile/${contactId}`
-        : item.companyId
-          ? `/dashboard/companies/${item.companyId}`
-          : undefined
-    }
-  />
-)
+const renderFeedItem = (item: FeedItem) => <FeedRow item={item} />
+
+function FeedPicture({ item }: { item: FeedItem }) {
+  if (item.contactName !== null)
+    return <PersonAvatar name={item.contactName} seed={item.contactId} src={item.photoUrl} />
+  if (item.companyName === null) return <GlyphTile icon={SEMANTIC_ICONS['status.announcement']} />
+  return <CompanyAvatar alt={item.companyName} seed={item.companyId} src={item.companyLogoUrl} />
+}
+
+function FeedRow({ item }: { item: FeedItem }) {
+  const { showProfile, showCompany } = useContextPanelDispatch()
+  const { contactId, companyId } = item
+  const name = (contactId ? item.contactName : item.companyName) ?? undefined
+  function open() {
+    if (contactId) showProfile('', contactId, SOURCE, name)
+    else if (companyId) showCompany(companyId, name, SOURCE)
+  }
+  const row = (
+    <RecordRow
+      leading={<FeedPicture item={item} />}
+      name={item.title}
+      line={item.description ?? wordsOf(item.eventType)}
+      trailing={
+        <>
+          {item.isPinned && PINNED}
+          <Time iso={item.createdAt} mode="relative" />
+        </>
+      }
+      isNew={!item.isRead}
+      onActivate={contactId || companyId ? open : undefined}
+    />
+  )
+  return contactId ? (
+    <HoverContact source={SOURCE} contactId={contactId} name={name}>
+      {row}
+    </HoverContact>
+  ) : (
+    <HoverCompany companyId={companyId} companyName={name}>
+      {row}
+    </HoverCompany>
+  )
+}
 
 /** "Job change" for "job_change". */
 const wordsOf = (eventType: string) => eventType.charAt(0).toUpperCase() + eventType.slice(1).replaceAll('_', ' ')

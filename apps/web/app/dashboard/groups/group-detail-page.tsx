@@ -1,3 +1,4 @@
+import type { ListedContact } from '@zenqo/local-db/display/contact.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
@@ -6,8 +7,9 @@ import { peopleList } from '@zenqo/hooks/records/people-lists.ts'
 import { LiveList } from '../lists/live-list.tsx'
 import { PageBack } from '../navigation/page-back.tsx'
 import { expectRecord, useRecordId } from '../navigation/record-page.ts'
-import { NO_PEOPLE, readPerson, renderPerson } from '../pieces/person-rows.tsx'
+import { NO_PEOPLE, readPerson } from '../pieces/person-rows.tsx'
 import { Page } from '../pieces/page.tsx'
+import { MemberRow } from './member-row.tsx'
 
 const GROUP_SQL = 'SELECT name FROM contact_lists WHERE user_id = $1 AND workspace_id = $2 AND id = $3'
 const membersOf = (id: string) =>
@@ -18,6 +20,8 @@ const membersOf = (id: string) =>
   )
 
 const NO_MEMBERS = { icon: NO_PEOPLE.icon, title: 'No members yet', body: 'The people of this group appear here.' }
+
+const renderMember = (member: ListedContact) => <MemberRow member={member} />
 
 export default function GroupDetailPage() {
   const id = useRecordId()
@@ -39,7 +43,7 @@ export default function GroupDetailPage() {
         query={membersOf(id)}
         acquisitions={tableAcquisitions('contact_lists', 'contact_list_members')}
         read={readPerson}
-        renderRow={renderPerson}
+        renderRow={renderMember}
         empty={NO_MEMBERS}
       />
     </Page>

@@ -1,8 +1,11 @@
 import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
-import type { ReactNode } from 'react'
+import type { DOMAttributes, ReactNode } from 'react'
 import { useLocalRouter } from '../navigation/router.ts'
 
-export interface RecordRowProps {
+export interface RecordRowProps extends Pick<
+  DOMAttributes<Element>,
+  'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'
+> {
   /** A portrait or a glyph, 40 pixels wide. */
   leading: ReactNode
   name: string
@@ -13,15 +16,27 @@ export interface RecordRowProps {
   isNew?: boolean
   /** The page that the row leads to. */
   href?: string | undefined
+  /** What a row without a page does instead. */
+  onActivate?: (() => void) | undefined
 }
 
 /** One thing of a list: who or what it is, and a line about it. */
-export function RecordRow({ leading, name, line, trailing, isNew = false, href }: RecordRowProps) {
+export function RecordRow({
+  leading,
+  name,
+  line,
+  trailing,
+  isNew = false,
+  href,
+  onActivate,
+  ...handlers
+}: RecordRowProps) {
   const { push } = useLocalRouter()
   return (
     <InteractiveRow
       activationLabel={`Open ${name}`}
-      onActivate={href === undefined ? undefined : () => push(href)}
+      onActivate={href === undefined ? onActivate : () => push(href)}
+      {...handlers}
       className="mx-3 flex h-16 items-center gap-3.5 rounded-lg px-3"
     >
       {leading}

@@ -10,6 +10,8 @@ import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
+import { useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { HoverTask } from '../rail/hover.tsx'
 
 const TASKS_QUERY: ListQuery<Row> = {
   from: ({ userId, workspaceId }) =>
@@ -24,21 +26,30 @@ const EMPTY = {
   body: 'Your reminders appear here.',
 }
 
-const renderTask = ({ title, description, dueAt }: Task) => (
-  <RecordRow
-    leading={<GlyphTile icon={EMPTY.icon} />}
-    name={title}
-    line={description}
-    trailing={
-      dueAt && (
-        <>
-          {COPY.due}
-          <Time iso={dueAt} mode="date" />
-        </>
-      )
-    }
-  />
-)
+function TaskRow({ task }: { task: Task }) {
+  const { select } = useContextPanelDispatch()
+  const { id, title, description, dueAt } = task
+  return (
+    <HoverTask taskId={id} known={task}>
+      <RecordRow
+        onActivate={() => select({ type: 'task', taskId: id, source: 'tasks-shell', known: task })}
+        leading={<GlyphTile icon={EMPTY.icon} />}
+        name={title}
+        line={description}
+        trailing={
+          dueAt && (
+            <>
+              {COPY.due}
+              <Time iso={dueAt} mode="date" />
+            </>
+          )
+        }
+      />
+    </HoverTask>
+  )
+}
+
+const renderTask = (task: Task) => <TaskRow task={task} />
 
 const TasksPage = () => (
   <Page title={COPY.title} trailing={<SearchButton />}>
