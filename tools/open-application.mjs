@@ -21,12 +21,16 @@ export async function openApplication(options = {}) {
     ...options,
   })
   const page = await findPage(application)
+  const pageInProfile = (/** @type {string} */ profile) =>
+    findOtherBrowser(application.child, join(temporary ?? options.userDataDirectory ?? '', profile))
   return {
     ...application,
     page,
     server,
     /** The page of the hidden LinkedIn window. */
-    linkedInPage: () => findLinkedInPage(application.child, temporary ?? options.userDataDirectory ?? ''),
+    linkedInPage: () => pageInProfile('partitions/linkedin/browser'),
+    /** A page of the user's own browser, once the application has opened an address there. */
+    systemBrowserPage: () => pageInProfile('system-browser'),
     /** Returns the exit code. */
     async stop() {
       await page.context().browser()?.close()
@@ -52,12 +56,12 @@ export async function findPage({ debuggingAddress, child }, timeoutMs = TIMEOUT_
   throw new Error('The application opened no window')
 }
 
-/** The LinkedIn window has a browser of its own, which writes its debugging port into its profile. */
-async function findLinkedInPage(
+/** Each further browser writes its debugging port into its profile. */
+async function findOtherBrowser(
   /** @type {import('node:child_process').ChildProcess} */ child,
-  /** @type {string} */ userDataDirectory,
+  /** @type {string} */ profile,
 ) {
-  const portFile = join(userDataDirectory, 'partitions/linkedin/browser/DevToolsActivePort')
+  const portFile = join(profile, 'DevToolsActivePort')
   for (const end = performance.now() + TIMEOUT_MS; performance.now() < end; await wait(50)) {
     // After a restart the file may still name the port of the last run.
     const port = existsSync(portFile) ? Number.parseInt(readFileSync(portFile, 'utf8')) : 0
@@ -68,5 +72,5 @@ async function findLinkedInPage(
     )
     if (isListening) return findPage({ debuggingAddress, child })
   }
-  throw new Error('The application opened no LinkedIn window')
+  throw new Error(`The application opened no browser in ${profile}`)
 }

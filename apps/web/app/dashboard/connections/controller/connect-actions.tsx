@@ -1,7 +1,9 @@
 import { MAC_DMG_URL } from '@zenqo/contracts/deployment.ts'
+import { sleep } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { IMESSAGE_COPY } from '../../../sign-in/imessage-sheet/copy.ts'
 import { connectProvider, couldNotConnect } from '../connect-provider.ts'
+import { pageConnected } from '../first-run.ts'
 import { GranolaKeyPanel } from '../granola/granola-key-panel.tsx'
 import { CONNECTION_NAMES, type ConnectionKind, type ConsentKind } from '../kinds.ts'
 import type { LinkedInDevice } from '../linkedin/device.ts'
@@ -12,6 +14,8 @@ import { CONNECT_IN_PROGRESS_LINE } from '../mcp/use-mcp-connect-form.ts'
 import { desktopWhatsAppHost, parseDesktopWhatsAppState, type WhatsAppBridge } from '../whatsapp/host.ts'
 import { isConnectInProgress, type AppSignIn } from './app-sign-in.tsx'
 import type { Flow } from './flow.ts'
+
+const LISTING_DELAYS_MS = [0, 500, 1000, 2000, 4000]
 
 export const firstSyncLine = (name: string) => `${name} connected. First sync running.`
 
@@ -59,7 +63,19 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
 
   function announceFirstSync(kind: 'linkedin' | 'whatsapp', line = firstSyncLine(CONNECTION_NAMES[kind])) {
     page().toast(line)
-    void flow.runSync(kind)
+    void flow.runSync(kind, () => refreshUntilListed(kind))
+  }
+
+  /** The device knows of its sign-in before the server does, so the first refresh can come too early. */
+  async function refreshUntilListed(kind: 'linkedin' | 'whatsapp') {
+    for (const delayMs of LISTING_DELAYS_MS) {
+      await sleep(flow.time, delayMs)
+      if (lifetime.aborted) return
+      await store.refresh()
+      const { connections } = store.getState()
+      const isPaired = connections?.apps.some(app => app.kind === kind && app.connectionId && !app.needsAttention)
+      if (kind === 'linkedin' ? pageConnected(connections).linkedinConnected : isPaired) return
+    }
   }
 
   async function startLinkedIn() {

@@ -43,7 +43,11 @@ export function AccountRow({ account, index, onSignIn, onMakeDefault, onRemove }
         <div className="min-w-0 flex-1 py-2.5">
           <div className="flex items-center gap-2">
             <span className="type-row-dense truncate text-ink-1">{account.email}</span>
-            {account.isDefault && <Badge showDot={false}>{COPY.isDefault}</Badge>}
+            {account.isDefault && (
+              <Badge showDot={false} className="-my-1 h-5 px-2 py-0 text-2xs">
+                {COPY.isDefault}
+              </Badge>
+            )}
           </div>
           <p className={cn('type-caption mt-0.5', needsSignIn ? 'text-warning' : 'text-ink-3')}>
             {accountStatusLine(account, now)}

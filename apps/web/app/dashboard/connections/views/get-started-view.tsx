@@ -48,7 +48,7 @@ export const GetStartedView = (props: GetStartedViewProps) => (
         ))}
       </CardSection>
     ))}
-    <footer className="sticky bottom-0 -my-4 flex justify-end bg-surface-0 py-4">
+    <footer className="sticky bottom-0 -my-4 flex justify-end bg-canvas py-4">
       {props.showContinue && <Button onClick={props.onContinue}>{COPY.continue}</Button>}
       {props.showSkip && (
         <Button variant="secondary" aria-busy={props.skipping} onClick={props.onSkip}>

@@ -1,0 +1,174 @@
+import { handshake } from '@zenqo/contracts/extension-handshake.ts'
+import { createServerClock } from '@zenqo/contracts/server-clock.ts'
+import { DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
+import { Toaster } from '@zenqo/ui/layers/toaster.tsx'
+import { render } from '@zenqo/ui/testing/render.ts'
+import { StrictMode } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { installExtension, sampleGrant } from '../../extension/testing/scripted-extension.ts'
+import { Link } from '../navigation/link.tsx'
+import { RetainedViews } from '../navigation/retained-views.tsx'
+import { LocalRouterProvider } from '../navigation/router-provider.tsx'
+import { LocalRouteContext, useLocalRouter } from '../navigation/router.ts'
+import { ConnectionsSection } from './connections-section.tsx'
+import { ConnectionsAttentionProvider } from './connections-store.tsx'
+import { CONNECTIONS_PATH, FIRST_RUN_PATH } from './first-run.ts'
+import { APP_ID, sampleApp, sampleAssistants, sampleConnections, SCOPE, sources } from './testing/records.ts'
+
+// These run without the desktop bridge, as in a browser. The Mac's paths are in the end-to-end tests.
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const scope = { ...SCOPE, serverClock: createServerClock({ wallNow: Date.now }) }
+const PROPS = {
+  linkedin: { connected: false },
+  integrations: { remoteAdmitted: true, mcpGrants: [] },
+  onReload: async () => {},
+}
+
+function Pages() {
+  const router = useLocalRouter()
+  return (
+    <RetainedViews activeKey={router.path} securityKey={null}>
+      <LocalRouteContext value={router}>
+        {router.path === CONNECTIONS_PATH && <ConnectionsSection {...PROPS} />}
+      </LocalRouteContext>
+    </RetainedViews>
+  )
+}
+
+/** Returns the routes, to change, and the calls made. A route without an entry answers with success. */
+function open(href: string, overrides: Record<string, () => unknown> = {}) {
+  const routes: Record<string, () => unknown> = { 'GET /api/settings/connections': sampleConnections, ...overrides }
+  const calls: string[] = []
+  vi.stubGlobal('fetch', async (path: string, { method }: RequestInit) => {
+    calls.push(`${method} ${path}`)
+    const answer = await routes[`${method} ${path}`]?.()
+    return answer instanceof Response ? answer : Response.json(answer ?? {})
+  })
+  history.replaceState(null, '', href)
+  render(
+    <StrictMode>
+      <DashboardScopeContext value={scope}>
+        <LocalRouterProvider>
+          <Link href="/dashboard/feed">Away</Link> <Link href={href}>Back</Link>
+          <ConnectionsAttentionProvider>
+            <Pages />
+          </ConnectionsAttentionProvider>
+          <Toaster />
+        </LocalRouterProvider>
+      </DashboardScopeContext>
+    </StrictMode>,
+  )
+  return { routes, calls }
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })
+const follow = (name: string) => page.getByRole('link', { name }).click()
+const sees = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
+
+test('a disconnect that fails after the user has left is reported there, and the row comes back', async () => {
+  let refuse = () => {}
+  open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () => sampleConnections({}, { apps: [sampleApp()] }),
+    'POST /api/connections/mcp/disconnect': () =>
+      new Promise(resolve => (refuse = () => resolve(new Response(null, { status: 500 })))),
+  })
+  await button('Notion options').click()
+  await page.getByRole('menuitem', { name: 'Disconnect' }).click()
+  await inDialog('Disconnect').click()
+  await expect.element(button('Connect Notion')).toBeVisible()
+  await follow('Away')
+  refuse()
+  await sees('Notion could not be disconnected. Try again.')
+  await follow('Back')
+  await expect.element(button('Notion options')).toBeVisible()
+})
+
+test('an AI app whose accepted removal fails later shows again', async () => {
+  const { routes } = open(CONNECTIONS_PATH, { 'GET /api/settings/mcp-sessions': () => sampleAssistants('retryable') })
+  await button('Scribe, needs attention options').click()
+  routes['GET /api/settings/mcp-sessions'] = () => sampleAssistants('inflight')
+  await page.getByRole('menuitem', { name: 'Remove Scribe' }).click()
+  await inDialog('Remove').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Scribe', { exact: true })).not.toBeInTheDocument()
+  routes['GET /api/settings/mcp-sessions'] = () => sampleAssistants('retryable')
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(button('Scribe, needs attention options')).toBeVisible()
+})
+
+test('a repair link asks for consent on every visit; then the extension signs in and is provisioned', async () => {
+  const { on, send, acknowledge } = installExtension()
+  on<object>(handshake.EVENT_OPEN_LINKEDIN_SIGNIN, request =>
+    send(handshake.EVENT_LINKEDIN_SIGNIN_STATE, { ...request, status: 'opened' }),
+  )
+  on(handshake.EVENT_CHECK_LINKEDIN_AUTH, () => send(handshake.EVENT_LINKEDIN_AUTH_RESULT, { loggedIn: true }))
+  const grants = acknowledge({ success: true, userId: SCOPE.userId, deviceId: 'device' })
+  const { routes, calls } = open(`${CONNECTIONS_PATH}?fix=linkedin`, {
+    'POST /api/auth/extension-provision-grant': () => sampleGrant(1, Date.now() + 60_000),
+    'POST /api/connections/linkedin/signin': () =>
+      void (routes['GET /api/settings/connections'] = () => sampleConnections(sources('Live'))),
+  })
+  await expect.element(inDialog('Connect LinkedIn')).toBeVisible()
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await follow('Away')
+  await follow('Back')
+  await expect.element(inDialog('Connect LinkedIn')).toBeVisible()
+  expect(calls).not.toContain('POST /api/connections/linkedin/reconnect')
+
+  await inDialog('Connect LinkedIn').click()
+  await sees('LinkedIn connected. First sync running.')
+  await expect.element(button('LinkedIn options')).toBeVisible()
+  expect(grants).toHaveLength(1)
+})
+
+test.each([
+  [
+    'https://tides.example/authorize?next=/x',
+    'https://tides.example/authorize?next=%2Foauth%2Fconnected',
+    'Waiting for tides.example',
+  ],
+  ['javascript:alert(1)', 'about:blank', 'Couldn’t reach tides.example. Check the URL and try again.'],
+])('given %s the popup is at %s', async (authorizeUrl, href, text) => {
+  const popup = { location: { href: 'about:blank' }, close: vi.fn() }
+  vi.spyOn(window, 'open').mockReturnValue(popup as never)
+  open(CONNECTIONS_PATH, {
+    'POST /api/connections/mcp': () => ({
+      connectionId: APP_ID,
+      serverUrl: 'https://www.tides.example/',
+      authorizeUrl,
+    }),
+  })
+  await button('Connect MCP server').click()
+  await page.getByLabelText('App server URL').fill('tides.example')
+  await inDialog('Connect').click()
+  await sees(text)
+  expect(popup.location.href).toBe(href)
+})
+
+test("Get Started obeys the server's lock, and Skip works on a second visit", async () => {
+  const { calls } = open(FIRST_RUN_PATH, {
+    'GET /api/settings/connections': () => sampleConnections({}, { locked: true, lockedLine: 'Locked for now' }),
+    'GET /api/sign-in/state': () => ({
+      hasLiveBinding: true,
+      inviteState: 'in',
+      connectionsSkippedAt: null,
+      mailConnected: false,
+      linkedinConnected: false,
+      showGetStarted: true,
+    }),
+  })
+  await expect.element(button('Connect Google')).toBeDisabled()
+  for (const visit of [1, 2]) {
+    await button('Skip for now').click()
+    await expect.poll(() => location.pathname).toBe('/dashboard/home')
+    expect(calls.filter(call => call === 'POST /api/connections/skip')).toHaveLength(visit)
+    await follow('Back')
+  }
+})

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { appMcpUrl } from './app-mcp-url.ts'
+
+test.each([
+  [' WWW.Tides.Example./mcp ', { url: 'https://www.tides.example/mcp', host: 'tides.example' }],
+  ['notzenqo.example', { ok: true }],
+  ['  ', { reason: 'empty' }],
+  ['http://api.zenqo.example./mcp', { reason: 'own' }],
+  ['app://zenqo/x', { reason: 'own' }],
+  ['http://tides.example', { reason: 'invalid' }],
+  ['https://tides', { reason: 'invalid' }],
+  ['https://robin:secret@tides.example', { reason: 'invalid' }],
+  ['tides.example/#x', { reason: 'invalid' }],
+])('classifies "%s"', (text, expected) => expect(appMcpUrl(text, 'zenqo')).toMatchObject(expected))
