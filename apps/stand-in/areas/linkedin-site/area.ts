@@ -51,6 +51,8 @@ export default defineArea(({ owner, record, shared, time }) => {
       const entry: LoggedRequest = { at: time.now(), method, path, headers: Object.fromEntries(headers), status: null }
       if (requests.push(entry) > MAX_LOGGED_REQUESTS) requests.shift()
       const response = await handler(call)
+      // The browser would otherwise keep a 410 long after that mood has ended.
+      response.headers.set('cache-control', 'no-store')
       entry.status = statusOf(response)
       return response
     }

@@ -46,7 +46,7 @@ export const redirect = (location: string, headers: [string, string][] = []) =>
 export const html = (page: string, status = 200) =>
   new Response(`<!doctype html>${page}`, {
     status,
-    headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
+    headers: { 'content-type': 'text/html; charset=utf-8' },
   })
 
 /** The API's form: the requested root, and a flat list of the entities that it refers to. */

@@ -1,7 +1,7 @@
 import type { DeviceJobOpResult } from '@zenqo/contracts/devices/device-jobs.ts'
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { useStandInSite } from '../../linkedin/testing/stand-in-site.ts'
+import { siteForTests } from '../../linkedin/testing/stand-in-site.ts'
 import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
 import { createLinkedInAccount } from './account.ts'
 import { createMacDeviceJobLane } from './lane.ts'
@@ -15,7 +15,7 @@ interface ServerJob {
   ops: { delivered: DeviceJobOpResult | null }[]
 }
 
-const site = useStandInSite()
+const site = siteForTests()
 /** Skips the gaps between ops. */
 const time: Time = { ...systemTime, after: (delayMs, work) => systemTime.after(delayMs <= 5000 ? 0 : delayMs, work) }
 

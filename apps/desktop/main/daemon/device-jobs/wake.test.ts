@@ -38,7 +38,7 @@ const FAILURE = { status: 500 }
 test.each<[string, Answer[], number[]]>([
   ['holds each request', [{ holdS: 20 }, { holdS: 20 }], [0, 20, 40]],
   ['answers at once', [{}, { body: { wake: true } }], [0, 30, 35]],
-  ['fails', [...Array<Answer>(5).fill(FAILURE), { holdS: 5 }, FAILURE], [0, 5, 15, 35, 75, 135, 140, 145]],
+  ['fails', [...Array.from({ length: 5 }, () => FAILURE), { holdS: 5 }, FAILURE], [0, 5, 15, 35, 75, 135, 140, 145]],
   ['refuses the credential', [{ status: 409 }], [0, 1800]],
 ])('a server that %s is asked at the seconds $2', async (_, answers, expected) => {
   const { time, requests } = start(...answers)

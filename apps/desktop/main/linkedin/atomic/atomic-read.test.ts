@@ -3,11 +3,11 @@ import type { AtomicReadEnvelope, AtomicReadOperation } from '@zenqo/contracts/l
 import type { AtomicReadSuccessResult } from '@zenqo/contracts/linkedin/atomic-read/results.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { expect, test } from 'vitest'
-import { useStandInSite } from '../testing/stand-in-site.ts'
+import { siteForTests } from '../testing/stand-in-site.ts'
 import { runAtomicRead } from './atomic-read.ts'
 import { linkedInAtomicReadBoundTerminalReceipt } from './receipt.ts'
 
-const site = useStandInSite()
+const site = siteForTests()
 const BINDING = 'b'.repeat(64)
 
 const run = (envelope: unknown) => runAtomicRead(envelope, { http: site.http, csrf: site.csrf(), time: systemTime })

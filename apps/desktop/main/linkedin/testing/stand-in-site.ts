@@ -13,7 +13,7 @@ import { createMacLinkedInApiPort } from '../window/api-port.ts'
 import type { RunFetch } from '../window/run-fetch.ts'
 
 /** The stand-in's LinkedIn for the tests of a file, signed in. Node's HTTP client takes the hidden window's place. */
-export function useStandInSite() {
+export function siteForTests() {
   let standIn: Awaited<ReturnType<typeof startStandIn>>
   let cookieString = ''
 

@@ -42,7 +42,8 @@ test('a repeated or unparsable row is invalid, and frames that hold no JSON are 
   const { rows, byId } = parseSemanticFlightRows('0:[1]\n0:[2]\n1:{broken\n2:I["import"]\na:[3]')
   expect(rows.map(({ id }) => id)).toEqual(['0', '0', 'a'])
   expect(Object.fromEntries(byId)).toEqual({ 0: INVALID_SEMANTIC_ROW, 1: INVALID_SEMANTIC_ROW, a: [3] })
-  const isComplete = (count: number) => parseSemanticFlightRows(flightOf(...Array(count).fill([]))).complete
+  const isComplete = (count: number) =>
+    parseSemanticFlightRows(flightOf(...Array.from({ length: count }, () => []))).complete
   expect([isComplete(4096), isComplete(4097)]).toEqual([true, false])
 })
 
