@@ -85,7 +85,7 @@ test('a job of reads about people posts a result for each op', async () => {
 })
 
 test('message ops follow their cursors to the end, and refuse the mailbox of another member', async () => {
-  const { resultsOf } = await setUp()
+  const { lane, resultsOf } = await setUp()
   const lists = await resultsOf({ op: 'message_conversations' })
   expect(lists).toMatchObject([
     { conversations: { length: 20 }, hasMore: true },
@@ -100,7 +100,7 @@ test('message ops follow their cursors to the end, and refuse the mailbox of ano
 
   await site.setMood('another-member')
   const job = await createJob({ ops: [{ op: 'message_conversations' }] })
-  await resultsOf({ op: 'message_conversations' })
+  await lane.tick()
   expect(await stateOf(job)).toMatchObject({ state: 'paused', pauseReason: 'signed_out' })
 })
 
