@@ -28,7 +28,13 @@ export async function answerIdentityRead(
       )
       return {
         active: true,
-        claims: open.map(({ isApplied: _, ...claim }) => ({ ...claim, mode: claim.profileUrn ? 'urn' : 'vanity' })),
+        claims: open.map(({ id, contactId, profileUrn, address }) => ({
+          id,
+          contactId,
+          profileUrn,
+          address,
+          mode: profileUrn ? 'urn' : 'vanity',
+        })),
         acknowledgements: applied.map(({ id }) => ({ id, accepted: true })),
       }
     }

@@ -1,3 +1,4 @@
+import type { LinkedInSigninResponse } from '@zenqo/contracts/onboarding/capture.ts'
 import type { SettingsLinkedIn } from '@zenqo/contracts/settings/connections.ts'
 import type { Routes } from '../../http/routes.ts'
 import { defineRecord } from '../../records/records.ts'
@@ -48,8 +49,13 @@ export async function describeLinkedIn({ record, database, owner, time }: AreaCo
     ),
   )
   const total = rows[0]!.total
-  const state = trouble === 'signed-out' ? 'Signed out' : 'Live'
-  const liveCount = state === 'Live' ? sources.length : 0
+  // A Mac says in every poll whether its session is still live.
+  const { rows: signedOutMacs } = await database.read(reader =>
+    reader.query(`SELECT FROM fleet_devices WHERE platform = 'mac_daemon' HAVING NOT bool_or(linkedin_session_ready)`),
+  )
+  const stateOf = (platform: Platform) =>
+    trouble === 'signed-out' || (platform === 'mac_daemon' && signedOutMacs.length > 0) ? 'Signed out' : 'Live'
+  const liveCount = sources.filter(platform => stateOf(platform) === 'Live').length
   const lastSeenAt = liveCount > 0 ? new Date(time.now()).toISOString() : null
   return {
     accessAllowed: allowed,
@@ -57,7 +63,12 @@ export async function describeLinkedIn({ record, database, owner, time }: AreaCo
     profileUrl: allowed ? `https://www.linkedin.com/in/${owner.handle}` : null,
     peopleRead: total,
     lastRefreshedAt: lastSeenAt,
-    limbs: sources.map(platform => ({ platform, label: SOURCE_LABELS[platform], state, lastSeenAt })),
+    limbs: sources.map(platform => ({
+      platform,
+      label: SOURCE_LABELS[platform],
+      state: stateOf(platform),
+      lastSeenAt,
+    })),
     liveCount,
     sync:
       trouble === 'paused'
@@ -76,6 +87,10 @@ export function linkedInRoutes(context: AreaContext): Routes {
     'POST /api/connections/linkedin/reconnect': signedIn(confirm(() => context.record(linkedInAccess).set(true))),
     'POST /api/connections/linkedin/revoke': signedIn(confirm(() => revokeLinkedIn(context))),
     'POST /api/connections/linkedin/signin': signedIn(confirm(() => addLinkedInSource(context, 'chrome_extension'))),
-    'POST /api/capture/signin': device(confirm(() => addLinkedInSource(context, 'mac_daemon'))),
+    'POST /api/capture/signin': device(() => {
+      addLinkedInSource(context, 'mac_daemon')
+      const signedInAt = new Date(context.time.now()).toISOString()
+      return Response.json({ signedInAt, hostPlatform: 'mac_daemon' } satisfies LinkedInSigninResponse)
+    }),
   }
 }
