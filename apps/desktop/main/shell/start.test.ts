@@ -82,6 +82,20 @@ test('the page is answered, and another page is refused', async () => {
   expect(await content.invoke('desktop:linkedin-connect')).toEqual({ ok: false, error: { kind: 'forbidden-origin' } })
 })
 
+test('the next user does not inherit the LinkedIn session of the former one', async () => {
+  const shell = createFakeShell()
+  await run(shell)
+  const { version: _, ...bundle } = CREDENTIAL
+  const provision = (userId: string) =>
+    appWindows(shell)[0]!.content.invoke('auth:mint-provision', { ...bundle, userId })
+  await provision(bundle.userId)
+  const { timesCleared } = shell.session('persist:linkedin')
+  await provision(bundle.userId)
+  expect(shell.session('persist:linkedin').timesCleared).toBe(timesCleared)
+  await provision('7d1f0d6e-0000-4000-8000-000000000002')
+  expect(shell.session('persist:linkedin').timesCleared).toBe(timesCleared + 1)
+})
+
 test('a second instance quits at once', async () => {
   const shell = createFakeShell({ process: { requestSingleInstanceLock: () => false } })
   await run(shell)

@@ -27,9 +27,8 @@ test('a sign-in in the window arms a sweep, and the server learns of it before t
 
   site.signIn()
   await time.advance(10_000)
-  expect([await first, await second]).toEqual(
-    Array(2).fill({ ok: true, data: { alreadyLive: false, admission: 'started' } }),
-  )
+  expect(await first).toEqual({ ok: true, data: { alreadyLive: false, admission: 'started' } })
+  expect(second).toBe(first)
   expect(window.isVisible).toBe(false)
   expect(status()).toMatchObject({ state: 'idle', detail: 'up to date', captureArmed: true, checkpointReason: null })
   expect(sent('signin', 'arm', 'bulk').map(({ route }) => route)).toEqual(['signin', 'arm', 'bulk', 'arm'])

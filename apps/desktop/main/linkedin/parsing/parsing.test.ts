@@ -1,4 +1,4 @@
-import fc from 'fast-check'
+import * as fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { connectionsPayload, profileEntity, urnOf } from '../testing/payloads.ts'
 import { extractCompanyLogoUrl } from './company.ts'
