@@ -7,7 +7,7 @@ import type { Person } from '../../sample/world/people.ts'
 import { createRandom } from '../../sample/world/random.ts'
 import { defineSample } from '../../sample/world/world.ts'
 
-/** "@" stands for another person's name. */
+/** "@" stands for the mention of a person, "#" for that of a company. */
 const ABOUT_PEOPLE = [
   'Prefers a call to a mail, and never before ten.',
   'Met at the port conference. We talked about shift work and about bread.',
@@ -23,6 +23,7 @@ const ABOUT_PEOPLE = [
   'Introduced by @ last winter.',
   'Careful with promises, and keeps every one.',
   'Learning Portuguese. Write a line in it!',
+  'Sits on the advisory board of # and can open doors there.',
 ]
 const ABOUT_COMPANIES = [
   'New site opens next year. They will need power before they need a roof.',
@@ -42,21 +43,22 @@ function* noteRows(
 ): Generator<TableRows> {
   const random = createRandom(`${seed} notes`)
   const write = (texts: readonly string[], index: number) => {
-    const [before, after] = texts[index % texts.length]!.split('@')
-    const named = random.pick(people)
+    const text = texts[index % texts.length]!
+    const offset = text.search(/[@#]/)
+    const { id, name } = text.includes('#') ? random.pick(companies.slice(1, 60)) : random.pick(people)
+    const mention = { name, offset, length: name.length + 1 }
     const at = asText(workingMomentBefore(now, (index + random.next()) * 2 * WORKING_DAY_MS))
-    const isMention = after !== undefined
-    const content = isMention ? before! + named.name + after : before!
+    const content = text.replace(/[@#]/, `@${name}`)
     return {
       id: random.uuid(),
       user_id: owner.userId,
       workspace_id: owner.workspaceId,
       content,
       content_plain: content,
-      mentions: isMention
-        ? [{ contactId: named.id, name: named.name, offset: before!.length, length: named.name.length }]
-        : [],
-      tagged_ids: isMention ? [named.id] : [],
+      mentions: text.includes('@') ? [{ contactId: id, ...mention }] : [],
+      company_mentions: text.includes('#') ? [{ companyId: id, ...mention }] : [],
+      tagged_ids: offset === -1 ? [] : [id],
+      is_ai_generated: index % 7 === 1,
       pinned: random.chance(0.1),
       created_at: at,
       updated_at: at,

@@ -1,3 +1,4 @@
+import { LINKEDIN_ORIGIN } from '@zenqo/contracts/linkedin/addresses.ts'
 import { contactTouches } from '@zenqo/local-db/schema/tables/people/contact-touches.ts'
 import type { Thread } from './threads.ts'
 import { rowsOf, type TableRows } from '../table-rows.ts'
@@ -9,7 +10,7 @@ import type { Meeting } from './meetings.ts'
 
 export interface Touch {
   contactId: string
-  channel: 'email' | 'calendar' | 'linkedin' | 'whatsapp'
+  channel: 'email' | 'calendar' | 'linkedin' | 'whatsapp' | 'manual'
   direction: 'inbound' | 'outbound'
   at: number
   source: { type: string; id: string }
@@ -27,7 +28,12 @@ const CHAT_LINES = [
   'Sent you the document by mail.',
 ]
 
-/** Every past contact with each person: mails, meetings, and a chat with many of them. */
+const ENCOUNTERS = ['Port Technology Days', 'Grid Summit', 'Harbour breakfast']
+/** So many chats have several messages; in a large network the rest have one. */
+const LONG_CHATS = 60
+const MESSAGE_GAP_MS = 4 * 60_000
+
+/** Every past contact with each person: mails, meetings, a chat with many of them, and a few encounters. */
 export function createTouches(
   seed: string,
   now: number,
@@ -69,7 +75,33 @@ export function createTouches(
       source: { type: 'messages', id: random.hex(24) },
       details: { snippet: random.pick(CHAT_LINES) },
     }))
-  return [...mails, ...met, ...chats]
+  const messages = chats.flatMap((chat, index) => chatMessages(chat, index, index < LONG_CHATS ? 1 + (index % 4) : 1))
+  const encounters = chats.slice(0, 12).map(({ contactId, at }, index): Touch => ({
+    contactId,
+    channel: 'manual',
+    direction: 'outbound',
+    at: workingMomentBefore(at, 5 * WORKING_DAY_MS),
+    source: { type: 'irl_capture', id: random.uuid() },
+    details: { eventName: ENCOUNTERS[index % ENCOUNTERS.length]! },
+  }))
+  return [...mails, ...met, ...messages, ...encounters]
+}
+
+/** A chat's last message and those just before it, each with the link to the conversation. */
+function chatMessages(last: Touch, chatIndex: number, count: number): Touch[] {
+  return Array.from({ length: count }, (_, age) => {
+    const id = age === 0 ? last.source.id : `${last.source.id}-${age}`
+    const link =
+      last.channel === 'linkedin'
+        ? { messageUrn: `urn:li:msg_message:${id}`, href: `${LINKEDIN_ORIGIN}/messaging/thread/2-${last.source.id}/` }
+        : { href: `https://wa.me/447700900${String(chatIndex % 1000).padStart(3, '0')}` }
+    return {
+      ...last,
+      at: last.at - age * MESSAGE_GAP_MS,
+      source: { ...last.source, id },
+      details: { ...last.details, ...link },
+    }
+  })
 }
 
 export function touchRows(owner: Owner, touches: readonly Touch[]): TableRows {

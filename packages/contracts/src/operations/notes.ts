@@ -4,7 +4,9 @@ import { CompanyMentionEntrySchema, MentionEntrySchema, rowId } from './shared-f
 
 // Notes on a person and on a company.
 
-const content = boundedText(1, 20_000)
+export const MAX_NOTE_LENGTH = 20_000
+
+const content = boundedText(1, MAX_NOTE_LENGTH)
 const details = {
   contentPlain: z.string().nullable().optional(),
   mentions: z.array(MentionEntrySchema).optional(),
@@ -20,6 +22,8 @@ export const CreateNoteSchema = z.object({
   pinned: z.boolean().optional(),
 })
 export const CreateCompanyNoteSchema = CreateNoteSchema.omit({ contactId: true }).extend({ companyId: uuid })
+export const CreateListMemberNoteSchema = CreateNoteSchema.omit({ contactId: true }).extend({ listMemberId: uuid })
+export const CompanyIdSchema = z.object({ companyId: uuid })
 export const UpdateNoteSchema = z.object({ id: uuid, content: content.optional(), ...details })
 export const DeleteNoteSchema = rowId
 export const PinNoteSchema = rowId

@@ -1,5 +1,5 @@
 import type { Row } from '../engine/engine.ts'
-import { isRecord } from './read-fields.ts'
+import { isRecord, parseList } from './read-fields.ts'
 
 /** Where a text names a person or a company. */
 export interface Mention {
@@ -25,16 +25,6 @@ export function parseMentions(value: unknown, company = false): readonly Mention
     return [{ ...(company && { kind: 'company' }), contactId: id, name, offset, length }]
   })
   return mentions.length > 0 ? mentions : NONE
-}
-
-function parseList(value: unknown): unknown[] {
-  if (typeof value !== 'string') return Array.isArray(value) ? value : []
-  try {
-    const parsed: unknown = JSON.parse(value)
-    return Array.isArray(parsed) ? parsed : []
-  } catch {
-    return []
-  }
 }
 
 /** All mentions of a note, in their order in the text. */

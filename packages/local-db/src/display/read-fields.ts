@@ -45,3 +45,14 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /** The server cuts snippets out of HTML. */
 export const snippetText = (text: string | null) => text && decodeHtmlEntities(text)
+
+/** A list, or the JSON text of one. Anything else reads as empty. */
+export function parseList(value: unknown): unknown[] {
+  if (typeof value !== 'string') return Array.isArray(value) ? value : []
+  try {
+    const parsed: unknown = JSON.parse(value)
+    return Array.isArray(parsed) ? parsed : []
+  } catch {
+    return []
+  }
+}

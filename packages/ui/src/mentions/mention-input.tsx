@@ -54,7 +54,10 @@ export function MentionInput({
     if (isFilled.current || !surface.current) return
     isFilled.current = true
     hydrateFromValue(surface.current, defaultValue)
-    if (autoFocus) surface.current.focus()
+    if (!autoFocus) return
+    surface.current.focus()
+    // The browser puts the caret before prefilled text.
+    getSelection()?.collapse(surface.current, surface.current.childNodes.length)
   }, [defaultValue, autoFocus])
 
   const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)

@@ -54,3 +54,10 @@ export function trimMentionValue({ plainText, mentions }: MentionValue): Mention
     mentions: mentions.map(mention => ({ ...mention, offset: mention.offset - lead })),
   }
 }
+
+const MENTION_FIELDS = ['kind', 'contactId', 'name', 'offset', 'length'] as const
+
+export const isSameMentionValue = (a: MentionValue, b: MentionValue): boolean =>
+  a.plainText === b.plainText &&
+  a.mentions.length === b.mentions.length &&
+  a.mentions.every((mention, index) => MENTION_FIELDS.every(field => mention[field] === b.mentions[index]?.[field]))

@@ -5,13 +5,18 @@ import { NETWORK_PEOPLE } from '@zenqo/hooks/records/people-lists.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { type Company, companyDisplay } from '@zenqo/local-db/display/company.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
-import { useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { LiveList } from '../lists/live-list.tsx'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
 import { useLocalRouter, useSearchParams } from '../navigation/router.ts'
+import { AddContactDialog } from '../people/add-contact-dialog.tsx'
+import { ArchiveSurface } from '../people/archive-surface.tsx'
+import { DuplicatesSurface } from '../people/duplicates-surface.tsx'
+import { useCompanyChoices } from '../people/use-company-choices.ts'
 import { NO_PEOPLE, readPerson, renderPerson } from '../pieces/person-rows.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
@@ -29,8 +34,13 @@ const COMPANIES_QUERY: ListQuery<Row> = {
 const TABS = [
   { id: 'contacts', label: 'People' },
   { id: 'companies', label: 'Companies' },
+  { id: 'duplicates', label: 'Duplicates' },
+  { id: 'archive', label: 'Archive' },
 ] as const
 type TabId = (typeof TABS)[number]['id']
+
+const SURFACES = { contacts: People, companies: Companies, duplicates: DuplicatesSurface, archive: ArchiveSurface }
+const AddContactGlyph = SEMANTIC_ICONS['action.contact']
 
 const NO_COMPANIES = {
   icon: SEMANTIC_ICONS['status.company'],
@@ -59,6 +69,9 @@ export default function NetworkPage() {
   const named = useSearchParams().get('tab')
   const [chosen, setTab] = useState(() => tabOf(named))
   const tab = named === null ? chosen : tabOf(named)
+  const Surface = SURFACES[tab]
+  const content = useRef<HTMLDivElement>(null)
+  const [isAdding, setAdding] = useState(false)
   function choose(id: string) {
     setTab(tabOf(id))
     // The tab that the address names holds until the user chooses another.
@@ -70,14 +83,31 @@ export default function NetworkPage() {
       <TopBar>
         <SectionTabs ariaLabel="Network views" tabs={TABS} activeId={tab} onChange={choose} className="flex-1" />
         <SearchButton />
+        {tab === 'contacts' && (
+          <IconButton tooltip="Add contact" onClick={() => setAdding(true)}>
+            <AddContactGlyph />
+          </IconButton>
+        )}
       </TopBar>
-      <div role="tabpanel" id={`tabpanel-${tab}`} aria-labelledby={`tab-${tab}`} className="min-h-0 flex-1">
+      <div
+        ref={content}
+        role="tabpanel"
+        id={`tabpanel-${tab}`}
+        aria-labelledby={`tab-${tab}`}
+        className="min-h-0 flex-1"
+      >
         <RetainedViews activeKey={tab} securityKey={null}>
-          {tab === 'contacts' ? <People /> : <Companies />}
+          <Surface />
         </RetainedViews>
       </div>
+      {isAdding && <AddContact anchorRef={content} onOpenChange={setAdding} />}
     </section>
   )
+}
+
+function AddContact(props: { anchorRef: RefObject<HTMLElement | null>; onOpenChange: (open: boolean) => void }) {
+  const { items } = useCompanyChoices()
+  return <AddContactDialog open companies={items} {...props} />
 }
 
 const tabOf = (value: unknown): TabId => TABS.find(({ id }) => id === value)?.id ?? 'contacts'

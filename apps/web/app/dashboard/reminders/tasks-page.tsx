@@ -10,6 +10,7 @@ import { GlyphTile } from '../pieces/glyph-tile.tsx'
 import { Page } from '../pieces/page.tsx'
 import { RecordRow } from '../pieces/record-row.tsx'
 import { SearchButton } from '../pieces/search-button.tsx'
+import { TaskComposer } from './task-composer.tsx'
 import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { HoverTask } from '../rail/hover.tsx'
 
@@ -53,15 +54,22 @@ const renderTask = (task: Task) => <TaskRow task={task} />
 
 const TasksPage = () => (
   <Page title={COPY.title} trailing={<SearchButton />}>
-    <LiveList
-      ariaLabel={COPY.title}
-      name="reminders.active"
-      query={TASKS_QUERY}
-      acquisitions={tableAcquisitions('tasks')}
-      read={taskDisplay}
-      renderRow={renderTask}
-      empty={EMPTY}
-    />
+    <div className="flex h-full flex-col">
+      <div className="px-6 pt-4 pb-1">
+        <TaskComposer />
+      </div>
+      <div className="min-h-0 flex-1">
+        <LiveList
+          ariaLabel={COPY.title}
+          name="reminders.active"
+          query={TASKS_QUERY}
+          acquisitions={tableAcquisitions('tasks')}
+          read={taskDisplay}
+          renderRow={renderTask}
+          empty={EMPTY}
+        />
+      </div>
+    </div>
   </Page>
 )
 export default TasksPage

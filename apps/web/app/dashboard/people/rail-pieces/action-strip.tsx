@@ -1,35 +1,32 @@
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 
 /** A row of equally wide `ActionButton`s. */
 export const ActionStrip = ({ children }: { children: ReactNode }) => (
   <div className="grid auto-cols-fr grid-flow-col gap-1 border-y border-hairline py-1.5">{children}</div>
 )
 
-export interface ActionButtonProps {
+export interface ActionButtonProps extends ComponentProps<'button'> {
   icon: Glyph
   label: string
-  onClick: () => void
   /** Given only for a toggle. */
   active?: boolean
   variant?: 'primary'
-  disabled?: boolean
 }
 
-export const ActionButton = ({ icon: Icon, label, onClick, active, variant, disabled }: ActionButtonProps) => (
+export const ActionButton = ({ icon: Icon, label, active, variant, ...attributes }: ActionButtonProps) => (
   <button
     type="button"
     aria-pressed={active}
-    disabled={disabled}
+    {...attributes}
     className={cn(
       'type-eyebrow flex min-h-13 cursor-pointer flex-col items-center justify-center gap-1.5 rounded-md whitespace-nowrap transition-colors',
       'enabled:hover:bg-surface-1 enabled:hover:text-ink-1 disabled:cursor-not-allowed disabled:opacity-40 aria-pressed:bg-surface-2 aria-pressed:text-ink-1',
       variant === 'primary' ? 'text-ink-1' : 'text-ink-3',
       focusRing,
     )}
-    onClick={() => onClick()}
   >
     <Icon size={18} aria-hidden="true" className={cn(variant === 'primary' && 'text-brand')} />
     {label}

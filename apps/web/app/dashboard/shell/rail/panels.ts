@@ -11,3 +11,4 @@ registerPanel(
 registerPanel('place', async () => (await import('../../network/place-panel.tsx')).PlacePanel)
 registerPanel('task', async () => (await import('../../reminders/task-panel.tsx')).TaskPanelContainer)
 registerPanel('profile', async () => (await import('../../people/contact-rail-container.tsx')).ContactRailContainer)
+registerPanel('duplicate', async () => (await import('../../people/duplicate-panel.tsx')).DuplicatePanelContainer)

@@ -1,0 +1,26 @@
+import { ContactEditorReadSchema } from '@zenqo/contracts/contact-editing.ts'
+import { expect, test } from 'vitest'
+import { serveForTests } from '../../testing/test-server.ts'
+
+const server = serveForTests()
+const recordOf = async (response: Response) => ContactEditorReadSchema.parse(await response.json()).data
+
+test('an edit clears, unlinks and places, and its revision is used up', async () => {
+  const [linked] = await server.query<{ contact_id: string }>('SELECT contact_id FROM contact_identities LIMIT 1')
+  const path = `/api/contacts/${linked!.contact_id}`
+  const before = await recordOf(await server.asUser(`GET ${path}`))
+  const [removed, ...kept] = before.linkedChannels!
+  const edit = {
+    expectedRevision: before.revision,
+    currentTitle: null,
+    locationName: 'london',
+    removedIdentityIds: [removed!.identityId],
+  }
+  const after = await recordOf(await server.asUser(`PATCH ${path}`, edit))
+  expect(after).toMatchObject({ currentTitle: null, locationCity: 'London', linkedChannels: kept })
+  expect(after.fullName).toBe(before.fullName)
+  expect((await server.asUser(`PATCH ${path}`, edit)).status).toBe(409)
+
+  const unplaced = { expectedRevision: after.revision, locationName: 'At sea' }
+  expect(await recordOf(await server.asUser(`PATCH ${path}`, unplaced))).toMatchObject({ latitude: null })
+})

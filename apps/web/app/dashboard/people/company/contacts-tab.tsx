@@ -1,0 +1,82 @@
+import { getPreferredContactEmail } from '@zenqo/local-db/display/contact.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
+import { RowActionSlot } from '@zenqo/ui/rows/row-action-slot.tsx'
+import { RecencyCell } from '@zenqo/ui/time/recency-cell.tsx'
+import { Time } from '@zenqo/ui/time/time.tsx'
+import { profileHref } from '../../navigation/addresses.ts'
+import { Link } from '../../navigation/link.tsx'
+import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
+import { HoverContact } from '../../rail/hover.tsx'
+import { ProfileSection, StatusLine } from '../entity/entity-pieces.tsx'
+import { CompanyLoadState } from './company-pieces.tsx'
+import type { CompanyPeople, CompanyPerson } from './use-company-people.ts'
+
+const ExpandGlyph = SEMANTIC_ICONS['action.expand']
+
+function titleOf(counts: CompanyPeople['counts']): string {
+  if (!counts) return 'People at this company'
+  return `${counts.total} ${counts.total === 1 ? 'person' : 'people'}, ${counts.spoken} you have spoken to`
+}
+
+export const ContactsTab = (read: CompanyPeople) => (
+  <ProfileSection title={titleOf(read.counts)}>
+    <PeopleList {...read} />
+    {read.counts && read.counts.total > read.people.length && (
+      <Button variant="secondary" size="sm" className="self-start" onClick={read.showMore}>
+        Show more people
+      </Button>
+    )}
+  </ProfileSection>
+)
+
+function PeopleList({ people, isLoading, error, retry }: CompanyPeople) {
+  if (error || isLoading) return <CompanyLoadState loading hasFailed={error !== null} onRetry={retry} />
+  if (people.length === 0) return <StatusLine>No contacts at this company yet.</StatusLine>
+  return (
+    <ul className="-mx-3">
+      {people.map(person => (
+        <li key={person.id}>
+          <ContactRow person={person} />
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function ContactRow({ person }: { person: CompanyPerson }) {
+  const { select } = useContextPanelDispatch()
+  const { id, fullName: name, lastTouchAt } = person
+  const email = getPreferredContactEmail(person) ?? ''
+  const recency = (
+    <span className="type-meta flex items-center gap-1.5 text-ink-4">
+      <RecencyCell lastTouchAt={lastTouchAt} />
+      <Time iso={lastTouchAt} mode="relativeLong" fallback="No history" />
+    </span>
+  )
+  return (
+    <HoverContact source="company-people" contactId={id} email={email} name={name}>
+      <InteractiveRow
+        activationLabel={`Open ${name}`}
+        className="flex h-16 items-center gap-3.5 rounded-lg px-3"
+        onActivate={() => select({ type: 'profile', contactId: id, email, name, source: 'manual' })}
+      >
+        <PersonAvatar pixels={40} name={name} seed={person.primaryEmail ?? id} src={person.photoUrl} />
+        <div className="min-w-0 flex-1">
+          <p className="type-row-dense truncate text-ink-1">{name}</p>
+          {person.title && <p className="type-secondary truncate text-ink-3">{person.title}</p>}
+        </div>
+        <RowActionSlot resting={recency}>
+          <IconButton asChild size="sm" tooltip="Open full profile">
+            <Link href={profileHref(id)}>
+              <ExpandGlyph />
+            </Link>
+          </IconButton>
+        </RowActionSlot>
+      </InteractiveRow>
+    </HoverContact>
+  )
+}

@@ -1,0 +1,63 @@
+import { type ListQuery, useRows } from '@zenqo/hooks/live-read/use-rows.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import type { Row } from '@zenqo/local-db/engine/engine.ts'
+import { directoryCoverageFromRows, type SavedPage } from '@zenqo/local-db/replication/slices/coverage.ts'
+import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
+
+export const DIRECTORY_WINDOW_SIZE = 120
+
+export interface Directory<Item> {
+  table: 'contacts' | 'user_companies'
+  query: ListQuery<Row>
+  toItem: (row: Row) => Item
+}
+
+/** The receipts of a table's fresh pages. None until there is a last page, so that hundreds aren't read in vain. */
+function coverageSql(workspaceId: string, table: string) {
+  const isPage = sql`table_name = ${tableKey(workspaceId, table)} AND fresh AND starts_with(acquisition, '{"kind":"page"')`
+  return sql<SavedPage>`
+    SELECT acquisition, value, fresh FROM _sync_coverage
+    WHERE ${isPage} AND EXISTS (SELECT FROM _sync_coverage WHERE ${isPage} AND value -> 'complete' = 'true')`
+}
+
+/** One window of a directory, while the whole table is read into the mirror. The last window stays until the next is there. */
+export function useDirectoryWindow<Item>(
+  { table, query, toItem }: Directory<Item>,
+  wanted: { enabled: boolean; limit: number; offset: number },
+) {
+  const { enabled } = wanted
+  const limit = Math.min(DIRECTORY_WINDOW_SIZE, Math.max(1, wanted.limit))
+  const offset = Math.max(0, wanted.offset)
+  const population = useIdentityDirectory(table, enabled)
+  const rows = useRows(
+    scope => (enabled ? query.rows(query.from(scope), sql`LIMIT ${limit} OFFSET ${offset}`) : null),
+    {
+      window: { key: `${table}:${limit}`, offset },
+      transform: found => found.map(toItem),
+    },
+  )
+  // A query of its own, so that scrolling doesn't count again.
+  const count = useRows(scope =>
+    enabled ? sql<{ total: number }>`SELECT count(*)::int AS total ${query.from(scope)}` : null,
+  )
+  const coverage = useRows(({ workspaceId }) => (enabled ? coverageSql(workspaceId, table) : null), {
+    transform: pages => [directoryCoverageFromRows(table, pages).kind === 'complete'],
+  })
+  const complete = coverage.data[0] ?? false
+  const shownOffset = rows.windowOffset ?? offset
+  return {
+    items: rows.data,
+    /** The offset of `items`, which lags behind the wanted one. */
+    offset: shownOffset,
+    total: Math.max(count.data[0]?.total ?? 0, rows.data.length > 0 ? shownOffset + rows.data.length : 0),
+    complete,
+    isLoading: rows.isLoading || (rows.data.length === 0 && population.loading && !complete),
+    error: rows.error ?? count.error ?? population.error,
+    retry() {
+      population.retry()
+      // A read that fails again reports it through `error`.
+      void Promise.allSettled([rows.refetch(), count.refetch()])
+    },
+  }
+}

@@ -1,0 +1,63 @@
+import type { HandleChannel } from '@zenqo/contracts/identity-handles.ts'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
+import { useEffect, useMemo } from 'react'
+import { useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { type DuplicateItem, useDuplicateItems } from './duplicates/duplicate-items.ts'
+import { ChannelMarks, DuplicateStack } from './duplicates/marks.tsx'
+import { REVIEW_ROW, ReviewList } from './duplicates/review-list.tsx'
+import { useDuplicateSelection } from './duplicates/use-duplicate-selection.ts'
+import { useDuplicates } from './duplicates/use-duplicates.ts'
+
+const EMPTY = {
+  icon: SEMANTIC_ICONS['action.link'],
+  title: 'Nothing needs a decision',
+  body: 'zenqo asks here only when it cannot tell who someone is.',
+}
+
+/** The handles that may belong to a saved contact. They are decided in the rail. */
+export function DuplicatesSurface() {
+  const { items, ...read } = useDuplicateItems()
+  const { store, hidden } = useDuplicates()
+  const visible = useMemo(() => items.filter(({ id }) => !hidden.has(id)), [items, hidden])
+  const shownId = useDuplicateSelection(visible)
+  useEffect(() => store.forgetHidden(items.map(({ id }) => id)), [store, items])
+  useEffect(() => store.clearStatus, [store])
+  return (
+    <ReviewList
+      label="Duplicates"
+      items={visible}
+      read={read}
+      empty={EMPTY}
+      count={`${visible.length} to review`}
+      renderRow={item => <DuplicateRow item={item} selected={item.id === shownId} />}
+    />
+  )
+}
+
+function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boolean }) {
+  const rail = useContextPanelDispatch()
+  const people = [...item.candidates, { name: item.name, photoUrl: null }]
+  const names = people.map(({ name }) => name).join(', ')
+  const known: HandleChannel[] = item.candidates.some(({ linkedinHandle }) => linkedinHandle) ? ['linkedin'] : []
+  const hoverKey = `duplicate:${item.id}`
+  const select = () => rail.select({ type: 'duplicate', itemId: item.id }, 'section-default')
+  const schedule = () => rail.scheduleHover(hoverKey, select)
+  const cancel = () => rail.cancelScheduledHover(hoverKey)
+  return (
+    <InteractiveRow
+      className={REVIEW_ROW}
+      activationLabel={`Review ${names}`}
+      selected={selected}
+      onActivate={select}
+      onPointerEnter={schedule}
+      onFocus={schedule}
+      onPointerLeave={cancel}
+      onBlur={cancel}
+    >
+      <DuplicateStack people={people} label={names} />
+      <p className="type-row-dense min-w-0 flex-1 truncate text-ink-1">{names}</p>
+      <ChannelMarks channels={[...new Set([...known, item.channel])]} />
+    </InteractiveRow>
+  )
+}

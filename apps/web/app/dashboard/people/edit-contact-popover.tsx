@@ -1,0 +1,93 @@
+import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
+import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
+import { type ReactElement, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { changesToSave, valuesFromContact } from './editor/contact-changes.ts'
+import { readContact, updateContact } from './editor/contact-requests.ts'
+import { SAVE_FAILED } from './editor/editor-form.tsx'
+import { ContactEditorSurface } from './editor/editor-surface.tsx'
+import { blankContactEditor, type ContactEditorValues, type SaveResult } from './editor/editor-values.ts'
+import { useCompaniesList } from './use-directory-lists.ts'
+
+const COPY = {
+  loadFailed: 'Could not load this contact. Try again.',
+  notLoaded: 'Reopen Edit to load this contact.',
+  conflict:
+    'This contact changed while you were editing. Your text is still here. Close and reopen Edit to review the latest record.',
+  notPlaced: 'Contact saved. This location could not be placed on the map. Edit and save it again to retry.',
+}
+
+export interface EditContactPopoverProps {
+  contactId: string
+  trigger: ReactElement
+  onSaved?: () => void
+}
+
+/** Edits a contact on the server. A change of account or contact closes it. */
+export function EditContactPopover(props: EditContactPopoverProps) {
+  const scope = useDashboardScope()
+  return <ContactEditing key={`${scope?.userId}:${scope?.workspaceId}:${props.contactId}`} {...props} />
+}
+
+type Read = { kind: 'loading' } | { kind: 'failed' } | { kind: 'loaded'; record: ContactEditorRecord }
+
+function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps) {
+  const scope = useDashboardScope()
+  const lifetime = useViewLifetime()
+  const [open, setOpen] = useState(false)
+  const [read, setRead] = useState<Read>({ kind: 'loading' })
+  const reading = useRef<AbortController>(null)
+  const companies = useCompaniesList(open)
+  const record = read.kind === 'loaded' ? read.record : null
+
+  // Not an effect: that would run again when the hidden page is shown, and drop the typed text.
+  function load() {
+    if (!scope) return setRead({ kind: 'failed' })
+    reading.current = new AbortController()
+    const signal = AbortSignal.any([lifetime, reading.current.signal])
+    setRead({ kind: 'loading' })
+    readContact(scope, contactId, signal).then(
+      loaded => signal.aborted || setRead({ kind: 'loaded', record: loaded }),
+      () => signal.aborted || setRead({ kind: 'failed' }),
+    )
+  }
+
+  function changeOpen(next: boolean) {
+    reading.current?.abort()
+    setOpen(next)
+    if (next) load()
+  }
+
+  async function save(values: ContactEditorValues): Promise<SaveResult> {
+    if (!record || !scope) return { error: COPY.notLoaded }
+    const changes = changesToSave(values, record)
+    if (Object.keys(changes).length === 0) return { saved: true }
+    try {
+      const saved = await updateContact(scope, record, changes)
+      if (lifetime.aborted) return { saved: true }
+      if (changes.locationName && saved.latitude === null) toast(COPY.notPlaced)
+      onSaved?.()
+      return { saved: true }
+    } catch (error) {
+      return { error: errorStatus(error) === 409 ? COPY.conflict : SAVE_FAILED }
+    }
+  }
+
+  return (
+    <ContactEditorSurface
+      mode="edit"
+      open={open}
+      onOpenChange={changeOpen}
+      trigger={trigger}
+      initial={record ? valuesFromContact(record) : blankContactEditor()}
+      photoUrl={record?.photoUrl}
+      companies={companies.items}
+      loading={read.kind === 'loading'}
+      loadError={read.kind === 'failed' ? COPY.loadFailed : null}
+      onRetry={load}
+      onSave={save}
+    />
+  )
+}

@@ -1,0 +1,56 @@
+import type { ContactEditorRecord, ContactUpdate } from '@zenqo/contracts/contact-editing.ts'
+import type { ContactEditorValues } from './editor-values.ts'
+
+export type ContactChanges = Omit<ContactUpdate, 'id' | 'expectedRevision'>
+
+const CLEARABLE_FIELDS = [
+  'currentTitle',
+  'primaryEmail',
+  'workEmail',
+  'personalEmail',
+  'phoneNumber',
+  'locationName',
+  'linkedinUrl',
+] as const
+
+export const valuesFromContact = (record: ContactEditorRecord): ContactEditorValues => ({
+  linkedChannels: record.linkedChannels ?? [],
+  removedIdentityIds: [],
+  fullName: record.fullName,
+  currentCompanyName: record.currentCompanyName ?? '',
+  currentCompanyGid: record.currentCompanyGid,
+  currentTitle: record.currentTitle ?? '',
+  primaryEmail: record.primaryEmail ?? '',
+  workEmail: record.workEmail ?? '',
+  personalEmail: record.personalEmail ?? '',
+  phoneNumber: record.phoneNumber ?? '',
+  locationName: record.locationName ?? '',
+  linkedinUrl: record.linkedinUrl ?? '',
+  relationshipType: record.relationshipType,
+})
+
+/** What differs from `initial` after trimming. An emptied field becomes null, which clears it on the server. */
+export function contactEditorChanges(values: ContactEditorValues, initial: ContactEditorValues): ContactChanges {
+  const differs = (field: 'fullName' | 'currentCompanyName' | (typeof CLEARABLE_FIELDS)[number]) =>
+    values[field].trim() !== initial[field].trim()
+  const changes: ContactChanges = {}
+  if (differs('fullName')) changes.fullName = values.fullName.trim()
+  for (const field of CLEARABLE_FIELDS.filter(differs)) changes[field] = values[field].trim() || null
+  // The company's name and its link always travel together.
+  if (differs('currentCompanyName') || values.currentCompanyGid !== initial.currentCompanyGid) {
+    changes.currentCompanyName = values.currentCompanyName.trim() || null
+    changes.currentCompanyGid = values.currentCompanyGid
+  }
+  if (values.relationshipType && values.relationshipType !== initial.relationshipType) {
+    changes.relationshipType = values.relationshipType
+  }
+  if (values.removedIdentityIds.length > 0) changes.removedIdentityIds = [...values.removedIdentityIds]
+  return changes
+}
+
+/** Also sends an unchanged location that has no coordinates, so that the server tries to place it again. */
+export function changesToSave(values: ContactEditorValues, record: ContactEditorRecord): ContactChanges {
+  const changes = contactEditorChanges(values, valuesFromContact(record))
+  const locationName = values.locationName.trim()
+  return locationName && record.latitude === null && record.longitude === null ? { ...changes, locationName } : changes
+}

@@ -1,0 +1,61 @@
+import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { addContactEmail } from '../add-contact-email.ts'
+import { changesToSave, valuesFromContact } from './contact-changes.ts'
+
+const scope = { userId: crypto.randomUUID(), workspaceId: crypto.randomUUID() }
+const RECORD: ContactEditorRecord = {
+  id: crypto.randomUUID(),
+  revision: 'a'.repeat(32),
+  fullName: 'Ann Low',
+  currentCompanyName: 'Quay',
+  currentCompanyGid: crypto.randomUUID(),
+  currentTitle: 'Lead',
+  primaryEmail: 'ann@quay.example',
+  workEmail: null,
+  personalEmail: null,
+  phoneNumber: null,
+  locationName: 'Oslo',
+  linkedinUrl: null,
+  photoUrl: null,
+  relationshipType: 'lead',
+  latitude: '59.9',
+  longitude: '10.7',
+  locationCity: 'Oslo',
+  locationCountry: 'Norway',
+  updatedAt: '2026-01-01T00:00:00Z',
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  [{ fullName: ' Ann Low ', relationshipType: '' as const }, {}],
+  [{ currentTitle: ' ' }, { currentTitle: null }],
+  [{ currentCompanyGid: null }, { currentCompanyName: 'Quay', currentCompanyGid: null }],
+  [{ removedIdentityIds: ['x'] }, { removedIdentityIds: ['x'] }],
+])('editing %j sends %j', (edit, changes) => {
+  expect(changesToSave({ ...valuesFromContact(RECORD), ...edit }, RECORD)).toStrictEqual(changes)
+})
+
+test('an unplaced location is sent again without a change', () => {
+  const record = { ...RECORD, latitude: null, longitude: null }
+  expect(changesToSave(valuesFromContact(record), record)).toEqual({ locationName: 'Oslo' })
+})
+
+const written = [{ primaryEmail: 'new@quay.example', expectedRevision: RECORD.revision }]
+test.each([
+  ['replaces the address that it names', { replacing: 'Ann@quay.example' }, { email: 'new@quay.example' }, written],
+  ['keeps an address that was set meanwhile', { replacing: null }, { email: 'ann@quay.example' }, []],
+  ['refuses half an address', { email: 'new@quay' }, { message: 'Enter a full email address.' }, []],
+  ['distrusts a response for another user', { userId: crypto.randomUUID() }, { ok: false }, []],
+])('addContactEmail %s', async (_, input, result, patches) => {
+  const bodies: unknown[] = []
+  vi.stubGlobal('fetch', async (_path: string, { body }: { body?: string }) => {
+    if (body) bodies.push(JSON.parse(body))
+    return Response.json({ ...scope, data: RECORD })
+  })
+  expect(await addContactEmail({ ...scope, contactId: RECORD.id, email: ' New@quay.example', ...input })).toMatchObject(
+    result,
+  )
+  expect(bodies).toEqual(patches)
+})

@@ -1,0 +1,99 @@
+import { holdsSecret } from '@zenqo/contracts/holds-secret.ts'
+import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
+import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
+import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { v7 as newId } from 'uuid'
+import { ComposerBox } from '../pieces/composer-box.tsx'
+import { openTagPicker } from '../shell-signals/mention-picker.ts'
+import { noteFields } from './notes/note-text.ts'
+
+const SECRET_REFUSED = 'That note was not saved: it looks like it holds a password, a code or a card number.'
+const LABELS = { save: 'Save note', discard: 'Discard note', discardQuestion: 'Discard this note draft?' }
+
+export interface NoteComposerProps {
+  subject: { kind: 'contact' | 'company'; id: string }
+  /** Called after a save and after a discard. */
+  onFinished?: () => void
+  /** Each new value above 0 moves the focus into the input. */
+  focusRequest?: number
+  placeholder?: string
+  autoFocus?: boolean
+  /** A draft to go on with. Read once. */
+  initialValue?: MentionValue | undefined
+  /** Reports every change, and the empty value after a save or a discard. */
+  onChange?: (value: MentionValue) => void
+}
+
+export function NoteComposer({
+  subject,
+  onFinished,
+  focusRequest = 0,
+  placeholder = 'Write a note… (⌘+Enter to save · @ to mention)',
+  autoFocus = true,
+  initialValue = EMPTY_VALUE,
+  onChange,
+}: NoteComposerProps) {
+  const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
+  const input = useRef<MentionInputHandle>(null)
+  const [value, setValue] = useState(initialValue)
+  const [isRefused, setRefused] = useState(false)
+  const [busy, setBusy] = useState(false)
+  const isBlank = value.plainText.trim() === ''
+
+  useLifetimeEffect(() => {
+    if (focusRequest > 0) input.current?.focus()
+  }, [focusRequest])
+
+  function change(next: MentionValue) {
+    setValue(next)
+    setRefused(false)
+    onChange?.(next)
+  }
+
+  async function save() {
+    const note = trimMentionValue(input.current?.getValue() ?? value)
+    if (!note.plainText || busy) return
+    if (holdsSecret(note.plainText)) return setRefused(true)
+    setBusy(true)
+    const result = await notes.create({ id: newId(), subjectId: subject.id, ...noteFields(note) })
+    setBusy(false)
+    if (result.ok) finish()
+    else toast.error(result.message || 'Could not save note.')
+  }
+
+  function finish() {
+    input.current?.reset()
+    onFinished?.()
+  }
+
+  return (
+    <ComposerBox
+      input={{
+        ref: input,
+        ariaLabel: 'New note',
+        placeholder,
+        autoFocus,
+        defaultValue: initialValue,
+        className: 'type-secondary min-h-10',
+        onChange: change,
+        onRequestPicker: openTagPicker,
+      }}
+      labels={LABELS}
+      busy={busy}
+      isBlank={isBlank}
+      isDirty={!isBlank}
+      isClosable={onFinished !== undefined}
+      onSave={() => void save()}
+      onDiscard={finish}
+    >
+      {isRefused && (
+        <p role="alert" className="type-caption text-danger">
+          {SECRET_REFUSED}
+        </p>
+      )}
+    </ComposerBox>
+  )
+}

@@ -1,0 +1,15 @@
+import { COMPANY_DIRECTORY } from './directory/companies.ts'
+import { CONTACT_DIRECTORY } from './directory/contacts.ts'
+import { DIRECTORY_WINDOW_SIZE, useDirectoryWindow } from './directory/use-directory-window.ts'
+
+export type { DirectoryCompany } from './directory/companies.ts'
+export type { DirectoryContact } from './directory/contacts.ts'
+export { DIRECTORY_WINDOW_SIZE }
+
+/** A window of the people in the user's network, those touched last first. */
+export const useContactsList = ({ limit = DIRECTORY_WINDOW_SIZE, offset = 0 } = {}) =>
+  useDirectoryWindow(CONTACT_DIRECTORY, { enabled: true, limit, offset })
+
+/** A window of the user's companies, watched ones first. */
+export const useCompaniesList = (enabled = true, limit = DIRECTORY_WINDOW_SIZE, offset = 0) =>
+  useDirectoryWindow(COMPANY_DIRECTORY, { enabled, limit, offset })

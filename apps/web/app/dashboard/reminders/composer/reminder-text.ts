@@ -1,0 +1,82 @@
+import { buildSegments, EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from '@zenqo/ui/mentions/mention-value.ts'
+
+export type Priority = 'urgent' | 'high' | 'medium' | 'low'
+
+const PRIORITY_SHORTCUT_RE = /![123]\b/
+const SHORTCUT_TO_PRIORITY: Record<string, Priority> = { '!1': 'urgent', '!2': 'high', '!3': 'medium' }
+const PRIORITY_KEYWORD_RE = /\b(?:urgent|high|medium|low)\b/i
+const WORD_CHARACTER = /[\p{L}\p{N}_]/u
+const FOLLOW_UP = 'Follow up with '
+
+export function initialReminder(contact: { id: string; fullName: string } | undefined): MentionValue {
+  if (!contact) return EMPTY_VALUE
+  const pill = TRIGGER_CHAR + contact.fullName
+  return {
+    plainText: FOLLOW_UP + pill,
+    mentions: [{ contactId: contact.id, name: contact.fullName, offset: FOLLOW_UP.length, length: pill.length }],
+  }
+}
+
+/** The text with its mentions blanked, so that "@April Low" is neither a date nor a priority. */
+export const reminderDetectionText = (value: MentionValue): string =>
+  buildSegments(value)
+    .map(({ text, mention }) => (mention ? ' '.repeat(text.length) : text))
+    .join('')
+
+/** A shortcut wins over a keyword. `dismissed` is the match whose chip the user removed. */
+export function detectPriority(text: string, dismissed: string | null): { priority: Priority; match: string } | null {
+  const match = [PRIORITY_SHORTCUT_RE, PRIORITY_KEYWORD_RE]
+    .map(pattern => pattern.exec(text)?.[0])
+    .find(found => found !== undefined && found !== dismissed)
+  return match ? { priority: SHORTCUT_TO_PRIORITY[match] ?? (match.toLowerCase() as Priority), match } : null
+}
+
+/** One UTF-16 code unit, with its offset in the typed text. */
+interface Unit {
+  text: string
+  offset: number
+  inMention: boolean
+}
+
+/** The title to save: the text without the date and the priority, unless nothing else is left. */
+export function prepareReminderText(value: MentionValue, dateMatch?: string, priorityMatch?: string): MentionValue {
+  const typed = value.plainText.split('').map((text, offset): Unit => {
+    const inMention = value.mentions.some(each => offset >= each.offset && offset < each.offset + each.length)
+    return { text, offset, inMention }
+  })
+  const cut = withoutPhrase(withoutPhrase(typed, dateMatch), priorityMatch)
+  const title = tidySpaces(textOf(cut).trim() ? cut : typed)
+  return {
+    plainText: textOf(title),
+    mentions: value.mentions.map(mention => ({
+      ...mention,
+      offset: title.findIndex(({ offset }) => offset === mention.offset),
+    })),
+  }
+}
+
+const textOf = (units: readonly Unit[]) => units.map(({ text }) => text).join('')
+
+/** Cuts the first occurrence outside mentions and words: "low" must not be taken from "Follow". */
+function withoutPhrase(units: readonly Unit[], phrase: string | undefined): readonly Unit[] {
+  if (!phrase) return units
+  const text = textOf(units)
+  const isInsideWord = (gap: number) =>
+    [units[gap - 1], units[gap]].every(unit => unit && !unit.inMention && WORD_CHARACTER.test(unit.text))
+  for (let start = text.indexOf(phrase); start !== -1; start = text.indexOf(phrase, start + 1)) {
+    const end = start + phrase.length
+    if (isInsideWord(start) || isInsideWord(end) || units.slice(start, end).some(unit => unit.inMention)) continue
+    return units.toSpliced(start, phrase.length)
+  }
+  return units
+}
+
+function tidySpaces(units: readonly Unit[]): Unit[] {
+  const isSpace = (unit: Unit | undefined) => unit !== undefined && !unit.inMention && /\s/.test(unit.text)
+  const kept: Unit[] = []
+  for (const unit of units) {
+    if (!isSpace(unit)) kept.push(unit)
+    else if (kept.length > 0 && !isSpace(kept.at(-1))) kept.push({ ...unit, text: ' ' })
+  }
+  return isSpace(kept.at(-1)) ? kept.slice(0, -1) : kept
+}
