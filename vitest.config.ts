@@ -33,6 +33,10 @@ export default defineConfig({
           exclude: ['@electric-sql/pglite', '@electric-sql/pglite-tools', 'released-engine'],
           // Found late, they would make a test's page load again.
           include: [
+            '@datadog/browser-logs',
+            '@datadog/browser-rum-slim',
+            'posthog-js/dist/module.no-external.js',
+            'posthog-js/dist/web-vitals.js',
             '@supabase/auth-js',
             'css-tree/generator',
             'css-tree/parser',

@@ -122,7 +122,7 @@ test('the account menu works by keyboard, and the menu bar reaches the page', LO
   await heading('Settings').waitFor()
 
   await system.press('Send feedback…')
-  await page.getByRole('dialog', { name: 'Send feedback' }).waitFor()
+  await page.getByRole('dialog', { name: 'What broke?' }).waitFor()
   await page.keyboard.press('Escape')
 })
 

@@ -15,6 +15,8 @@ const ORIGINS = [
   'https://zenqo.example',
   'https://www.zenqo.example',
   'https://auth.zenqo.example',
+  'https://analytics.zenqo.example',
+  'https://intake.monitoring.example',
   'https://www.linkedin.com',
   'https://linkedin.com',
   'https://media.licdn.com',

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
@@ -32,13 +33,19 @@ const paintAfterFirstScript = {
   transformIndexHtml: html => html.replace('<script type="module"', '$& blocking="render"'),
 }
 
+/** Null outside a checkout. */
+const readCommit = () => spawnSync('git', ['rev-parse', 'HEAD'], { cwd: WEB, encoding: 'utf8' }).stdout?.trim() || null
+
 /** @returns {import('vite').InlineConfig} */
 const commonConfig = () => ({
   root: WEB,
   configFile: false,
   logLevel: 'warn',
   plugins: [react(), tailwindcss(), paintAfterFirstScript],
-  define: { 'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version) },
+  define: {
+    'import.meta.env.VITE_ZENQO_VERSION': JSON.stringify(version),
+    __ZENQO_SHELL_BUILD_ID__: JSON.stringify(readCommit()),
+  },
 })
 
 /** Serves the page's sources with hot reload. */

@@ -28,3 +28,5 @@ export const MAC_DMG_URL = `${API_ORIGIN}/download/mac`
 export const EXTENSION_STORE = { origin: 'https://chromewebstore.google.com', id: 'zenqo' }
 /** The product's web site on a developer's computer. */
 export const LOCAL_DEVELOPMENT_HOST = 'localhost:3000'
+/** Previews of the page are deployed under it. */
+export const PREVIEW_DOMAIN = 'preview.zenqo.example'

@@ -1,4 +1,16 @@
-import type { ReactNode } from 'react'
+import { useEffect } from 'react'
+import { analytics, monitoring } from './page-telemetry.ts'
 
-/** Identifies the user to analytics and monitoring. */
-export const AuthIdentify: (props: { userId: string }) => ReactNode = () => null
+/** Names the user to monitoring, and asks the server whether analytics may count them. */
+export function AuthIdentify({ userId }: { userId: string }) {
+  useEffect(() => {
+    monitoring.setUser(userId)
+    const controller = new AbortController()
+    void analytics.loadTelemetryAudience(controller.signal)
+    return () => {
+      controller.abort()
+      analytics.resetTelemetryAudience()
+    }
+  }, [userId])
+  return null
+}

@@ -1,12 +1,12 @@
 import type { StructuredLogger } from '@zenqo/local-db/engine/logging/logger.ts'
+import { reportError } from '@zenqo/local-db/window/report-error.ts'
+import { promoteTo } from './monitoring/promoting-logger.ts'
+import { monitoring } from './page-telemetry.ts'
 
-// Where product analytics and monitoring go. Without them nothing is reported.
-
-/** Reports an error that keeps the local database from starting; others are none of its business. */
-export const reportDatabaseError: (error: unknown) => void = () => {}
-
-/** Forwards the log records about the local database's health. */
-export const monitoringPromotingLogger = (logger: StructuredLogger): StructuredLogger => logger
+/** Reports an error that keeps the local database from starting, and ignores any other. */
+export const reportDatabaseError = (error: unknown) => reportError(error, monitoring.addAction)
 
 /** Reports an error that the page has handled, such as a failed chat turn. */
-export const reportHandledError: (error: Error, context: Record<string, unknown>) => void = () => {}
+export const reportHandledError = monitoring.addError
+
+export const monitoringPromotingLogger = (logger: StructuredLogger) => promoteTo(monitoring, logger)

@@ -1,4 +1,4 @@
-export type EventProperties = Readonly<Record<string, string | number | boolean | null | undefined>>
+import { analytics } from './page-telemetry.ts'
 
-/** Records a product event. Stub: analytics are not set up yet, so the event is dropped. */
-export function track(_event: string, _properties: EventProperties = {}): void {}
+/** Records a product event. One that `events/product-events.ts` doesn't list, with these properties, is dropped. */
+export const { track } = analytics

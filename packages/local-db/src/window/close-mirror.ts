@@ -1,5 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
+import { FEEDBACK_OPERATION } from '../outbox/queue/outbox-op.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import { settleCloseWithinBudget } from './departure/settle-within-budget.ts'
 
@@ -30,8 +31,14 @@ export async function closeUnopened(
   return { isClosed: isSettled && (await opening), isSaved: false }
 }
 
+/** Opening the feedback dialog saves an empty draft, which is nothing to lose. */
+const UNSENT_SQL = `
+  SELECT FROM _outbox WHERE status <> 'synced' AND NOT (
+    op = '${FEEDBACK_OPERATION}' AND payload @> '{"draft": {"message": ""}}' AND NOT payload -> 'draft' ? 'screenshot'
+  )`
+
 /** Looks into every workspace, and needs no access: at a sign-out, the server may have ended that already. */
 async function assertNothingUnsent(db: AdmittedDb) {
-  const isUnsent = await db.findsAny?.("SELECT FROM _outbox WHERE status <> 'synced'")
+  const isUnsent = await db.findsAny?.(UNSENT_SQL)
   if (isUnsent !== false) throw new Error('The store holds unsent changes')
 }

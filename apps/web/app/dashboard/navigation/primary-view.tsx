@@ -1,10 +1,14 @@
 import { createContext, use, useLayoutEffect, type ReactNode } from 'react'
+import { type Outcome, startPreviewMeasurement } from '../../telemetry/preview-diagnostics.ts'
 import { useViewActive } from './retained-views.tsx'
 
 /** Announces what the main area shows, as a window event. */
 export const READY = 'zenqo:primary-content-ready'
 
-export type ReadyOutcome = 'content' | 'empty' | 'error'
+export type ReadyOutcome = Outcome
+
+/** From the document's start; only the first report counts. */
+const startup = startPreviewMeasurement('startup.document', 0)
 
 const RevealContext = createContext<(() => void) | null>(null)
 
@@ -26,6 +30,7 @@ export function usePrimaryViewReady(ready: boolean, outcome: ReadyOutcome = 'con
   const reveal = use(RevealContext)
   useLayoutEffect(() => {
     if (!active || !ready) return
+    startup.ready(outcome)
     reveal?.()
     window.dispatchEvent(new CustomEvent(READY, { detail: outcome }))
   }, [active, ready, outcome, reveal])

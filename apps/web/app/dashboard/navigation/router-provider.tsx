@@ -1,9 +1,11 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { sectionOf } from './location.ts'
 import { RouteStateRegistryContext } from './route-state.ts'
 import { createRouteStateRegistry } from './route-state/route-state-registry.ts'
 import { LocalRouteContext, type LocalRouter } from './router.ts'
 import { followPlainLinks } from './routing/follow-plain-links.ts'
 import { createRouter, type NavigateExternal } from './routing/router.ts'
+import { useSectionPerf } from './routing/use-section-perf.ts'
 
 export interface LocalRouterProviderProps {
   /** Where a window begins that was opened at no page of the dashboard. Read once. */
@@ -27,6 +29,15 @@ export function LocalRouterProvider({
     const stops = [router.start(), followPlainLinks(router.push)]
     return () => stops.forEach(stop => stop())
   }, [router])
+  const recordNavigation = useSectionPerf({ section: 'dashboard' })
+  useEffect(() => {
+    let from = sectionOf(router.getEntry().path)
+    return router.subscribe(() => {
+      const to = sectionOf(router.getEntry().path)
+      if (to !== from) recordNavigation({ kind: 'section-nav', from, to })
+      from = to
+    })
+  }, [router, recordNavigation])
   // The views below have registered what they remember by now.
   useLayoutEffect(() => router.arrive(entry), [router, entry])
 

@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { track } from '../../telemetry/track.ts'
 import type { FormEvent } from 'react'
 import { websiteUrl } from '../../window/website.ts'
 import type { PhoneFlow } from '../phone-flow/phone-flow.ts'
@@ -28,6 +29,7 @@ export function NumberStep({
 }) {
   const submit = (event: FormEvent) => {
     event.preventDefault()
+    if (canContinue(state) && state.mode === 'signin') track('account:signin_start', { method: 'phone' })
     void flow.submitNumber()
   }
   return (

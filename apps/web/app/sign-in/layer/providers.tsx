@@ -1,6 +1,8 @@
 import type { LoginProvider } from '@zenqo/contracts/desktop/sign-in.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { signInMethodOf } from '../../telemetry/sign-in-method.ts'
+import { track } from '../../telemetry/track.ts'
 import { startProviderSignIn } from '../client.ts'
 import type { PhoneFlow } from '../phone-flow/phone-flow.ts'
 import { type PhoneSignInState, showProviders } from '../phone-flow/phone-sign-in.ts'
@@ -13,6 +15,7 @@ const COPY = { or: 'or', google: 'Continue with Google', azure: 'Continue with M
 export function Providers({ state, flow }: { state: PhoneSignInState; flow: PhoneFlow }) {
   if (!showProviders(state)) return null
   const start = async (provider: LoginProvider) => {
+    track('account:signin_start', { method: signInMethodOf(provider) })
     if (!(await startProviderSignIn(provider))) flow.providerFailed()
   }
   return (

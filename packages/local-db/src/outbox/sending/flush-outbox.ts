@@ -58,9 +58,9 @@ export async function flushOutbox(
   async function flush(isOrdered: boolean) {
     const { signal: isOutdated } = news
     const { rows } = await db.query<OutboxOp>(
-      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? ORDERED_SQL : FEEDBACK_SQL}
+      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? ORDERED_SQL : DUE_FEEDBACK_SQL}
        ORDER BY id LIMIT 1`,
-      [workspaceId],
+      isOrdered ? [workspaceId] : [workspaceId, Math.floor(time.now())],
     )
     const [op] = rows
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
@@ -149,4 +149,5 @@ export async function flushOutbox(
   return stopSignal.aborted ? 'interrupted' : 'blocked'
 }
 
-const FEEDBACK_SQL = `status IN ('pending', 'syncing') AND op = '${FEEDBACK_OPERATION}'`
+/** A draft is never due, so its screenshot is not read at every poll. */
+const DUE_FEEDBACK_SQL = `status IN ('pending', 'syncing') AND op = '${FEEDBACK_OPERATION}' AND next_retry_at <= $2`

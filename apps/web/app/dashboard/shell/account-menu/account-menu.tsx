@@ -6,20 +6,20 @@ import { AttentionDot } from '../../pieces/attention-dot.tsx'
 import { sidebarRow } from '../sidebar/sidebar-row.ts'
 import { OPEN_FEEDBACK_EVENT } from '../../shell-signals/signals.ts'
 import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
-import { FeedbackDialog } from '../../feedback/feedback-dialog.tsx'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const AccountGlyph = SEMANTIC_ICONS['navigation.accountMenu']
 const COPY = { account: 'Account', needsAttention: 'Account, connections need attention' }
 
 const AccountMenuLayer = lazy(() => import('./account-menu-layer.tsx'))
+const FeedbackDialog = lazy(() => import('../../feedback/feedback-dialog.tsx'))
 
 /** The foot of the sidebar: who is signed in, and the menu of their own places, which comes when it is opened. */
 export function AccountMenu() {
   const { email } = useAdmission().context
   const needsAttention = useConnectionsNeedAttention()
   const [open, setOpen] = useState<boolean | 'never'>('never')
-  const [isFeedbackOpen, setFeedbackOpen] = useState(false)
+  const [isFeedbackOpen, setFeedbackOpen] = useState<boolean | 'never'>('never')
   const button = useRef<HTMLButtonElement>(null)
 
   const openFeedback = useEffectEvent(() => {
@@ -66,7 +66,11 @@ export function AccountMenu() {
           />
         </Suspense>
       )}
-      <FeedbackDialog open={isFeedbackOpen} onOpenChange={setFeedbackOpen} finalFocus={button} />
+      {isFeedbackOpen !== 'never' && (
+        <Suspense>
+          <FeedbackDialog open={isFeedbackOpen} onOpenChange={setFeedbackOpen} finalFocus={button} />
+        </Suspense>
+      )}
     </>
   )
 }

@@ -5,7 +5,6 @@ import { after } from '@zenqo/ui/loading/after.ts'
 import { useEffect, useState } from 'react'
 import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
 import { useIsForegroundDone } from '../../../window/startup-session.tsx'
-import { sendQueuedFeedback } from '../../feedback/feedback-dialog.tsx'
 import { monitoringPromotingLogger } from '../../../telemetry/monitoring.ts'
 
 /** So long what the database holds already can take to be on screen first. */
@@ -35,7 +34,8 @@ async function synchronise(db: AdmittedDb, signal: AbortSignal) {
     if (signal.aborted) return
     const stop = startSynchronising({
       db,
-      sendFeedback: sendQueuedFeedback,
+      sendFeedback: async (...args) =>
+        (await import('../../feedback/send-queued-feedback.ts')).sendQueuedFeedback(...args),
       subscribeAuth: subscribeSessionAuth,
       logger,
     })
