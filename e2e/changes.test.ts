@@ -37,10 +37,10 @@ async function start(options: { server: string; userDataDirectory: string }) {
   if (await signIn.isVisible()) await signIn.click()
   const rows = page.getByRole('list', { name: 'Inbox' }).locator('[data-interactive-row]:visible')
   return {
-    /** Snoozes the newest mail of the inbox, and returns its id once the user is told so. */
-    async snoozeNewest() {
+    /** Snoozes the mail in a row of the inbox, and returns its id once the user is told so. */
+    async snoozeRow(index: number) {
       await inbox.click()
-      await rows.first().click()
+      await rows.nth(index).click()
       await page.getByRole('button', { name: 'Snooze' }).click()
       const id = new URL(page.url()).searchParams.get('messageId')
       await page.getByRole('option', { name: 'Tomorrow morning' }).click()
@@ -65,7 +65,7 @@ test('a change outlives a killed application, and reaches the server exactly onc
   // Killed before the server has received it.
   await server.refuse('/api/sync')
   let application = await start(options)
-  const first = await application.snoozeNewest()
+  const first = await application.snoozeRow(0)
   await application.kill()
   expect(await server.read(JOURNAL_SQL)).toEqual([])
 
@@ -78,7 +78,8 @@ test('a change outlives a killed application, and reaches the server exactly onc
   // Changes keep their order: once a later one is there, the first has been sent for the last time.
   await server.refuse()
   application = await start(options)
-  const second = await application.snoozeNewest()
+  // Not the first row: a snoozed conversation leaves its tab only when the server's version arrives.
+  const second = await application.snoozeRow(1)
   await server
     .until(`SELECT entity_id FROM snoozed_items WHERE entity_id IN ('${first}', '${second}') ORDER BY created_at`)
     .toEqual([{ entity_id: first }, { entity_id: second }])

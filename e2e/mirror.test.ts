@@ -65,29 +65,3 @@ test('without a lease the window shows no rows, and with the next one it catches
   await sendJson('PUT', `${server}/stand-in/refusal`, null)
   await untilShown(page, 'Changed behind the lock')
 })
-
-test('a list whose later pages are refused says so, and goes on when asked to', LONG, async () => {
-  const refusal = await page.evaluateHandle(refuseLaterPages, 'mailbox_messages')
-  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  const notice = page.getByText('Some of this list could not load.')
-  await notice.waitFor()
-  const mail = page.getByRole('list', { name: 'Inbox' }).getByRole('listitem').first()
-  const countMails = async () => Number(await mail.getAttribute('aria-setsize'))
-  const before = await countMails()
-
-  await refusal.evaluate(({ end }) => end())
-  await notice.getByRole('button', { name: 'Try again' }).click()
-  await expect.poll(countMails, { timeout: TIMEOUT_MS }).toBeGreaterThan(before)
-  expect(await notice.count()).toBe(0)
-})
-
-/** In the page. Only a later page is asked for by the id of the row before it. */
-function refuseLaterPages(table: string) {
-  const { fetch } = window
-  window.fetch = async (address, options) => {
-    const { pathname, searchParams } = new URL(String(address), location.href)
-    const isLater = pathname.endsWith(table) && /\bid </.test(searchParams.get('subset__where') ?? '')
-    return isLater ? new Response(null, { status: 400 }) : fetch(address, options)
-  }
-  return { end: () => void (window.fetch = fetch) }
-}

@@ -26,7 +26,7 @@ const TALL = Array.from(
     index,
   ) => `<div style="height: 200px; box-sizing: border-box; padding: 48px 32px; background: ${index % 2 ? '#fff' : '#eef1f4'}">
     <h2 style="margin: 0 0 8px; font: 600 22px Georgia, serif">Port ${index + 1} of 60</h2>
-    ${((index * 7) % 12) + 1} berths had shore power at the end of the year.</div>`,
+    ${((index * 7) % 12) + 2} berths had shore power at the end of the year.</div>`,
 ).join('')
 
 const METER_LOG = Array.from(

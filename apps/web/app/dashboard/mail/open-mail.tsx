@@ -101,7 +101,7 @@ export function OpenMail({ id }: { id: string }) {
     >
       {!mail && !isLoading && <EmptyState variant="idle" icon={MailGlyph} title={COPY.noMail} />}
       {mail && (
-        <article className="mx-auto h-full max-w-[720px] overflow-y-auto px-6 py-8">
+        <article className="h-full overflow-y-auto px-6 py-8 [scrollbar-gutter:stable_both-edges] *:mx-auto *:max-w-[672px]">
           <header className="mb-6 flex items-center gap-3.5">
             <PersonAvatar name={sender} seed={mail.fromEmail} />
             <div className="min-w-0 flex-1">

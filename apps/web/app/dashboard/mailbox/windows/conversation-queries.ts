@@ -4,7 +4,7 @@ import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { formatRelative } from '@zenqo/ui/time/ages.ts'
 import { type ConversationEmail, NO_SUBJECT } from '../inbox-email.ts'
 import { needsYou, splitFilter, type SplitList } from '../split-rules.ts'
-import { MAIL_WINDOW_SIZE } from './window-position.ts'
+import { MAIL_WINDOW_SIZE } from './window-bounds.ts'
 
 /** As JSON, so its time is text. */
 export interface ConversationRow {

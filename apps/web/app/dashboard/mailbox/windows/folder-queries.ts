@@ -2,7 +2,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { mailboxMessages } from '@zenqo/local-db/schema/tables/mail/mailbox-messages.ts'
 import { accountScopeSql } from '../../connections/account-scope.ts'
-import { MAIL_WINDOW_SIZE } from './window-position.ts'
+import { MAIL_WINDOW_SIZE } from './window-bounds.ts'
 
 export type MailFolder = 'archive' | 'trash' | 'starred' | 'spam' | 'sent' | 'drafts'
 

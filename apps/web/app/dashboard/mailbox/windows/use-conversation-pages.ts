@@ -5,7 +5,7 @@ import { specKey, type SplitList } from '../split-rules.ts'
 import { conversationTotalsSql, conversationWindowsSql, rowToConversationEmail } from './conversation-queries.ts'
 import { useConversationSlices } from './use-conversation-slices.ts'
 import { useExpiryRefresh, useListNow } from './use-expiry-refresh.ts'
-import { windowTotal } from './window-position.ts'
+import { windowTotal } from './window-bounds.ts'
 
 const NO_EMAILS: readonly ConversationEmail[] = []
 

@@ -4,7 +4,8 @@ import { useAccountScope } from '../../connections/account-scope.ts'
 import type { MailListState } from '../inbox-email.ts'
 import { folderFrom, type FolderRow, mailboxTotalSql, mailboxWindowSql, type MailFolder } from './folder-queries.ts'
 import { useMailAcquisition } from './use-mail-acquisition.ts'
-import { MAIL_WINDOW_STEP, useReportListReady, useWindowPosition, windowTotal } from './window-position.ts'
+import { MAIL_WINDOW_STEP, windowTotal } from './window-bounds.ts'
+import { useReportListReady, useWindowPosition } from './window-position.ts'
 
 /** A window of a folder under the selected account. Older pages are fetched as far as the window needs them. */
 export function useMailboxWindow(folder: MailFolder): MailListState & { data: readonly FolderRow[] } {
