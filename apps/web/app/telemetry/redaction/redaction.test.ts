@@ -48,8 +48,8 @@ test.each<[string, unknown, unknown]>([
   ['$heatmap_data', { 'https://zenqo.example/login': [point] }, undefined],
   [
     '$heatmap_data',
-    { 'https://zenqo.example/?a': Array(501).fill(point) },
-    { 'https://zenqo.example/': Array(500).fill({ ...point, x: 1 }) },
+    { 'https://zenqo.example/?a': Array.from({ length: 501 }, () => point) },
+    { 'https://zenqo.example/': Array.from({ length: 500 }, () => ({ ...point, x: 1 })) },
   ],
 ])('the property %s (case %#) is reduced to its known shape', (key, value, expected) => {
   expect(scrubAnalyticsProperties({ [key]: value })[key]).toEqual(expected)
