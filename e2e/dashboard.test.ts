@@ -73,14 +73,17 @@ test('an address opens its page, and a wrong one says so', LONG, async () => {
   await heading('Coming up').waitFor()
 })
 
-test.for(['profile/nobody', `profile/${UNKNOWN}`, `companies/${UNKNOWN}`, `groups/${UNKNOWN}`])(
-  'there is no page at %s',
-  LONG,
-  async address => {
-    await follow(`/dashboard/${address}`)
-    await heading('Page not found').waitFor()
-  },
-)
+test.for([
+  ['profile/nobody', 'Contact not found'],
+  ['profile/no%00body', 'Contact not found'],
+  [`profile/${UNKNOWN}?event=nonsense`, 'Contact not found'],
+  [`companies/${UNKNOWN}`, 'Company not found'],
+  ['companies/nothing', 'Page not found'],
+  [`groups/${UNKNOWN}`, 'Page not found'],
+] as const)('there is no page at %s', LONG, async ([address, title]) => {
+  await follow(`/dashboard/${address}`)
+  await heading(title).waitFor()
+})
 
 test('a mail that is not there says so, and cannot be snoozed', LONG, async () => {
   await follow(`/dashboard/inbox?messageId=${UNKNOWN}`)

@@ -22,7 +22,7 @@ test.each([1, 400])('a network of %i fits the tables of the server', async peopl
 
   const { rows } = await database.query(
     `SELECT
-       (SELECT count(*) FROM contacts WHERE NOT is_self) AS people,
+       (SELECT count(*) FROM contacts WHERE NOT is_self AND NOT is_archived) AS people,
        (SELECT count(*) FROM mailbox_messages JOIN mail_threads t ON t.id = conversation_id
          WHERE NOT is_draft AND received_at > least(t.last_message_at, $1)) AS late_messages,
        (SELECT count(*) FROM contacts WHERE last_touch_at > $1) AS touched_tomorrow`,

@@ -14,7 +14,7 @@ const folderOf = async (id: string) =>
 const someone = async () =>
   (
     await server.query<{ name: string }>(
-      'SELECT full_name AS name FROM contacts WHERE NOT is_self GROUP BY 1 HAVING count(*) = 1 ORDER BY 1',
+      'SELECT full_name AS name FROM contacts WHERE NOT is_self AND NOT is_archived GROUP BY 1 HAVING count(*) = 1 ORDER BY 1',
     )
   )[0]!.name
 

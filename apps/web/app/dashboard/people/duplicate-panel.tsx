@@ -8,7 +8,7 @@ import { ContextPanelLoading, ContextPanelUnavailable } from '../rail/panel-stat
 import type { DuplicateView, PanelProps } from '../rail/views.ts'
 import { CandidateCard } from './duplicates/candidate-card.tsx'
 import { type DuplicateItem, useDuplicateItems } from './duplicates/duplicate-items.ts'
-import { type Decision, pickedCandidate } from './duplicates/duplicates-store.ts'
+import { type Decision, pickedCandidate, reviewKey } from './duplicates/duplicates-store.ts'
 import { ChannelMark } from './duplicates/marks.tsx'
 import { useDuplicates } from './duplicates/use-duplicates.ts'
 
@@ -17,7 +17,7 @@ const { 'action.link': MergeGlyph, 'status.unlinked': DifferentGlyph, 'action.ar
 export function DuplicatePanelContainer({ view }: PanelProps<DuplicateView>) {
   const { items, isLoading } = useDuplicateItems()
   const { hidden } = useDuplicates()
-  const item = items.find(({ id }) => id === view.itemId && !hidden.has(id))
+  const item = items.find(each => each.id === view.itemId && !hidden.has(reviewKey(each)))
   if (item) return <DuplicatePanel item={item} />
   return isLoading ? <ContextPanelLoading /> : <ContextPanelUnavailable title="Hover a row to see it here." />
 }

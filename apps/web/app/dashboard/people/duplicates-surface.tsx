@@ -4,6 +4,7 @@ import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
 import { useEffect, useMemo } from 'react'
 import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { type DuplicateItem, useDuplicateItems } from './duplicates/duplicate-items.ts'
+import { reviewKey } from './duplicates/duplicates-store.ts'
 import { ChannelMarks, DuplicateStack } from './duplicates/marks.tsx'
 import { REVIEW_ROW, ReviewList } from './duplicates/review-list.tsx'
 import { useDuplicateSelection } from './duplicates/use-duplicate-selection.ts'
@@ -19,9 +20,9 @@ const EMPTY = {
 export function DuplicatesSurface() {
   const { items, ...read } = useDuplicateItems()
   const { store, hidden } = useDuplicates()
-  const visible = useMemo(() => items.filter(({ id }) => !hidden.has(id)), [items, hidden])
+  const visible = useMemo(() => items.filter(item => !hidden.has(reviewKey(item))), [items, hidden])
   const shownId = useDuplicateSelection(visible)
-  useEffect(() => store.forgetHidden(items.map(({ id }) => id)), [store, items])
+  useEffect(() => store.forgetHidden(items.map(reviewKey)), [store, items])
   useEffect(() => store.clearStatus, [store])
   return (
     <ReviewList

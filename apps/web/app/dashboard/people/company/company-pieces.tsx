@@ -6,11 +6,11 @@ export type DetailRead = ReturnType<typeof useCompanyDetail>
 
 /** Labels and their values, in order. A row without a value is left out. */
 export const DetailRows = ({ rows }: { rows: Record<string, ReactNode> }) => (
-  <dl className="type-secondary flex flex-col gap-2.5">
+  <dl className="type-secondary -my-2 divide-y divide-hairline">
     {Object.entries(rows).map(
       ([label, value]) =>
         Boolean(value) && (
-          <div key={label} className="flex justify-between gap-6">
+          <div key={label} className="flex justify-between gap-6 py-2">
             <dt className="shrink-0 text-ink-3">{label}</dt>
             <dd className="text-right text-ink-1 tabular-nums select-text">{value}</dd>
           </div>

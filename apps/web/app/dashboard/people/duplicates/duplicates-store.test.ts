@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { DuplicateItem } from './duplicate-items.ts'
-import { createDuplicatesStore, type ReviewServer } from './duplicates-store.ts'
+import { createDuplicatesStore, reviewKey, type ReviewServer } from './duplicates-store.ts'
 
 const candidates = [
   { id: 'ann', name: 'Ann' },
@@ -29,7 +29,7 @@ test('a merge hides the row at once, blocks other decisions, and is undone once 
   const { store, server } = setUp()
   store.pickCandidate('item', 'bob')
   const merging = store.decideDuplicate(ITEM, 'same')
-  expect([...store.getState().hidden]).toEqual(['item'])
+  expect([...store.getState().hidden]).toEqual([reviewKey(ITEM)])
   await Promise.all([store.restoreArchived('eve'), merging])
   expect(server.archive).not.toHaveBeenCalled()
   expect(server.decide.mock.calls[0]![0]).toMatchObject({ contactId: 'bob', expectedClusterRevision: '3' })

@@ -6,7 +6,7 @@ import type { Candidate, DuplicateItem } from './duplicate-items.ts'
 export type Decision = 'same' | 'different' | 'archive'
 
 export interface DuplicatesState {
-  /** Review items and contacts that are decided, but that replication hasn't removed yet. */
+  /** Review items (by `reviewKey`) and contacts (by id) that are decided, but that replication hasn't removed yet. */
   hidden: ReadonlySet<string>
   /** The chosen contact of each review item. */
   picks: ReadonlyMap<string, string>
@@ -19,6 +19,9 @@ export interface ReviewServer {
   correct(correction: HandleCorrection): Promise<WriteResult<unknown>>
   archive(contactId: string, action: ArchiveAction): Promise<WriteResult<unknown>>
 }
+
+/** Includes the revision: an item that the server reopened must show, even if the list never saw it closed. */
+export const reviewKey = ({ id, revision }: DuplicateItem) => `${id}@${revision}`
 
 export const pickedCandidate = ({ id, candidates }: DuplicateItem, picks: DuplicatesState['picks']) =>
   candidates.find(candidate => candidate.id === picks.get(id)) ?? candidates[0]
@@ -53,7 +56,7 @@ export function createDuplicatesStore(server: ReviewServer, onFailure: (kind: Wr
     return null
   }
 
-  function offerUndo(itemId: string, text: string, send: () => Promise<WriteResult<unknown>>) {
+  function offerUndo(key: string, text: string, send: () => Promise<WriteResult<unknown>>) {
     let isUndoing = false
     async function undo() {
       // A second click would quote a revision that the first has used up.
@@ -62,7 +65,7 @@ export function createDuplicatesStore(server: ReviewServer, onFailure: (kind: Wr
       const { kind } = await send()
       isUndoing = false
       if (kind !== 'ok') return onFailure(kind)
-      show(itemId)
+      show(key)
       if (getState().status?.undo === undo) update({ status: null })
     }
     update({ status: { text, undo } })
@@ -86,9 +89,9 @@ export function createDuplicatesStore(server: ReviewServer, onFailure: (kind: Wr
       const handle = { channel: item.channel, value: item.identifier }
       const contact = action === 'different' ? {} : { contactId: candidate.id }
       const decision = { clusterId: item.id, expectedClusterRevision: item.revision, action, ...contact }
-      const result = await sendHiding(item.id, () => server.decide(decision, handle))
+      const result = await sendHiding(reviewKey(item), () => server.decide(decision, handle))
       if (!result) return
-      offerUndo(item.id, decisionText(action, candidate), () =>
+      offerUndo(reviewKey(item), decisionText(action, candidate), () =>
         action === 'archive'
           ? server.archive(candidate.id, 'restore')
           : server.correct({ ...handle, action: 'undo', expectedRevision: result.revision }),

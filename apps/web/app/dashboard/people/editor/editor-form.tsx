@@ -70,12 +70,13 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
       <fieldset disabled={pending} className="flex min-w-0 flex-col gap-5">
         <Preview values={values} photoUrl={props.photoUrl} />
         <EditorFields mode={mode} values={values} companies={props.companies} onChange={change} />
-        {error && (
-          <p role="alert" className="type-secondary text-danger">
-            {error}
-          </p>
-        )}
-        <footer className="flex items-center gap-2 border-t border-hairline pt-4">
+        {/* The edit form is taller than most windows, so its buttons and its error stay in view. */}
+        <footer className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) flex flex-wrap items-center gap-2 border-t border-hairline bg-surface-1 py-4">
+          {error && (
+            <p role="alert" className="type-secondary w-full text-danger">
+              {error}
+            </p>
+          )}
           <p className="type-caption flex-1 text-ink-3">{pending ? 'Saving…' : hint}</p>
           <IconButton aria-label="Discard" onClick={props.onCancel}>
             <CloseGlyph />

@@ -69,7 +69,11 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
             onSaved={close}
           />
         )}
-        {visit.asking && <DiscardBar onKeep={keepEditing} onDiscard={close} />}
+        {visit.asking && (
+          <div className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) bg-surface-1 pb-3">
+            <DiscardBar onKeep={keepEditing} onDiscard={close} />
+          </div>
+        )}
       </DialogContent>
     </Dialog>
   )
@@ -90,7 +94,7 @@ const DiscardBar = ({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () =
   <div
     role="alertdialog"
     aria-label="Discard changes?"
-    className="sticky bottom-0 flex items-center gap-2 rounded-lg bg-surface-2 py-2 pr-2 pl-4"
+    className="flex items-center gap-2 rounded-lg bg-surface-2 py-2 pr-2 pl-4"
   >
     <p className="type-row-dense flex-1">Discard your changes?</p>
     <Button variant="secondary" size="sm" autoFocus onClick={onKeep}>

@@ -61,7 +61,7 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
           </span>
         )}
         {!note.from && (
-          <div className="-my-1 ml-auto flex">
+          <div className="-mb-2 ml-auto flex">
             <HoverActionButton
               aria-label="Edit note"
               tooltip="Edit"

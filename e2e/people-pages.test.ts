@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+let page: Page
+beforeAll(async () => {
+  const application = await openApplication()
+  page = application.page
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const field = (name: string | RegExp) => page.getByRole('textbox', { name })
+const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
+async function openNetwork(tab: string | RegExp) {
+  await page.getByRole('link', { name: 'Network', exact: true }).click()
+  await page.getByRole('tab', { name: tab }).click()
+}
+
+test('an added contact opens its page, where a note is refused, saved, edited and pinned', LONG, async () => {
+  await openNetwork(/People|Contacts/)
+  await button('Add contact').click()
+  await field(/Full name/).fill('Wilma Low')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Wilma Low', level: 1 }).waitFor()
+
+  await page.getByRole('group', { name: 'Contact actions' }).getByRole('button', { name: 'Note' }).click()
+  await page.keyboard.type('Her password is crane')
+  await button('Save note').click()
+  await shown(/That note was not saved/).waitFor()
+  await field('New note').press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await page.goBack()
+  await page.goForward()
+  expect(await field('New note').textContent()).toBe('Her password is crane')
+
+  await field('New note').fill('Likes cranes')
+  await button('Save note').click()
+  await button('Edit note').click()
+  await page.keyboard.type(' and tugs')
+  await button('Save').click()
+  await button('Pin note').click()
+  await page.locator('[data-cmd-note-id]', { hasText: /Pinned.*Likes cranes and tugs/ }).waitFor()
+})
+
+test('a conflicting edit keeps the typed text, and the next one is saved', LONG, async () => {
+  await button('Edit contact').click()
+  await field('Role').fill('Pilot')
+  await page.evaluate(() =>
+    fetch(location.pathname.replace('/dashboard/profile', '/api/contacts'), {
+      method: 'PATCH',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ phoneNumber: '+44 1' }),
+    }),
+  )
+  await button('Save changes').click()
+  await shown(/This contact changed while you were editing/).waitFor()
+  expect(await field('Role').inputValue()).toBe('Pilot')
+  await button('Discard').click()
+  await button('Discard changes').click()
+
+  await button('Edit').click()
+  await field('Role').fill('Harbour pilot')
+  await button('Save changes').click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await shown('Harbour pilot').waitFor()
+})
+
+test('a sentence becomes a reminder without its date and priority', LONG, async () => {
+  await button('Reminder').click()
+  await page.keyboard.type(' tomorrow at 3pm low')
+  await button('Remove detected priority low').waitFor()
+  await button('Remove detected date Tomorrow at 3:00 PM').waitFor()
+  await page.keyboard.press('Control+Enter')
+  await field('New reminder').waitFor({ state: 'hidden' })
+  await page.getByRole('link', { name: 'Reminders', exact: true }).click()
+  await shown(/^Follow up with (@|WL)?Wilma Low$/).waitFor()
+})
+
+test('a duplicate is merged and undone, then archived and restored', LONG, async () => {
+  await openNetwork('Duplicates')
+  await shown('3 to review').waitFor()
+  await button('Merge').click()
+  await shown('2 to review').waitFor()
+  await button('Undo').click()
+  await shown('3 to review').waitFor()
+
+  await button('Archive').click()
+  await shown('Archived. Find it in Archive.').waitFor()
+  await page.getByRole('tab', { name: 'Archive' }).click()
+  await button('Merge').waitFor({ state: 'hidden' })
+  await shown('4 archived').waitFor()
+  await button('Restore').first().click()
+  await page.getByRole('tab', { name: 'Duplicates' }).click()
+  await shown('3 to review').waitFor()
+})
