@@ -9,7 +9,8 @@ const read = async (value: string) =>
     await (await server.asUser(`GET /api/identity/handle?channel=email&value=${value}`)).json(),
   )
 const first = async (sql: string) => (await server.query<{ value: string }>(sql))[0]!.value
-const probable = () => first("SELECT identifier AS value FROM identity_review_items WHERE kind = 'match'")
+const probable = () =>
+  first("SELECT identifier AS value FROM identity_review_items WHERE kind = 'match' AND channel = 'email'")
 
 test('the sample reaches every outcome', async () => {
   const addresses = {
