@@ -20,6 +20,6 @@ export const capitalised = (text: string) => text.charAt(0).toUpperCase() + text
 
 /** Splits the rows of a query with `count(*) OVER () AS total` from that total. */
 export const withTotal = <Row extends { total: number }>(rows: Row[]) => ({
-  rows: rows.map(({ total: _, ...row }) => row),
+  rows: rows.map(({ total: _total, ...row }) => row),
   total: rows[0]?.total ?? 0,
 })
