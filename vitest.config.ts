@@ -51,6 +51,9 @@ export default defineConfig({
             'uqr',
             'ai',
             'idb',
+            'react-markdown',
+            'remark-gfm',
+            'remend',
           ],
         },
         test: {

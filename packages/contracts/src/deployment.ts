@@ -1,5 +1,6 @@
 // Where this build of the application lives. A deployment of one's own changes this file alone.
 
+export const PRODUCT_DOMAIN = 'zenqo.example'
 /** The product server. */
 export const API_ORIGIN = 'https://zenqo.example'
 export const API_WWW_ORIGIN = 'https://www.zenqo.example'
@@ -21,6 +22,7 @@ export const OUTSIDE_HOSTS = {
 }
 
 export const LINKEDIN_DOMAIN = 'linkedin.com'
+export const LINKEDIN_SHORT_LINK_DOMAIN = 'lnkd.in'
 export const LINKEDIN_MEDIA_DOMAIN = 'licdn.com'
 
 /** Where the Mac application and the browser extension are downloaded. */

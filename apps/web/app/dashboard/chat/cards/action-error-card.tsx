@@ -1,0 +1,12 @@
+import type { ActionError } from '../../chat-session/turns.ts'
+import { TRY_AGAIN_COPY } from '../transcript/turn-error-row.tsx'
+import { CardLine, PrimaryButton } from './card-parts.tsx'
+
+export function ActionErrorCard({ error, onRetry }: { error: ActionError; onRetry?: (() => void) | undefined }) {
+  const retry = error.retry === 'safe' && onRetry && <PrimaryButton onClick={onRetry}>{TRY_AGAIN_COPY}</PrimaryButton>
+  return (
+    <div role="status" data-action-error={error.code} className="text-ink-2">
+      <CardLine action={retry}>{error.message}</CardLine>
+    </div>
+  )
+}

@@ -1,0 +1,45 @@
+import type { Approval, ApprovalAnswer, ApprovalStatus } from '@zenqo/contracts/chat/approval.ts'
+import type { MutationReceipt } from '@zenqo/contracts/chat/mutation-receipt.ts'
+import { UNREACHABLE_COPY, type CardServer } from '../card-server.ts'
+import { createCardStore } from '../card-store.ts'
+import { isSendApproval, postDecision, type Decision } from './approval-rules.ts'
+
+interface ActionApproval {
+  approval: Approval
+  /** The result of a confirmed action. */
+  receipt: MutationReceipt | undefined
+  /** Why the server replaced the approval. */
+  notice: string | undefined
+  error: string | null
+}
+
+function statusAfter(decision: Decision, { status, resolved }: ApprovalAnswer): ApprovalStatus {
+  if (decision === 'reject') return 'rejected'
+  return status ?? (resolved === 'rejected' ? 'rejected' : 'confirmed')
+}
+
+export function createActionApprovalStore(given: Approval, server: CardServer) {
+  const { store, update, run } = createCardStore(given, (approval): ActionApproval => ({
+    approval,
+    receipt: undefined,
+    notice: undefined,
+    error: null,
+  }))
+  let lastDecision: Decision = 'confirm'
+
+  async function decide(decision: Decision): Promise<void> {
+    const { approval } = store.getState()
+    if (approval.status !== 'pending' || isSendApproval(approval)) return
+    await run(async () => {
+      lastDecision = decision
+      update({ notice: undefined })
+      const reply = await postDecision(server, decision, approval)
+      if (!reply) return update({ error: UNREACHABLE_COPY })
+      const { body } = reply
+      if (body.approval) return update({ approval: body.approval, notice: body.message })
+      if (!reply.isAccepted) return update({ error: body.message || `Could not ${decision} this action.` })
+      update({ approval: { ...approval, status: statusAfter(decision, body) }, receipt: body.receipt })
+    })
+  }
+  return { ...store, decide, retry: () => decide(lastDecision) }
+}

@@ -1,0 +1,70 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { ChatUiAction } from '../message/callbacks.ts'
+import { ActionErrorCard } from './action-error-card.tsx'
+import { UI_ACTION_FAILED } from './client-errors.ts'
+
+/** Shared by all views and never cleared, so that showing a turn again doesn't move the user again. */
+const firedToolEffects = new Set<string>()
+
+/** True only for the first caller with that id. */
+export function claimToolEffect(effectId: string): boolean {
+  if (firedToolEffects.has(effectId)) return false
+  firedToolEffects.add(effectId)
+  return true
+}
+
+interface EffectProps {
+  effectId: string
+  label: string
+  /** False for a part restored from the history, which never fires. */
+  live: boolean
+}
+
+const isDue = ({ effectId, live }: EffectProps) => live && !firedToolEffects.has(effectId)
+
+interface NavigationEffectProps extends EffectProps {
+  page: string
+  entityId?: string | undefined
+  navigate: (page: string, entityId?: string) => void
+}
+
+export function NavigationEffect(props: NavigationEffectProps) {
+  const { effectId, label, page, entityId, navigate } = props
+  const [isRestored] = useState(!isDue(props))
+  const open = () => navigate(page, entityId)
+  const fire = useEffectEvent(open)
+  useEffect(() => {
+    if (!isRestored && claimToolEffect(effectId)) fire()
+  }, [isRestored, effectId])
+
+  if (!isRestored) return <p className="text-ink-3">{`Opening ${label}`}</p>
+  return (
+    <Button variant="link" className="text-left text-[1em] leading-normal font-normal whitespace-normal" onClick={open}>
+      {`Opened ${label}`}
+    </Button>
+  )
+}
+
+interface UIActionEffectProps extends EffectProps {
+  action: ChatUiAction
+  apply: (action: ChatUiAction) => boolean
+}
+
+export function UIActionEffect(props: UIActionEffectProps) {
+  const { effectId, label, action, apply } = props
+  const [state, setState] = useState<'pending' | 'applied' | 'failed'>(isDue(props) ? 'pending' : 'applied')
+  const fire = useEffectEvent(() => {
+    // Without the claim, another view or an earlier run of this effect has applied it.
+    const isApplied = !claimToolEffect(effectId) || apply(action)
+    setState(current => (current === 'failed' || !isApplied ? 'failed' : 'applied'))
+  })
+  useEffect(() => {
+    if (state === 'pending') fire()
+  }, [state])
+
+  if (state === 'failed') return <ActionErrorCard error={UI_ACTION_FAILED} />
+  const count = action.messageIds.length
+  const applied = `${label} · ${count} ${count === 1 ? 'item' : 'items'}`
+  return <p className="text-ink-3">{state === 'pending' ? 'Applying view change' : applied}</p>
+}

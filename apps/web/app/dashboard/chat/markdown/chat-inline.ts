@@ -1,0 +1,108 @@
+import { chatLinkSpans, safeChatHref } from './chat-links.ts'
+
+/** The part of a markdown syntax tree's node that is used here. */
+export interface MarkdownNode {
+  type: string
+  value?: string
+  url?: string
+  children?: MarkdownNode[]
+  position?: { start: { offset?: number }; end: { offset?: number } }
+  data?: object
+}
+
+interface Range {
+  start: number
+  end: number
+}
+
+/** Their content gets neither chips nor links. */
+const SKIPPED = new Set(['code', 'inlineCode', 'link', 'linkReference', 'html', 'definition'])
+/** A chip may stand inside one of these, but never replaces it. */
+const BLOCKS = new Set([
+  'root',
+  'paragraph',
+  'heading',
+  'list',
+  'listItem',
+  'blockquote',
+  'table',
+  'tableRow',
+  'tableCell',
+])
+
+/** A remark plugin that puts a "chat-ref" element in place of each match and, when `linked`, links written addresses. */
+export function chatInline(source: string, matches: readonly Range[], linked: boolean) {
+  return () => (tree: unknown) => {
+    const root = tree as MarkdownNode
+    matches.forEach((match, index) => placeReference(root, match, index, source))
+    if (linked) linkWalk(root, source)
+  }
+}
+
+function placeReference(parent: MarkdownNode, match: Range, index: number, source: string): void {
+  const children = parent.children ?? []
+  const overlapping = children.flatMap((node, at) => {
+    const start = node.position?.start.offset
+    const end = node.position?.end.offset
+    if (start === undefined || end === undefined) return []
+    return start < match.end && end > match.start ? { node, at, start, end } : []
+  })
+  const first = overlapping[0]
+  const last = overlapping.at(-1)
+  if (!first || !last) return
+
+  const { type } = first.node
+  const covers = first === last && type !== 'text' && first.start <= match.start && first.end >= match.end
+  const coincides = first.start === match.start && first.end === match.end
+  if (covers && (BLOCKS.has(type) || !coincides)) {
+    if (!SKIPPED.has(type)) placeReference(first.node, match, index, source)
+    return
+  }
+  if (BLOCKS.has(type) || BLOCKS.has(last.node.type)) return
+
+  // With an escape or an entity in it, a text node can't be cut by source offsets.
+  const isPlain = ({ node, start, end }: typeof first) =>
+    node.type === 'text' && node.value === source.slice(start, end)
+  if ((first.start < match.start && !isPlain(first)) || (last.end > match.end && !isPlain(last))) return
+
+  children.splice(
+    first.at,
+    last.at - first.at + 1,
+    ...sourceText(source, first.start, match.start),
+    { type: 'chatReference', data: { hName: 'chat-ref', hProperties: { index: String(index) } } },
+    ...sourceText(source, match.end, last.end),
+  )
+}
+
+function sourceText(source: string, start: number, end: number): MarkdownNode[] {
+  const position = { start: { offset: start }, end: { offset: end } }
+  return start < end ? [{ type: 'text', value: source.slice(start, end), position }] : []
+}
+
+function linkWalk(node: MarkdownNode, source: string): void {
+  // Checked here as written: the renderer percent-encodes the backslashes and invisible characters that are refused.
+  if (node.url) node.url = safeChatHref(withSecureScheme(node, node.url, source)) ?? ''
+  if (SKIPPED.has(node.type) || !node.children) return
+  node.children = node.children.flatMap(child => {
+    if (child.type === 'text') return linkText(child.value ?? '')
+    linkWalk(child, source)
+    return child
+  })
+}
+
+/** The parser gives a bare "www." address the scheme "http", which the host doesn't open. */
+function withSecureScheme({ children, position }: MarkdownNode, url: string, source: string): string {
+  const written = children?.[0]?.value
+  const isMarkdownLink = position?.start.offset !== undefined && source[position.start.offset] === '['
+  return !isMarkdownLink && url === `http://${written}` ? `https://${written}` : url
+}
+
+function linkText(value: string): MarkdownNode[] {
+  const nodes: MarkdownNode[] = []
+  let rest = 0
+  for (const { start, end, url } of chatLinkSpans(value)) {
+    nodes.push(...sourceText(value, rest, start), { type: 'link', url, children: sourceText(value, start, end) })
+    rest = end
+  }
+  return [...nodes, ...sourceText(value, rest, value.length)]
+}

@@ -1,0 +1,121 @@
+/** In CSS pixels. */
+export const THREAD_SCROLL = {
+  /** Between a pinned question and the top of the viewport. */
+  pinInset: 8,
+  /** A user who scrolls this close to the end follows it again. */
+  endSlack: 32,
+  /** More content than this below the viewport shows the "Latest" button. */
+  latestAfter: 120,
+}
+
+/** "end" follows the end, "pinned" holds the newest question at the top, "free" stays where the user scrolled. */
+type Mode = { kind: 'end' } | { kind: 'pinned'; row: Element } | { kind: 'free' }
+
+export interface ThreadPosition {
+  conversationId: string | null
+  /** Grows by one with each send. */
+  sendCount: number
+}
+
+export interface ThreadElements {
+  container: HTMLElement
+  /** Lets a question reach the top while its answer is still short. Null while the thread isn't shown. */
+  spacer: HTMLElement | null
+}
+
+const spacerOf = ({ spacer }: ThreadElements) => spacer?.offsetHeight ?? 0
+const lastMemberRow = ({ container }: ThreadElements) =>
+  [...container.querySelectorAll('[data-thread-group=member]')].at(-1)
+const topInViewport = ({ container }: ThreadElements, row: Element) =>
+  row.getBoundingClientRect().top - container.getBoundingClientRect().top
+
+function distanceFromEnd(elements: ThreadElements): number {
+  const { scrollHeight, scrollTop, clientHeight } = elements.container
+  return scrollHeight - spacerOf(elements) - scrollTop - clientHeight
+}
+
+function setSpacer({ spacer }: ThreadElements, height: number): void {
+  if (spacer) spacer.style.height = `${height}px`
+}
+
+/** The scroll position of one transcript. It does nothing while the container is hidden. */
+export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLatest: boolean) => void) {
+  let mode: Mode = { kind: 'end' }
+  /** Tells our own scrolling from the user's, which would end the pin. */
+  let expectedOffset: number | null = null
+
+  const refreshLatest = (elements: ThreadElements) =>
+    onLatestChange(distanceFromEnd(elements) > THREAD_SCROLL.latestAfter)
+
+  function scrollTo({ container }: ThreadElements, offset: number) {
+    const reachable = Math.min(offset, container.scrollHeight - container.clientHeight)
+    if (Math.abs(container.scrollTop - reachable) > 0.5) container.scrollTop = reachable
+    // Also without a write: the browser reports its own clamping as a scroll.
+    expectedOffset = container.scrollTop
+  }
+
+  function hold(elements: ThreadElements, row: Element, inset: number) {
+    const { container } = elements
+    setSpacer(elements, 0)
+    const target = Math.max(0, topInViewport(elements, row) + container.scrollTop - inset)
+    setSpacer(elements, Math.max(0, target + container.clientHeight - container.scrollHeight))
+    scrollTo(elements, target)
+  }
+
+  function holdPosition(elements: ThreadElements) {
+    if (mode.kind === 'pinned') {
+      // A question is rendered again when it gets the server's id.
+      const row = mode.row.isConnected ? mode.row : lastMemberRow(elements)
+      if (row) {
+        mode = { kind: 'pinned', row }
+        return hold(elements, row, THREAD_SCROLL.pinInset)
+      }
+    }
+    const first = elements.container.querySelector('[data-thread-group]')
+    if (first) hold(elements, first, topInViewport(elements, first))
+    else setSpacer(elements, 0)
+  }
+
+  function settle(elements: ThreadElements) {
+    if (elements.container.clientHeight === 0) return
+    if (mode.kind === 'end') {
+      setSpacer(elements, 0)
+      scrollTo(elements, Infinity)
+    } else {
+      holdPosition(elements)
+    }
+    refreshLatest(elements)
+  }
+
+  return {
+    settle,
+    afterRender(elements: ThreadElements, position: ThreadPosition) {
+      const isOtherId = position.conversationId !== seen.conversationId
+      // A new chat gets its id after its first question was pinned. That is no switch.
+      const isFirstId = isOtherId && seen.conversationId === null && mode.kind === 'pinned' && lastMemberRow(elements)
+      if (isOtherId && !isFirstId) {
+        mode = { kind: 'end' }
+      } else if (position.sendCount > seen.sendCount) {
+        const row = lastMemberRow(elements)
+        mode = row ? { kind: 'pinned', row } : { kind: 'end' }
+      }
+      seen = position
+      settle(elements)
+    },
+    handleScroll(elements: ThreadElements) {
+      const { clientHeight, scrollTop } = elements.container
+      if (clientHeight === 0) return
+      const isOurs = expectedOffset !== null && Math.abs(scrollTop - expectedOffset) <= 1
+      expectedOffset = null
+      if (!isOurs) {
+        const isAtEnd = spacerOf(elements) === 0 && distanceFromEnd(elements) <= THREAD_SCROLL.endSlack
+        mode = { kind: isAtEnd ? 'end' : 'free' }
+      }
+      refreshLatest(elements)
+    },
+    toLatest(elements: ThreadElements) {
+      mode = { kind: 'end' }
+      settle(elements)
+    },
+  }
+}

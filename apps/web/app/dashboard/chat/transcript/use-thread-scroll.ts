@@ -1,0 +1,32 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createThreadScroll, type ThreadElements, type ThreadPosition } from './thread-scroll.ts'
+
+export { THREAD_SCROLL } from './thread-scroll.ts'
+
+export function useThreadScroll(position: ThreadPosition) {
+  const scrollRef = useRef<HTMLDivElement>(null)
+  const spacerRef = useRef<HTMLDivElement>(null)
+  const [showLatest, setShowLatest] = useState(false)
+  const [scroll] = useState(() => createThreadScroll(position, setShowLatest))
+
+  const withElements = useCallback((work: (elements: ThreadElements) => void) => {
+    if (scrollRef.current) work({ container: scrollRef.current, spacer: spacerRef.current })
+  }, [])
+
+  // Before paint, so that new content never flashes at the wrong offset.
+  useLayoutEffect(() => withElements(elements => scroll.afterRender(elements, position)))
+
+  useEffect(() => {
+    const observer = new ResizeObserver(() => withElements(scroll.settle))
+    withElements(({ container }) => observer.observe(container))
+    return () => observer.disconnect()
+  }, [scroll, withElements])
+
+  return {
+    scrollRef,
+    spacerRef,
+    showLatest,
+    onScroll: () => withElements(scroll.handleScroll),
+    toLatest: () => withElements(scroll.toLatest),
+  }
+}
