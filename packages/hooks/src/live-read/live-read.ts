@@ -82,12 +82,14 @@ export function createLiveRead<R>(
     async include(completion) {
       arrived = completion
       try {
-        const opened = await handle
+        const opening = handle
+        const opened = await opening
         if (!opened || arrived !== completion) return
         if (arrivedBeforeOpening !== completion) {
           const before = results
           await opened.refresh()
-          if (arrived !== completion) return
+          // A view that was hidden meanwhile got no result; it includes the slices when it is shown again.
+          if (arrived !== completion || notify === null || handle !== opening) return
           if (results === before) throw new Error('The live query did not publish the acquired result')
         }
         set({ includes: completion })

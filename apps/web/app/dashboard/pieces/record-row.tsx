@@ -4,7 +4,7 @@ import { useLocalRouter } from '../navigation/router.ts'
 
 export interface RecordRowProps extends Pick<
   DOMAttributes<Element>,
-  'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'
+  'onPointerEnter' | 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'
 > {
   /** A portrait or a glyph, 40 pixels wide. */
   leading: ReactNode

@@ -91,6 +91,7 @@ describe('hovers', () => {
     ['brushing another trigger does not strand the preview', '+A 50 -A +B 20 -B 120', 'empty'],
     ['brushing another trigger spares a held preview', '+A 50 -A +rail +B 20 -B 500', 'A'],
     ['the agent layer cancels a running hover and refuses new ones', '+A 20 agent 100 +B 100', 'empty'],
+    ['Escape also cancels a running hover', '+A 20 escape 100', 'empty'],
     ['a sticky preview outlasts its trigger and the rail', 'sticky -S +rail -rail 500', 'S'],
   ])('%s', async (_, script, expected) => {
     const { time, panel, shown, hover } = setUp()
@@ -98,6 +99,7 @@ describe('hovers', () => {
       '+rail': panel.holdPreview,
       '-rail': panel.releasePreview,
       agent: panel.showAgent,
+      escape: panel.escape,
       sticky: () => panel.preview(task('S'), 'S', { sticky: true }),
     }
     for (const step of script.split(' ')) {

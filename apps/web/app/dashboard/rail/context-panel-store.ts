@@ -80,12 +80,14 @@ export function createContextPanelStore(time: Time, initialView: ContextPanelVie
     layers = { ...layers, ...change }
     publish()
   }
-  const select = (view: ContextPanelView, origin?: AnchorOrigin) => apply({ type: 'select', view, origin })
-  const escape = () => apply({ type: 'escape' })
-  function resetSection() {
+  /** A hover that is still pending would cover what the user has just chosen, or reopen what they closed. */
+  function navigate(action: RailAction) {
     hover.cancelScheduledHover()
-    apply({ type: 'reset-section' })
+    apply(action)
   }
+  const select = (view: ContextPanelView, origin?: AnchorOrigin) => navigate({ type: 'select', view, origin })
+  const escape = () => navigate({ type: 'escape' })
+  const resetSection = () => navigate({ type: 'reset-section' })
 
   const dispatch = {
     ...hover,
@@ -157,10 +159,7 @@ export function createContextPanelStore(time: Time, initialView: ContextPanelVie
       return () => listeners.delete(listener)
     },
     capture: () => captureContextPanelRouteState(rail),
-    restore(snapshot: RailSnapshot) {
-      hover.cancelScheduledHover()
-      apply({ type: 'restore-route', snapshot })
-    },
+    restore: (snapshot: RailSnapshot) => navigate({ type: 'restore-route', snapshot }),
     reset() {
       setLayers(NO_LAYERS)
       resetSection()

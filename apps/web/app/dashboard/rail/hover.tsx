@@ -1,9 +1,11 @@
-import { cloneElement, type DOMAttributes, type ReactElement } from 'react'
+import { cloneElement, useRef, type DOMAttributes, type ReactElement } from 'react'
 import { usePrepareContacts } from './contact-preparation.ts'
 import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover-panel.ts'
 import type { KnownHeader, KnownTask } from './views.ts'
 
-type Trigger = ReactElement<Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'>>
+type Trigger = ReactElement<
+  Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'>
+>
 
 interface HoverProps extends HoverOptions {
   /** One element that passes pointer and focus handlers on to the DOM. */
@@ -31,10 +33,15 @@ export function HoverContact(props: HoverContactProps) {
     if (onPreview) hover.handlePreviewHover(onPreview)
     else hover.handleHover(email ?? '', contactId ?? undefined, name, source, knownHeader)
   }
-  return withHover(children, enter, () => {
+  function leave() {
     hover.cancelHover()
     onPreviewEnd?.()
-  })
+  }
+  return (
+    <HoverTrigger enter={enter} leave={leave}>
+      {children}
+    </HoverTrigger>
+  )
 }
 
 export interface HoverCompanyProps extends HoverProps {
@@ -45,7 +52,11 @@ export interface HoverCompanyProps extends HoverProps {
 export function HoverCompany({ children, companyId, companyName, delay }: HoverCompanyProps) {
   const hover = useDebouncedHoverPanel({ delay })
   if (!companyId) return children
-  return withHover(children, () => hover.handleCompanyHover(companyId, companyName), hover.cancelHover)
+  return (
+    <HoverTrigger enter={() => hover.handleCompanyHover(companyId, companyName)} leave={hover.cancelHover}>
+      {children}
+    </HoverTrigger>
+  )
 }
 
 export interface HoverTaskProps extends HoverProps {
@@ -56,16 +67,35 @@ export interface HoverTaskProps extends HoverProps {
 export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
   const hover = useDebouncedHoverPanel({ delay })
   if (!taskId) return children
-  return withHover(children, () => hover.handleTaskHover(taskId, 'tasks-shell', known), hover.cancelHover)
+  return (
+    <HoverTrigger enter={() => hover.handleTaskHover(taskId, 'tasks-shell', known)} leave={hover.cancelHover}>
+      {children}
+    </HoverTrigger>
+  )
 }
 
-const withHover = (child: Trigger, enter: () => void, leave: () => void) =>
-  cloneElement(child, {
-    onPointerEnter: chain(child.props.onPointerEnter, enter),
-    onFocus: chain(child.props.onFocus, enter),
-    onPointerLeave: chain(child.props.onPointerLeave, leave),
-    onBlur: chain(child.props.onBlur, leave),
+function HoverTrigger({ children, enter, leave }: { children: Trigger; enter: () => void; leave: () => void }) {
+  const isInside = useRef(false)
+  function onEnter() {
+    isInside.current = true
+    enter()
+  }
+  function onLeave() {
+    isInside.current = false
+    leave()
+  }
+  // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
+  function onMove() {
+    if (!isInside.current) onEnter()
+  }
+  return cloneElement(children, {
+    onPointerEnter: chain(children.props.onPointerEnter, onEnter),
+    onPointerMove: chain(children.props.onPointerMove, onMove),
+    onFocus: chain(children.props.onFocus, onEnter),
+    onPointerLeave: chain(children.props.onPointerLeave, onLeave),
+    onBlur: chain(children.props.onBlur, onLeave),
   })
+}
 
 function chain<Event>(own: ((event: Event) => void) | undefined, then: () => void) {
   return (event: Event) => {

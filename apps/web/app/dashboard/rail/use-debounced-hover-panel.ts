@@ -13,8 +13,8 @@ let instances = 0
 /** Handlers that preview a view in the rail once the pointer has rested; `cancelHover` is for when it leaves. */
 export function useDebouncedHoverPanel({ delay = HOVER_OPEN_DELAY_MS }: HoverOptions = {}) {
   const panel = useContextPanelDispatch()
-  const { handlers, cancelPending } = useMemo(() => createHoverHandlers(panel, delay), [panel, delay])
-  useEffect(() => cancelPending, [cancelPending])
+  const { handlers, dispose } = useMemo(() => createHoverHandlers(panel, delay), [panel, delay])
+  useEffect(() => dispose, [dispose])
   return handlers
 }
 
@@ -54,8 +54,10 @@ function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
       activeKey = null
     },
   }
-  function cancelPending() {
+  // A trigger that goes from under the pointer gets no leave event, and its preview would stay.
+  function dispose() {
     if (activeKey) panel.cancelScheduledHover(activeKey)
+    handlers.cancelHover()
   }
-  return { handlers, cancelPending }
+  return { handlers, dispose }
 }

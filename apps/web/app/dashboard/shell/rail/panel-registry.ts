@@ -8,26 +8,26 @@ export type Panel = ComponentType<PanelProps<ContextPanelView>>
 interface PanelEntry {
   /** The panel itself once it has loaded, which renders without suspending. */
   component: Panel
-  load(): Promise<unknown>
+  isLoaded: boolean
+  load: () => Promise<{ default: Panel }>
 }
 
 const entries = new Map<ViewType, PanelEntry>()
 
 /** A panel's code loads when it is first shown or preloaded. A later registration replaces an earlier one. */
 export function registerPanel<Type extends ViewType>(type: Type, loadPanel: () => Promise<PanelOf<Type>>): void {
-  // React caches a lazy component's rejection, so a retry needs a new one.
-  const defer = () => lazy(load)
+  const entry: PanelEntry = { component: lazy(load), isLoaded: false, load }
   async function load() {
-    try {
-      entry.component = (await loadPanel()) as Panel
-      return { default: entry.component }
-    } catch (error) {
-      entry.component = defer()
-      throw error
-    }
+    entry.component = (await loadPanel()) as Panel
+    entry.isLoaded = true
+    return { default: entry.component }
   }
-  const entry: PanelEntry = { component: defer(), load }
   entries.set(type, entry)
+}
+
+/** React caches a lazy component's rejection, so trying again needs a new one. */
+export function forgetFailedLoads(): void {
+  for (const entry of entries.values()) if (!entry.isLoaded) entry.component = lazy(entry.load)
 }
 
 export const getPanel = (type: ViewType): PanelEntry | undefined => entries.get(type)

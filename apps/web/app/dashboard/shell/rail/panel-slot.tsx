@@ -2,7 +2,7 @@ import { Suspense, useState, type ReactNode } from 'react'
 import { ContextPanelLoading, ContextPanelUnavailable } from '../../rail/panel-states.tsx'
 import type { ContextPanelView, PanelProps } from '../../rail/views.ts'
 import { ErrorBoundary } from '../error-boundary.tsx'
-import { getPanel } from './panel-registry.ts'
+import { forgetFailedLoads, getPanel } from './panel-registry.ts'
 import './panels.ts'
 
 export function ViewPanelSlot({ view, onClose }: PanelProps<ContextPanelView>) {
@@ -16,9 +16,14 @@ const PanelFallback = ({ reset }: { reset: () => void }) => (
   <ContextPanelUnavailable title="Something went wrong rendering this panel." onRetry={reset} />
 )
 
+function handleError(error: unknown) {
+  console.error('[context-panel]', error)
+  forgetFailedLoads()
+}
+
 /** Keeps a panel's failure, or its loading, from reaching the rest of the window. */
 export const PanelErrorBoundary = ({ children }: { children: ReactNode }) => (
-  <ErrorBoundary fallback={PanelFallback} onError={error => console.error('[context-panel]', error)}>
+  <ErrorBoundary fallback={PanelFallback} onError={handleError}>
     <Suspense fallback={<ContextPanelLoading />}>{children}</Suspense>
   </ErrorBoundary>
 )

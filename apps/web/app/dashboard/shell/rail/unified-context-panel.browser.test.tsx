@@ -1,0 +1,143 @@
+import { LocalActionsProvider } from '@zenqo/hooks/local-actions/local-actions-provider.tsx'
+import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
+import { render } from '@zenqo/ui/testing/render.ts'
+import { TimezoneProvider } from '@zenqo/ui/time/timezone-provider.tsx'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { LocalRouterProvider } from '../../navigation/router-provider.tsx'
+import { type LocalRouter, useLocalRouter } from '../../navigation/router.ts'
+import { type ContextPanelDispatch, useContextPanelDispatch } from '../../rail/context-panel.tsx'
+import { HoverContact } from '../../rail/hover.tsx'
+import { HttpQueryProvider } from '../providers/http-query-provider.tsx'
+import { registerPanel } from './panel-registry.ts'
+import { ScopedContextPanelProvider } from './scoped-context-panel-provider.tsx'
+import { UnifiedContextPanel } from './unified-context-panel.tsx'
+
+vi.mock('../../chat/use-chat-rail.ts', () => ({ useChatRail: () => 'none' }))
+
+const ANN = crypto.randomUUID()
+const SENDER = 'kim.berg@port.example'
+const rail = page.getByRole('complementary', { name: 'Context panel' })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const heading = (name: string) => rail.getByRole('heading', { name })
+
+// It goes with the page: closing the engine while the last view's live queries are being dropped hangs it.
+let mirror: Awaited<ReturnType<typeof openTestPage>>
+beforeAll(async () => {
+  await page.viewport(1280, 800)
+  mirror = await openTestPage()
+  await mirror.engine.query(
+    "INSERT INTO contacts (id, user_id, workspace_id, full_name) VALUES ($1, $2, $3, 'Ann Lee')",
+    [ANN, mirror.userId, mirror.workspaceId],
+  )
+})
+afterEach(() => void vi.restoreAllMocks())
+
+/** The server knows no mail and no sender. Without `canWrite` every local change fails. */
+function show({ canWrite = true } = {}) {
+  const handle = { channel: 'email', value: SENDER }
+  const unknown = {
+    contactId: null,
+    person: null,
+    candidates: [],
+    comparisonId: null,
+    decidedBy: 'zenqo',
+    revision: '0',
+  }
+  vi.spyOn(window, 'fetch').mockImplementation(async () =>
+    Response.json({ ids: [], hasMore: false, handle, outcome: 'unknown', ...unknown }),
+  )
+  const handles = {} as { panel: ContextPanelDispatch; router: LocalRouter }
+  function Screen() {
+    Object.assign(handles, { panel: useContextPanelDispatch(), router: useLocalRouter() })
+    return (
+      <div className="flex h-[700px] items-start *:h-full">
+        <HoverContact contactId={ANN} source="manual">
+          <button type="button">Row</button>
+        </HoverContact>
+        <p className="flex-1">Elsewhere</p>
+        <UnifiedContextPanel />
+      </div>
+    )
+  }
+  const screen = (
+    <TimezoneProvider authority={{ userId: mirror.userId, workspaceId: mirror.workspaceId }} initialTimezone="UTC">
+      <ScopedContextPanelProvider>
+        <Screen />
+      </ScopedContextPanelProvider>
+    </TimezoneProvider>
+  )
+  history.replaceState(null, '', '/dashboard/feed')
+  render(
+    <mirror.Dashboard>
+      <LocalRouterProvider>
+        <HttpQueryProvider>
+          {canWrite ? <LocalActionsProvider>{screen}</LocalActionsProvider> : screen}
+        </HttpQueryProvider>
+      </LocalRouterProvider>
+    </mirror.Dashboard>,
+  )
+  return handles
+}
+
+test('a panel whose code fails to load can be tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let isOnline = false
+  registerPanel('thread', async () => (isOnline ? () => 'A thread' : Promise.reject(new Error('No chunk'))))
+  show().panel.showThread('id')
+  await expect.element(rail.getByText('Something went wrong rendering this panel.')).toBeVisible()
+  isOnline = true
+  await button('Try again').click()
+  await expect.element(rail.getByText('A thread')).toBeVisible()
+})
+
+test('a hover previews a person until the pointer leaves', async () => {
+  show()
+  await button('Row').hover()
+  await expect.element(heading('Ann Lee')).toBeVisible()
+  await page.getByText('Elsewhere').hover()
+  await expect.element(rail).not.toBeInTheDocument()
+})
+
+test('another section clears the rail, going back restores it, and Escape steps out of it', async () => {
+  const { panel, router } = show()
+  panel.showProfile('', ANN, 'manual', 'Lee, Ann')
+  panel.drillDown({ type: 'company', companyId: 'no id', source: 'manual' })
+  await expect.element(button('Back to Ann Lee')).toHaveTextContent(/^Ann$/)
+  router.push('/dashboard/groups')
+  await expect.element(rail).not.toBeInTheDocument()
+  router.back()
+  await expect.element(rail.getByText('Company details are not available yet.')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(heading('Ann Lee')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(rail).not.toBeInTheDocument()
+})
+
+test('a quick note keeps its text across hiding and after a failed save', async () => {
+  const { panel } = show({ canWrite: false })
+  const note = page.getByRole('textbox', { name: 'New note' })
+  panel.showProfile('', ANN)
+  await button('Note').click()
+  await note.fill('Likes cranes')
+  panel.showResultsList('Others', [])
+  await expect.element(rail.getByText('No results')).toBeVisible()
+  panel.showProfile('', ANN)
+  await button('Save note').click()
+  await expect.element(button('Save note')).toBeEnabled()
+  await expect.element(note).toHaveTextContent('Likes cranes')
+})
+
+test('an added sender shows as a contact before the server knows them', async () => {
+  const { panel } = show()
+  panel.showProfile(SENDER)
+  await button('Add to Contacts').click()
+  await page.getByLabelText('Role').fill('Pilot')
+  await userEvent.keyboard('{Escape}')
+  await button('Keep editing').click()
+  await button('Add contact').click()
+  await expect.element(rail.getByText('Saved locally · Waiting to sync')).toBeVisible()
+  await expect.element(heading('Kim Berg')).toBeVisible()
+  await expect.element(rail.getByText('Pilot')).toBeVisible()
+  await expect.element(button('Add to Contacts')).not.toBeInTheDocument()
+})
