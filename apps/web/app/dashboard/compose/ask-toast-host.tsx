@@ -1,2 +1,95 @@
-/** Shows what the assistant asks while the user is elsewhere. */
-export const AskToastHost = () => null
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import type { AgentChatState } from '../chat-session/chat-state.ts'
+import { useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
+import { useScheme } from '../mail-body/use-scheme.ts'
+import { usePathname } from '../navigation/router.ts'
+import { AskCard } from './ask-card.tsx'
+import { askIdOf, refreshAskComposer } from './ask-drafts.ts'
+import { createAskToasts } from './asks/ask-toasts.ts'
+import { composeSessions, useComposeSessions } from './compose-sessions.ts'
+import { answerDeskAsk, readDeskAsk, readOpenDeskAsks } from './desk-asks.ts'
+import { useChatComposer } from './use-chat-composer.tsx'
+
+const CHAT_PATH = '/dashboard/chat'
+
+/** Retained views keep their rows while hidden, so only a visible row counts. */
+const isChatOnScreen = () =>
+  location.pathname.startsWith(CHAT_PATH) ||
+  [...document.querySelectorAll('[data-thread-row]')].some(row => row.checkVisibility())
+
+const hasComposer = (askId: string | null) => composeSessions().some(session => askIdOf(session) === askId)
+
+/** Changes whenever the assistant may have raised or revised an ask. */
+const askSignal = ({ status, messages }: AgentChatState) =>
+  [status, ...messages.slice(-2).map(turn => `${turn.raisedAsks?.join() ?? ''}/${turn.workSteps.length}`)].join('|')
+
+/** Keeps the assistant's most pressing ask in front of the user, as a toast that never times out. */
+export function AskToastHost() {
+  const scope = useDashboardScope()
+  return scope && <AskToast key={`${scope.userId}:${scope.workspaceId}`} />
+}
+
+function AskToast() {
+  const [store] = useState(() =>
+    createAskToasts({
+      time: systemTime,
+      readOpenDeskAsks,
+      readDeskAsk,
+      answerDeskAsk,
+      refreshAskComposer,
+      hasComposer,
+      isChatOnScreen,
+      isPageVisible: () => document.visibilityState === 'visible',
+    }),
+  )
+  const { shown, busy, editing } = useSyncExternalStore(store.subscribe, store.getState)
+  const { openAskComposer } = useChatComposer()
+  const scheme = useScheme()
+
+  useEffect(() => {
+    const stop = store.start()
+    const refresh = () => document.visibilityState === 'visible' && void store.refresh()
+    window.addEventListener('focus', refresh)
+    document.addEventListener('visibilitychange', refresh)
+    return () => {
+      stop()
+      window.removeEventListener('focus', refresh)
+      document.removeEventListener('visibilitychange', refresh)
+    }
+  }, [store])
+
+  const signal = useAgentChatSelector(askSignal)
+  const isEditing = useComposeSessions().some(session => askIdOf(session) === editing)
+  useEffect(() => void store.refresh(), [store, signal, isEditing])
+  const path = usePathname()
+  useEffect(store.reconsider, [store, path])
+
+  const toastId = shown && `ask:${shown.ask.id}`
+  useEffect(() => (toastId ? () => void toast.dismiss(toastId) : undefined), [toastId])
+  useEffect(() => {
+    if (!shown || !toastId) return
+    const { ask, phase } = shown
+    const card = (
+      <div data-theme={scheme} className="flex w-full justify-end">
+        <AskCard
+          askId={ask.id}
+          face={ask.face}
+          phase={phase}
+          accepts={ask.accepts}
+          busy={busy}
+          onEdit={() => void store.edit(ask, openAskComposer)}
+          onLeft={() => void store.answer(ask, 'not_now')}
+          onKeep={() => void store.answer(ask, 'not_now', true)}
+          onVerb={() => void store.answer(ask, 'approve')}
+        />
+      </div>
+    )
+    const style = { padding: 0, background: 'none', boxShadow: 'none' }
+    toast.custom(() => card, { id: toastId, duration: Infinity, dismissible: false, unstyled: true, style })
+  }, [store, shown, toastId, busy, scheme, openAskComposer])
+
+  return null
+}

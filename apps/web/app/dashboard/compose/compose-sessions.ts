@@ -6,6 +6,13 @@ import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 
 export const MAX_DRAFT_PILLS = 3
 
+export interface AskInvite {
+  askId: string
+  actionHash: string
+  nonce: string
+  event: InviteEvent
+}
+
 export interface ComposeRequest {
   /** Requests with the same key share one session. */
   key?: string
@@ -14,7 +21,7 @@ export interface ComposeRequest {
   channel?: ComposeChannel
   seed?: { toEmail?: string; subject: string; body: string }
   ask?: { askId: string; drafts: readonly string[] }
-  invite?: { askId: string; actionHash: string; nonce: string; event: InviteEvent }
+  invite?: AskInvite
   onSent?: () => void
 }
 
@@ -57,6 +64,9 @@ export const useComposeSessions = () => useSyncExternalStore(sessions.subscribe,
 
 export const draftComposeKey = ({ userId, workspaceId }: AccountScope, draftId: string) =>
   `draft:${userId}:${workspaceId}:${draftId}`
+
+export const askComposeKey = ({ userId, workspaceId }: AccountScope, askId: string) =>
+  `ask:${userId}:${workspaceId}:${askId}`
 
 function requestKey({ key, initial, contactId, seed }: ComposeRequest): string | undefined {
   if (key) return key

@@ -11,11 +11,11 @@ import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
 import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
-import { AskToastHost } from '../compose/ask-toast-host.tsx'
 import { ComposeWindowHost } from '../compose/compose-window-host.tsx'
 import { UnifiedContextPanel } from './rail/unified-context-panel.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
+const AskToastHost = lazy(async () => ({ default: (await import('../compose/ask-toast-host.tsx')).AskToastHost }))
 
 const nothing = () => {}
 
@@ -60,9 +60,9 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
         <AfterForeground>
           <Suspense>
             <Toaster />
+            <AskToastHost />
           </Suspense>
         </AfterForeground>
-        <AskToastHost />
         {/* Last, so that it lies above the places by which the window is moved. */}
         <SidebarToggle collapsed={isCollapsed} onToggle={toggleSidebar} />
       </div>

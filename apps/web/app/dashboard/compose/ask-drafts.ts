@@ -1,0 +1,68 @@
+import { type AskMessagePreview, type InviteEvent, inviteEventSchema, type WireAsk } from '@zenqo/contracts/chat/ask.ts'
+import { chatComposerHandoffSchema, type ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { callServer } from '@zenqo/hooks/server/call-server.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { isOwnedBy } from './chat-composer.ts'
+import { type AskInvite, type ComposeSession, useComposeSessions } from './compose-sessions.ts'
+import { askPath, chatDraftPath } from './server/paths.ts'
+
+export const ASK_OPEN_FAILED = 'The message could not be opened. Please try again.'
+
+/** Null when the ask is no longer open or can't be read; callers treat both alike. */
+async function readOpenAsk(askId: string, query: string): Promise<WireAsk | null> {
+  const answer = await callServer<{ ask?: WireAsk } | null>(`${askPath(askId)}?${query}`).catch(() => null)
+  return answer?.ask?.id === askId && answer.ask.state === 'open' ? answer.ask : null
+}
+
+export async function askMessages(askId: string, query: string): Promise<AskMessagePreview[] | null> {
+  const ask = await readOpenAsk(askId, query)
+  return ask && (ask.messagePreviews ?? [])
+}
+
+export const inviteEventOf = (value: unknown): InviteEvent | null => inviteEventSchema.safeParse(value).data ?? null
+
+export async function askInvite(askId: string): Promise<AskInvite | null> {
+  const ask = await readOpenAsk(askId, 'messages=none&event=full')
+  const event = inviteEventOf(ask?.event)
+  if (!event || typeof ask?.actionHash !== 'string' || typeof ask.nonce !== 'string') return null
+  return { askId, actionHash: ask.actionHash, nonce: ask.nonce, event }
+}
+
+interface AskDraftRef {
+  askId: string
+  draftId: string
+  revision: number
+  owner: AccountScope
+}
+
+/** The hand-off of exactly that revision, or null. */
+export async function openAskDraft({ askId, draftId, revision, owner }: AskDraftRef): Promise<ComposerHandoff | null> {
+  const answer = await callServer<{ handoff?: unknown } | null>(`${chatDraftPath(draftId)}/composer`, {
+    body: { askId, expectedRevision: revision },
+  }).catch(() => null)
+  const handoff = chatComposerHandoffSchema.safeParse(answer?.handoff).data
+  if (handoff?.askId !== askId || !isOwnedBy(handoff, owner)) return null
+  return handoff.draft.draftId === draftId && handoff.draft.revision === revision ? handoff : null
+}
+
+const refreshers = new Set<{ askId: string; refresh: () => void }>()
+
+/** An ask's window registers here to reload its draft when the asks are read again. */
+export function onAskComposerRefresh(askId: string, refresh: () => void): Stop {
+  const entry = { askId, refresh }
+  refreshers.add(entry)
+  return () => void refreshers.delete(entry)
+}
+
+export function refreshAskComposer(askId: string): void {
+  for (const entry of refreshers) if (entry.askId === askId) entry.refresh()
+}
+
+export const askIdOf = ({ request }: ComposeSession) =>
+  request.ask?.askId ?? request.invite?.askId ?? request.initial?.chatHandoff?.askId
+
+export const useAskComposerOpen = (askId: string | null | undefined): boolean =>
+  useComposeSessions().some(
+    session => (session.phase === 'open' || session.phase === 'minimized') && !!askId && askIdOf(session) === askId,
+  )

@@ -1,0 +1,121 @@
+import type { DeskAsk } from '@zenqo/contracts/chat/ask.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import type { answerDeskAsk, AskDecision, AskOutcome, readDeskAsk, readOpenDeskAsks } from '../desk-asks.ts'
+import { deskAskView, settleAnswer, type SettledAsk, settleFromRead, type ShownAsk } from './ask-view.ts'
+
+const DESK_ASK_POLL_MS = 5000
+const WAKE_SLACK_MS = 20
+
+export interface AskToastServices {
+  time: Time
+  readOpenDeskAsks: typeof readOpenDeskAsks
+  readDeskAsk: typeof readDeskAsk
+  answerDeskAsk: typeof answerDeskAsk
+  refreshAskComposer(askId: string): void
+  /** Whether the ask has a compose window, also one that is hidden while its send is held. */
+  hasComposer(askId: string): boolean
+  isPageVisible(): boolean
+  isChatOnScreen(): boolean
+}
+
+export interface AskToastState {
+  shown: ShownAsk | null
+  busy: boolean
+  /** The ask whose compose window was opened from the toast. */
+  editing: string | null
+}
+
+/** Reads the open asks, chooses the one to show, and carries out the user's answer. */
+export function createAskToasts(services: AskToastServices) {
+  const { time } = services
+  const view = createObservable<AskToastState>({ shown: null, busy: false, editing: null })
+  let open: readonly DeskAsk[] = []
+  let settled: SettledAsk | null = null
+  let busy = false
+  let editing: string | null = null
+  let reading: AbortController | undefined
+  let wake: Timer | undefined
+
+  function publish() {
+    const now = time.now()
+    const chatOnScreen = services.isChatOnScreen()
+    const editingId = editing && services.hasComposer(editing) ? editing : null
+    if (settled?.until && settled.until <= now) settled = null
+    const shown = deskAskView({ asks: open, settled, now, chatOnScreen, editingId })
+    view.setState({ shown, busy, editing })
+
+    const deadlines = [settled?.until, shown?.ask.expiresAt, chatOnScreen ? null : shown?.ask.islandUntil]
+    const next = Math.min(...deadlines.map(at => (at && at > now ? at : Infinity)))
+    wake?.cancel()
+    if (next < Infinity) wake = time.after(next - now + WAKE_SLACK_MS, publish)
+  }
+
+  async function refresh() {
+    reading?.abort()
+    reading = new AbortController()
+    const { signal } = reading
+    if (editing) services.refreshAskComposer(editing)
+    // A failed read keeps the last list.
+    const asks = await services.readOpenDeskAsks(signal).catch(() => null)
+    if (signal.aborted) return
+    open = asks ?? open
+    publish()
+    const working = settled
+    if (working?.phase !== 'working') return
+    const fresh = await services.readDeskAsk(working.ask.id)
+    if (signal.aborted || settled !== working) return
+    settled = settleFromRead(working, fresh, time.now())
+    publish()
+  }
+
+  /** When the response is lost the decision may still have been taken, so the ask itself says what happened. */
+  async function decide(ask: DeskAsk, decision: AskDecision): Promise<AskOutcome> {
+    const outcome = await services.answerDeskAsk(ask, decision).catch(() => null)
+    if (outcome && (outcome.status !== 'failed' || outcome.code || outcome.ask)) return outcome
+    const fresh = await services.readDeskAsk(ask.id)
+    const wasTaken = fresh !== 'gone' && (fresh?.state === 'claimed' || fresh?.state === 'done')
+    return { status: 'failed', code: null, ask: wasTaken ? fresh : null }
+  }
+
+  async function whileBusy(work: () => Promise<void>) {
+    if (busy) return
+    busy = true
+    publish()
+    await work()
+    busy = false
+    publish()
+    await refresh()
+  }
+
+  return {
+    getState: view.getState,
+    subscribe: view.subscribe,
+    refresh,
+    /** Chooses again, after something outside the store has changed. */
+    reconsider: publish,
+    answer: (ask: DeskAsk, decision: AskDecision, kept = false) =>
+      whileBusy(async () => {
+        settled = settleAnswer(ask, await decide(ask, decision), kept, time.now())
+        open = open.filter(({ id }) => id !== ask.id)
+      }),
+    edit: (ask: DeskAsk, openWindow: (askId: string) => Promise<void>) =>
+      whileBusy(async () => {
+        editing = ask.id
+        // It fails when the ask has changed or closed, which the next read shows.
+        await openWindow(ask.id).catch(() => {})
+      }),
+    /** Polls while something waits. Returns the function that stops all timers and reads. */
+    start() {
+      const poll = time.every(DESK_ASK_POLL_MS, () => {
+        const isWaiting = settled?.phase === 'working' || open.some(({ state }) => state === 'open')
+        if (isWaiting && services.isPageVisible()) void refresh()
+      })
+      return () => {
+        poll.cancel()
+        wake?.cancel()
+        reading?.abort()
+      }
+    },
+  }
+}

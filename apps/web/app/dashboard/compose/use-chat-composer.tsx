@@ -1,0 +1,98 @@
+import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { useMemo, useSyncExternalStore } from 'react'
+import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft } from './ask-drafts.ts'
+import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
+import {
+  askComposeKey,
+  type ComposeRequest,
+  composeSessions,
+  draftComposeKey,
+  openCompose,
+  useComposeSessions,
+} from './compose-sessions.ts'
+
+const COPY = {
+  noAccount: 'Your account is unavailable. Your draft is still here.',
+  busy: 'A draft is already opening. Keep the current selection until it finishes.',
+  accountChanged: 'Your account changed. Your draft is still here.',
+}
+
+async function loadDraft(owner: AccountScope, draft: OutboundDraft, handoff?: ComposerHandoff) {
+  const result = await prepareChatComposer({ ...owner, draft, handoff })
+  if (!result.ok) throw new Error(result.message)
+  return { initial: chatComposeInitial(result.handoff) }
+}
+
+async function loadAsk(owner: AccountScope, askId: string): Promise<ComposeRequest> {
+  const messages = (await askMessages(askId, 'messages=summary')) ?? []
+  const [first] = messages
+  const invite = first ? null : await askInvite(askId)
+  if (invite) return { invite }
+  const handoff = first && (await openAskDraft({ askId, draftId: first.draftId, revision: first.revision, owner }))
+  if (!handoff) throw new Error(ASK_OPEN_FAILED)
+  return { ask: { askId, drafts: messages.map(({ draftId }) => draftId) }, initial: chatComposeInitial(handoff) }
+}
+
+function createOpener(scope: AccountScope | null) {
+  const opened = createObservable<readonly string[]>([])
+  let isOpening = false
+  let isCurrent = true
+
+  async function open(keyOf: (owner: AccountScope) => string, load: (owner: AccountScope) => Promise<ComposeRequest>) {
+    if (!scope) throw new Error(COPY.noAccount)
+    if (isOpening) throw new Error(COPY.busy)
+    const key = keyOf(scope)
+    let request: ComposeRequest = {}
+    if (!composeSessions().some(session => session.key === key)) {
+      isOpening = true
+      request = await load(scope).finally(() => (isOpening = false))
+      if (!isCurrent) throw new Error(COPY.accountChanged)
+    }
+    const id = openCompose({ ...request, key })
+    const remaining = opened.getState().filter(known => composeSessions().some(session => session.id === known))
+    opened.setState([...remaining, id])
+  }
+
+  return {
+    opened,
+    retire: () => void (isCurrent = false),
+    openComposer: (draft: OutboundDraft, handoff?: ComposerHandoff) =>
+      open(
+        owner => draftComposeKey(owner, draft.draftId),
+        owner => loadDraft(owner, draft, handoff),
+      ),
+    openAskComposer: (askId: string) =>
+      open(
+        owner => askComposeKey(owner, askId),
+        owner => loadAsk(owner, askId),
+      ),
+  }
+}
+
+const Marker = () => null
+const MARKER = <Marker />
+
+/**
+ * Opens the assistant's drafts and asks in compose windows, one at a time. Both operations reject with a message for
+ * the user. `composer` renders nothing, and is null once every window opened here has closed.
+ */
+export function useChatComposer() {
+  const { userId, workspaceId } = useDashboardScope() ?? {}
+  const opener = useMemo(
+    () => createOpener(userId && workspaceId ? { userId, workspaceId } : null),
+    [userId, workspaceId],
+  )
+  useLifetimeEffect(() => opener.retire, [opener])
+  const opened = useSyncExternalStore(opener.opened.subscribe, opener.opened.getState)
+  const hasWindow = useComposeSessions().some(({ id }) => opened.includes(id))
+  return {
+    openComposer: opener.openComposer,
+    openAskComposer: opener.openAskComposer,
+    composer: hasWindow ? MARKER : null,
+  }
+}
