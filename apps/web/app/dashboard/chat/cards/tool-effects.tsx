@@ -1,5 +1,6 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import type { ChatUiAction } from '../message/callbacks.ts'
 import { ActionErrorCard } from './action-error-card.tsx'
 import { UI_ACTION_FAILED } from './client-errors.ts'
@@ -46,6 +47,8 @@ export function NavigationEffect(props: NavigationEffectProps) {
   )
 }
 
+type UiActionOutcome = 'pending' | 'applied' | 'failed'
+
 interface UIActionEffectProps extends EffectProps {
   action: ChatUiAction
   apply: (action: ChatUiAction) => boolean
@@ -53,15 +56,13 @@ interface UIActionEffectProps extends EffectProps {
 
 export function UIActionEffect(props: UIActionEffectProps) {
   const { effectId, label, action, apply } = props
-  const [state, setState] = useState<'pending' | 'applied' | 'failed'>(isDue(props) ? 'pending' : 'applied')
-  const fire = useEffectEvent(() => {
-    // Without the claim, another view or an earlier run of this effect has applied it.
-    const isApplied = !claimToolEffect(effectId) || apply(action)
-    setState(current => (current === 'failed' || !isApplied ? 'failed' : 'applied'))
-  })
+  const [outcome] = useState(() => createObservable<UiActionOutcome>(isDue(props) ? 'pending' : 'applied'))
+  const state = useSyncExternalStore(outcome.subscribe, outcome.getState)
   useEffect(() => {
-    if (state === 'pending') fire()
-  }, [state])
+    if (outcome.getState() !== 'pending') return
+    // Without the claim, another view has applied it.
+    outcome.setState(!claimToolEffect(effectId) || apply(action) ? 'applied' : 'failed')
+  }, [outcome, effectId, apply, action])
 
   if (state === 'failed') return <ActionErrorCard error={UI_ACTION_FAILED} />
   const count = action.messageIds.length

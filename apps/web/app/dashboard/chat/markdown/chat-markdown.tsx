@@ -10,8 +10,8 @@ import { AnswerContext, ELEMENTS } from './elements.tsx'
 import { foldPilledProfileLines } from './profile-lines.ts'
 
 const NO_REFERENCES: readonly SemanticReference[] = []
-/** Answers have no formulas, and "$$" in a price must not open one. */
-const REPAIR = { katex: false, inlineKatex: false, linkMode: 'text-only' } as const
+/** Answers have no formulas, and HTML is shown as text: neither "$" nor "<" opens anything. */
+const REPAIR = { katex: false, inlineKatex: false, htmlTags: false, linkMode: 'text-only' } as const
 
 interface ChatMarkdownProps extends ReferenceCallbacks {
   text: string

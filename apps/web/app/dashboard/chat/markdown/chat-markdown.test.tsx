@@ -1,0 +1,37 @@
+import type { SemanticReference } from '@zenqo/contracts/chat/semantic-references.ts'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { ChatMarkdown } from './chat-markdown.tsx'
+
+const PEOPLE: SemanticReference[] = [
+  { kind: 'contact', contactId: 'ada', name: 'Ada Lovelace', profileUrl: 'https://linkedin.com/in/ada' },
+  { kind: 'contact', contactId: 'bob', name: 'Bob Hale' },
+]
+
+/** The markup without styling attributes, and with a chip as "[name]". */
+const html = (text: string, streaming = false) =>
+  renderToStaticMarkup(
+    <ChatMarkdown text={text} streaming={streaming} references={PEOPLE} renderPersonChip={({ name }) => `[${name}]`} />,
+  ).replaceAll(/ (class|target|rel)="[^"]*"|<\/?(div|p)\b[^>]*>|\n/g, '')
+
+test.each([
+  ['Ask Ada Lovelace or Bob Hale.', 'Ask [Ada Lovelace] or [Bob Hale].'],
+  ['- **Ada Lovelace** (https://linkedin.com/in/ada), CTO', '<ul><li>[Ada Lovelace], CTO</li></ul>'],
+  ['`Ada Lovelace` stays', '<code>Ada Lovelace</code> stays'],
+  ['[on Ada Lovelace](https://a.org)', '<a href="https://a.org">on Ada Lovelace</a>'],
+  ['www.a.org/x.', '<a href="https://www.a.org/x">www.a.org/x</a>.'],
+  ['linkedin.com/in/eve', '<a href="https://www.linkedin.com/in/eve">linkedin.com/in/eve</a>'],
+  ['https://a.org/\u202ex', 'https://a.org/\u202ex'],
+  ['[click](javascript:alert(1)) [ref]\n\n[ref]: https://zenqo.evil.org', 'click ref'],
+  ['![a chart](https://a.org/pixel.png)', 'a chart'],
+  ['a <img src=x onerror=alert(1)>', 'a &lt;img src=x onerror=alert(1)&gt;'],
+  ['# Title', '<h3>Title</h3>'],
+])('renders %j', (text, markup) => {
+  expect(html(text)).toBe(markup)
+})
+
+test('while streaming, open markdown is closed and there are no chips or links', () => {
+  expect(html('Ada Lovelace, https://a.org, x<y at $5 and **bo', true)).toBe(
+    'Ada Lovelace, https://a.org, x&lt;y at $5 and <strong>bo</strong>',
+  )
+})
