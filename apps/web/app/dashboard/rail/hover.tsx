@@ -1,4 +1,4 @@
-import { cloneElement, useRef, type DOMAttributes, type ReactElement } from 'react'
+import { cloneElement, type DOMAttributes, type ReactElement } from 'react'
 import { usePrepareContacts } from './contact-preparation.ts'
 import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover-panel.ts'
 import type { KnownHeader, KnownTask } from './views.ts'
@@ -33,15 +33,7 @@ export function HoverContact(props: HoverContactProps) {
     if (onPreview) hover.handlePreviewHover(onPreview)
     else hover.handleHover(email ?? '', contactId ?? undefined, name, source, knownHeader)
   }
-  function leave() {
-    hover.cancelHover()
-    onPreviewEnd?.()
-  }
-  return (
-    <HoverTrigger enter={enter} leave={leave}>
-      {children}
-    </HoverTrigger>
-  )
+  return withHover(children, hover, enter, onPreviewEnd)
 }
 
 export interface HoverCompanyProps extends HoverProps {
@@ -52,11 +44,7 @@ export interface HoverCompanyProps extends HoverProps {
 export function HoverCompany({ children, companyId, companyName, delay }: HoverCompanyProps) {
   const hover = useDebouncedHoverPanel({ delay })
   if (!companyId) return children
-  return (
-    <HoverTrigger enter={() => hover.handleCompanyHover(companyId, companyName)} leave={hover.cancelHover}>
-      {children}
-    </HoverTrigger>
-  )
+  return withHover(children, hover, () => hover.handleCompanyHover(companyId, companyName))
 }
 
 export interface HoverTaskProps extends HoverProps {
@@ -67,33 +55,29 @@ export interface HoverTaskProps extends HoverProps {
 export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
   const hover = useDebouncedHoverPanel({ delay })
   if (!taskId) return children
-  return (
-    <HoverTrigger enter={() => hover.handleTaskHover(taskId, 'tasks-shell', known)} leave={hover.cancelHover}>
-      {children}
-    </HoverTrigger>
-  )
+  return withHover(children, hover, () => hover.handleTaskHover(taskId, 'tasks-shell', known))
 }
 
-function HoverTrigger({ children, enter, leave }: { children: Trigger; enter: () => void; leave: () => void }) {
-  const isInside = useRef(false)
-  function onEnter() {
-    isInside.current = true
-    enter()
-  }
-  function onLeave() {
-    isInside.current = false
-    leave()
+function withHover(
+  child: Trigger,
+  hover: ReturnType<typeof useDebouncedHoverPanel>,
+  enter: () => void,
+  onEnd?: () => void,
+) {
+  function leave() {
+    hover.cancelHover()
+    onEnd?.()
   }
   // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
-  function onMove() {
-    if (!isInside.current) onEnter()
+  function move() {
+    if (!hover.isHovering()) enter()
   }
-  return cloneElement(children, {
-    onPointerEnter: chain(children.props.onPointerEnter, onEnter),
-    onPointerMove: chain(children.props.onPointerMove, onMove),
-    onFocus: chain(children.props.onFocus, onEnter),
-    onPointerLeave: chain(children.props.onPointerLeave, onLeave),
-    onBlur: chain(children.props.onBlur, onLeave),
+  return cloneElement(child, {
+    onPointerEnter: chain(child.props.onPointerEnter, enter),
+    onPointerMove: chain(child.props.onPointerMove, move),
+    onFocus: chain(child.props.onFocus, enter),
+    onPointerLeave: chain(child.props.onPointerLeave, leave),
+    onBlur: chain(child.props.onBlur, leave),
   })
 }
 

@@ -49,6 +49,7 @@ function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
       preview(`meeting:${eventId}`, { type: 'event-details', eventId, source }),
     handleTaskHover: (taskId: string, source = 'tasks-shell', known?: KnownTask) =>
       preview(`task:${taskId}`, { type: 'task', taskId, source, known }),
+    isHovering: () => activeKey !== null,
     cancelHover() {
       if (activeKey) panel.releasePreview(activeKey)
       activeKey = null
