@@ -38,7 +38,7 @@ export const approveScenes = [
         'Move to spam',
         spam.entity,
         applying({ action: 'mail.spam', subject: spam.entity, changes: [spam] }),
-        { From: email.fromName },
+        { From: email.fromName, Subject: spam.entity.label },
       ),
     )
     await turn.say(WORDS_MEANWHILE, 10_000 / WORDS_MEANWHILE.split(' ').length)
@@ -52,7 +52,10 @@ export const approveScenes = [
         { entity: subject, apply: ['task.complete', { id: task.id }], undo: ['task.uncomplete', { id: task.id }] },
       ],
     })
-    const replacement = approval('update_task', 'Complete task', subject, completion, { Status: 'Done' })
+    const replacement = approval('update_task', 'Complete task', subject, completion, {
+      Task: task.title,
+      Status: 'Done',
+    })
     const replaced = respond(
       409,
       { ok: false, approval: replacement, message: 'The task changed, so here is a new proposal.' },
@@ -61,9 +64,14 @@ export const approveScenes = [
     showCards(
       turn,
       approval('add_to_list', 'Add to group', members.subject, applying(members), {
+        Group: members.subject.label,
         People: joined(newcomers.map(({ fullName }) => fullName)),
       }),
-      approval('update_task', 'This one gets replaced', subject, replaced, { Priority: 'High', Note: 'On\ntwo lines' }),
+      approval('update_task', 'This one gets replaced', subject, replaced, {
+        Task: task.title,
+        Priority: 'High',
+        Note: 'On\ntwo lines',
+      }),
       approval(
         'delete_task',
         'The server declines this one',

@@ -31,7 +31,8 @@ test.each([
 })
 
 test('while streaming, open markdown is closed and there are no chips or links', () => {
-  expect(html('Ada Lovelace, https://a.org, x<y at $5 and **bo', true)).toBe(
-    'Ada Lovelace, https://a.org, x&lt;y at $5 and <strong>bo</strong>',
+  expect(html('Ada Lovelace, https://a.org, $5 and **bo', true)).toBe(
+    'Ada Lovelace, https://a.org, $5 and <strong>bo</strong>',
   )
+  expect(html('if x<y then', true)).toBe('if x&lt;y then')
 })

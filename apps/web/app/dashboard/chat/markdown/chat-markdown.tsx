@@ -10,8 +10,12 @@ import { AnswerContext, ELEMENTS } from './elements.tsx'
 import { foldPilledProfileLines } from './profile-lines.ts'
 
 const NO_REFERENCES: readonly SemanticReference[] = []
-/** Answers have no formulas, and HTML is shown as text: neither "$" nor "<" opens anything. */
-const REPAIR = { katex: false, inlineKatex: false, htmlTags: false, linkMode: 'text-only' } as const
+/** Answers have no formulas, and HTML is shown as text. */
+const REPAIR = { katex: false, htmlTags: false, linkMode: 'text-only' } as const
+const DOLLAR_MASK = '\uE000'
+
+/** Closes what a partial text leaves open. Unmasked, a price would read as a formula, in which nothing is repaired. */
+const repair = (text: string) => remend(text.replaceAll('$', DOLLAR_MASK), REPAIR).replaceAll(DOLLAR_MASK, '$')
 
 interface ChatMarkdownProps extends ReferenceCallbacks {
   text: string
@@ -24,7 +28,7 @@ export const ChatMarkdown = memo(function ChatMarkdown(props: ChatMarkdownProps)
   const { text, streaming = false, references = NO_REFERENCES } = props
   const { onOpenPerson, onOpenCompany, onOpenObject, renderPersonChip } = props
   const { matches, content } = useMemo(() => {
-    const shown = streaming ? remend(text, REPAIR) : foldPilledProfileLines(text, references)
+    const shown = streaming ? repair(text) : foldPilledProfileLines(text, references)
     const matches = streaming ? [] : matchSemanticReferencesInText(shown, references)
     const content = (
       <Markdown remarkPlugins={[remarkGfm, chatInline(shown, matches, !streaming)]} components={ELEMENTS}>

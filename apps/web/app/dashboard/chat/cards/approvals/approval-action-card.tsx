@@ -64,6 +64,8 @@ export function ApprovalActionCard({ approval: given, ...receiptCallbacks }: App
         ))}
       </PreviewRows>
       <PlainBody text={preview.body} />
+      {/* Without a preview, nothing else would say what the button acts on. */}
+      {!preview.fields?.length && !preview.body && <p>{subject.label}</p>}
     </ChatActionCard>
   )
 }

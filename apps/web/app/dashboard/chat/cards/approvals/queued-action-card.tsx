@@ -21,7 +21,9 @@ export function QueuedActionCard({ approval, error, onCancelScheduled }: QueuedA
   )
   return (
     <div aria-live="polite">
-      <CardLine action={cancel}>{`${statusLabel(status)} ${subject.label}.`}</CardLine>
+      <CardLine action={cancel}>
+        <strong className="font-semibold">{statusLabel(status)}</strong> {subject.label}.
+      </CardLine>
       <CardError>{error}</CardError>
       {OUTCOMES[status] && <MutedLine>{OUTCOMES[status]}</MutedLine>}
     </div>
