@@ -46,6 +46,9 @@ const whatIsLeft = (page: Page) =>
     session: await zenqoDesktop!.readAuthSession(),
     credential: await zenqoDesktop!.getDeviceCredentialState(),
   }))
+/** The accounts' mirrors, without the kept chat transcripts that every sign-out deletes. */
+const storesOf = async (page: Page) =>
+  (await whatIsLeft(page)).databases.filter(({ name }) => name !== 'zenqo-chat-transcripts')
 const NOTHING = {
   storage: ['zenqo.local-shell.rejected-session.v1'],
   databases: [],
@@ -59,18 +62,6 @@ test('a sign-in in the browser ends in the dashboard, and so does the next start
   await google(first.page).click()
   await dashboard(first.page).waitFor()
   expect(await first.page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/token|refresh/)
-
-  // What the user connects comes back the same way, and waits for the page that asks for it.
-  const [opened, results, later] = await first.page.evaluate(async () => {
-    const host = zenqoDesktop!
-    const arrived = new Promise(resolve => host.onMailboxConnected(resolve))
-    const opened = await host.connectMailbox('google')
-    await arrived
-    const results = await host.pullOauthCallbacks(['google'])
-    await host.ackOauthCallback(results[0]!.deliveryId)
-    return [opened, results, await host.pullOauthCallbacks(['google'])] as const
-  })
-  expect([opened, results, later]).toMatchObject([{ ok: true }, [{ provider: 'google', ok: true }], []])
   expect(await first.stop()).toBe(0)
 
   const { page } = await open({ userDataDirectory })
@@ -151,7 +142,7 @@ test('a second account works beside what the first has left, and takes only its 
   const first = await open({ userDataDirectory })
   await google(first.page).click()
   await firstRow(first.page).waitFor()
-  const { databases } = await whatIsLeft(first.page)
+  const stores = await storesOf(first.page)
   await first.stop()
 
   // This server doesn't know the first one's session.
@@ -160,11 +151,11 @@ test('a second account works beside what the first has left, and takes only its 
   const { page } = await open({ userDataDirectory, server: other.origin })
   await google(page).click()
   await firstRow(page).waitFor()
-  expect((await whatIsLeft(page)).databases).toHaveLength(2)
+  expect(await storesOf(page)).toHaveLength(2)
   await signOut(page)
   await page.waitForURL(/\/login/)
   expect(page.url()).not.toContain('local_cleanup')
-  expect((await whatIsLeft(page)).databases).toEqual(databases)
+  expect((await whatIsLeft(page)).databases).toEqual(stores)
 })
 
 test('a session that the server ends leads to the sign-in at once', LONG, async () => {

@@ -5,7 +5,10 @@ import type { DesktopShell } from '../../../platform/desktop-shell.ts'
 import { createDaemon, type Daemon } from '../../daemon/daemon.ts'
 import { composeEngine } from '../../linkedin/engine.ts'
 import { createConnectHost } from '../../linkedin/window/connect-host.ts'
+import { createMacLocalToolHost } from '../../local-tools/create-host.ts'
+import { MacLocalToolCredentialLifecycle } from '../../local-tools/credential-lifecycle.ts'
 import { readMacLocalToolCredential } from '../../local-tools/credential.ts'
+import { registerMacLocalToolIpc } from '../../local-tools/ipc.ts'
 import { startMcpLocalSocketServer, type McpLocalSocketServer } from '../../mcp/socket-server.ts'
 import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
@@ -40,11 +43,6 @@ import { guardWebContents } from '../window/guarded-windows.ts'
 import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
 import { createMainWindowKeeper } from '../window/main-window.ts'
 import { createLate } from './late.ts'
-import {
-  createMacLocalToolHost,
-  MacLocalToolCredentialLifecycle,
-  registerMacLocalToolIpc,
-} from './slots/local-tools.ts'
 
 /** Compiling the MCP catalogue takes CPU time that the first window needs more. */
 const CATALOGUE_CHECK_DELAY_MS = 10_000
@@ -174,7 +172,9 @@ export async function boot(options: BootOptions): Promise<void> {
   system.onResume(() => whatsapp.onSystemResume())
 
   const localToolHost = createMacLocalToolHost({
-    storage,
+    store: storage.durable,
+    serverClock,
+    time,
     vault,
     serverTransport: transport,
     linkedinHttp: engine.localToolHttp,

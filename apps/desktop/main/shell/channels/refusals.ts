@@ -1,9 +1,9 @@
 import { ACCOUNT_EXPORT_CANCEL, ACCOUNT_EXPORT_START, CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { AppPageAnswers } from '@zenqo/contracts/desktop/app-page-answers.ts'
-import type { LocalToolExecuteResult } from '@zenqo/contracts/local-tools/host-answers.ts'
 import type { DesktopWhatsAppState } from '@zenqo/contracts/whatsapp/session-state.ts'
 import { err } from '@zenqo/contracts/result.ts'
 import { refuse } from '../api-proxy/responses.ts'
+import { INVALID_HANDLE } from '../../local-tools/executor/results.ts'
 
 const FORBIDDEN_RESPONSE = refuse(403, 'forbidden')
 const FORBIDDEN_STATE: DesktopWhatsAppState = {
@@ -14,7 +14,6 @@ const FORBIDDEN_STATE: DesktopWhatsAppState = {
   pendingBatches: 0,
   error: 'forbidden_origin',
 }
-const INVALID_HANDLE: LocalToolExecuteResult = { ok: false, code: 'invalid_handle', continuation: null, failure: null }
 
 /** What a sender other than the app page gets: an ordinary negative answer of the channel. */
 export const REFUSALS: { readonly [Channel in keyof AppPageAnswers]: AppPageAnswers[Channel] } = {

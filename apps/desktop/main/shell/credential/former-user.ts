@@ -14,6 +14,7 @@ const KEYS_OF_THE_USER = [
   'enrichment:priority-queue',
   'company-enrichment:state',
   'zenqo.jobs.v1',
+  'agent-local-tool-marker-ledger-v4',
 ]
 const CLAIM_STATE_KEY = 'capture:claim-state'
 

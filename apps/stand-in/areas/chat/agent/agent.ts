@@ -6,6 +6,7 @@ import { open } from './rules/open.ts'
 import { READING_RULES } from './rules/reading.ts'
 import { book, findTime } from './rules/scheduling.ts'
 import { reply, writeTo } from './rules/writing.ts'
+import { searchLinkedIn } from './scenes/linkedin.ts'
 import { showScene } from './scenes/scenes.ts'
 import type { Asking, LiveTurn } from './turn.ts'
 
@@ -13,6 +14,7 @@ import type { Asking, LiveTurn } from './turn.ts'
 const RULES: Rule<LiveTurn>[] = [
   fillGroup,
   showScene,
+  searchLinkedIn,
   remind,
   note,
   addToGroup,

@@ -8,6 +8,7 @@ import { errorScenes } from './errors.ts'
 import { fileScenes } from './files.ts'
 import { jobScenes } from './job.ts'
 import { laterScenes } from './later.ts'
+import { linkedInScenes } from './linkedin.ts'
 import { openScenes } from './open.ts'
 import { peopleScenes } from './people.ts'
 import { proseScenes } from './prose.ts'
@@ -33,6 +34,7 @@ export const SCENES: readonly Scene[][] = [
   askScenes,
   laterScenes,
   stopScenes,
+  linkedInScenes,
 ]
 
 export const showScene: Rule<LiveTurn> = ({ text }) => {
