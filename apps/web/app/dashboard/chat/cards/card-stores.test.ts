@@ -53,6 +53,17 @@ describe('action approval', () => {
     expect(store.getState()).toMatchObject(state)
   })
 
+  test('keeps its receipt when the history reports the approval as confirmed', async () => {
+    const receipt = receiptOf(['applied'])
+    stubServer({ ok: true, receipt })
+    const store = createActionApprovalStore(approvalOf({}), server)
+    await store.decide('confirm')
+    store.receive(approvalOf({ status: 'confirmed' }))
+    expect(store.getState().receipt).toEqual(receipt)
+    store.receive(replacement)
+    expect(store.getState().receipt).toBeUndefined()
+  })
+
   test('"Try again" after a failed decline declines again', async () => {
     const requests = stubServer(noConnection(), { ok: true })
     const store = createActionApprovalStore(approvalOf({}), server)

@@ -3,7 +3,7 @@ import type { HTMLAttributes, ReactNode } from 'react'
 
 // The panel shrinks chips through the `--chip-*` variables.
 export const ENTITY_PILL_CLASS =
-  'relative -top-px my-px inline-flex h-[var(--chip-height,26px)] max-w-full items-center gap-1.5 rounded-md bg-ink-1/6 pr-2 pl-[3px] align-middle text-[length:var(--chip-text,var(--text-body))] font-medium text-ink-1 not-italic'
+  'relative -top-[0.5px] my-px inline-flex h-[var(--chip-height,26px)] max-w-full items-center gap-1.5 rounded-md bg-ink-1/6 pr-2 pl-[3px] align-middle text-[length:var(--chip-text,var(--text-body))] font-medium text-ink-1 not-italic'
 export const INTERACTIVE_PILL_CLASS = `${ENTITY_PILL_CLASS} cursor-pointer transition-colors hover:bg-ink-1/12 ${focusRing}`
 
 /** The square that holds a chip's icon or initials. */

@@ -74,6 +74,16 @@ test('a scroll by the user holds against new content, until a send or another co
   expect(belowViewport()).toBe(0)
 })
 
+test('the pinned question stays in place when a card collapses', async () => {
+  stubServer({ ok: true })
+  const card = entry('a', { toolParts: [toolPart('take_action', approvalOf({}))] })
+  mount({})({ entries: [question('q'), card], sendCount: 1 })
+  await button('Not now').click()
+  await expect.element(page.getByText('Cancelled.')).toBeVisible()
+  await nextFrames()
+  expect(topOf('q')).toBe(8)
+})
+
 test('an edit is saved only when it changes the text, and Escape stays inside the editor', async () => {
   const onEdit = vi.fn()
   mount({ entries: [question('q', { onEdit })] })

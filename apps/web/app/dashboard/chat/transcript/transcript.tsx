@@ -29,7 +29,10 @@ export interface TranscriptProps {
 /** The scrolling column of one conversation. It brings the markdown renderer with it: load it lazily. */
 export function Transcript({ conversationId = null, sendCount = 0, ...props }: TranscriptProps) {
   const { presentation, entries, working, busy, error, children } = props
-  const { scrollRef, spacerRef, onScroll, showLatest, toLatest } = useThreadScroll({ conversationId, sendCount })
+  const { scrollRef, contentRef, spacerRef, onScroll, showLatest, toLatest } = useThreadScroll({
+    conversationId,
+    sendCount,
+  })
   const trail = trailOf(entries.at(-1), true)
   const handleScroll = (event: UIEvent<HTMLDivElement>) => {
     onScroll()
@@ -51,23 +54,25 @@ export function Transcript({ conversationId = null, sendCount = 0, ...props }: T
             data-presentation={presentation}
             className="thread-text mx-auto flex min-h-full flex-col justify-end p-(--thread-gutter) data-[presentation=page]:max-w-[calc(var(--thread-column)+2*var(--thread-gutter))]"
           >
-            <EntryGroups entries={entries} presentation={presentation} />
-            {working && (
-              <ThreadGroup lead="working" after={trail}>
-                <div data-thread-row="working">
-                  <ThinkingIndicator
-                    current={working.label}
-                    settled={working.settled}
-                    compact={presentation === 'panel'}
-                  />
-                </div>
-              </ThreadGroup>
-            )}
-            {error && (
-              <ThreadGroup lead="error" after={working ? 'working' : trail}>
-                <div data-thread-row="error">{error}</div>
-              </ThreadGroup>
-            )}
+            <div ref={contentRef}>
+              <EntryGroups entries={entries} presentation={presentation} />
+              {working && (
+                <ThreadGroup lead="working" after={trail}>
+                  <div data-thread-row="working">
+                    <ThinkingIndicator
+                      current={working.label}
+                      settled={working.settled}
+                      compact={presentation === 'panel'}
+                    />
+                  </div>
+                </ThreadGroup>
+              )}
+              {error && (
+                <ThreadGroup lead="error" after={working ? 'working' : trail}>
+                  <div data-thread-row="error">{error}</div>
+                </ThreadGroup>
+              )}
+            </div>
             <div ref={spacerRef} data-thread-spacer="" aria-hidden="true" className="shrink-0" />
           </div>
         )}

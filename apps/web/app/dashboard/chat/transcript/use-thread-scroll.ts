@@ -22,8 +22,24 @@ export function useThreadScroll(position: ThreadPosition) {
     return () => observer.disconnect()
   }, [scroll, withElements])
 
+  // A card that collapses doesn't render the transcript, and would let the pinned question slide down.
+  const contentRef = useCallback(
+    (content: HTMLDivElement) => {
+      let lastHeight = 0
+      const observer = new ResizeObserver(() => {
+        const height = content.offsetHeight
+        if (height < lastHeight) withElements(scroll.settle)
+        lastHeight = height
+      })
+      observer.observe(content)
+      return () => observer.disconnect()
+    },
+    [scroll, withElements],
+  )
+
   return {
     scrollRef,
+    contentRef,
     spacerRef,
     showLatest,
     onScroll: () => withElements(scroll.handleScroll),

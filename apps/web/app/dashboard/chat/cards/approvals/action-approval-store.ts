@@ -19,12 +19,12 @@ function statusAfter(decision: Decision, { status, resolved }: ApprovalAnswer): 
 }
 
 export function createActionApprovalStore(given: Approval, server: CardServer) {
-  const { store, update, run } = createCardStore(given, (approval): ActionApproval => ({
-    approval,
-    receipt: undefined,
-    notice: undefined,
-    error: null,
-  }))
+  /** The history then shows the approval as "confirmed", which must not take its receipt and Undo away. */
+  const receipts = new Map<string, MutationReceipt>()
+  const { store, update, run } = createCardStore(given, (approval): ActionApproval => {
+    const receipt = approval.status === 'confirmed' ? receipts.get(approval.approvalId) : undefined
+    return { approval, receipt, notice: undefined, error: null }
+  })
   let lastDecision: Decision = 'confirm'
 
   async function decide(decision: Decision): Promise<void> {
@@ -38,6 +38,7 @@ export function createActionApprovalStore(given: Approval, server: CardServer) {
       const { body } = reply
       if (body.approval) return update({ approval: body.approval, notice: body.message })
       if (!reply.isAccepted) return update({ error: body.message || `Could not ${decision} this action.` })
+      if (body.receipt) receipts.set(approval.approvalId, body.receipt)
       update({ approval: { ...approval, status: statusAfter(decision, body) }, receipt: body.receipt })
     })
   }
