@@ -43,6 +43,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
   let mode: Mode = { kind: 'end' }
   /** Tells our own scrolling from the user's, which would end the pin. */
   let expectedOffset: number | null = null
+  let lastOffset = 0
 
   const refreshLatest = (elements: ThreadElements) =>
     onLatestChange(distanceFromEnd(elements) > THREAD_SCROLL.latestAfter)
@@ -51,7 +52,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
     const reachable = Math.min(offset, container.scrollHeight - container.clientHeight)
     if (Math.abs(container.scrollTop - reachable) > 0.5) container.scrollTop = reachable
     // Also without a write: the browser reports its own clamping as a scroll.
-    expectedOffset = container.scrollTop
+    expectedOffset = lastOffset = container.scrollTop
   }
 
   function hold(elements: ThreadElements, row: Element, inset: number) {
@@ -103,8 +104,12 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
       settle(elements)
     },
     handleScroll(elements: ThreadElements) {
-      const { clientHeight, scrollTop } = elements.container
+      const { clientHeight, scrollHeight, scrollTop } = elements.container
       if (clientHeight === 0) return
+      // Moved up and still at the bottom: the content shrank, and the browser reports that before the resize.
+      const isClamped = scrollTop < lastOffset - 1 && scrollTop >= scrollHeight - clientHeight - 1
+      lastOffset = scrollTop
+      if (isClamped && mode.kind === 'pinned') return settle(elements)
       const isOurs = expectedOffset !== null && Math.abs(scrollTop - expectedOffset) <= 1
       expectedOffset = null
       if (!isOurs) {
