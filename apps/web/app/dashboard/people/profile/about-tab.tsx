@@ -3,6 +3,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { AddToGroupMenu } from '../../groups/add-to-group-menu.tsx'
 import type { ContactRailGroup } from '../../groups/contact-groups.ts'
 import { groupHref } from '../../navigation/addresses.ts'
 import { Link } from '../../navigation/link.tsx'
@@ -22,7 +23,7 @@ export function ProfileAboutTab({ contact, groups }: { contact: Contact; groups:
   const writeTo = (toEmail: string) => showCompose(contact.id, 'email', 'manual', { toEmail, subject: '', body: '' })
   return (
     <div className="flex flex-col gap-8 pt-7">
-      <GroupsSection groups={groups} />
+      <GroupsSection contactId={contact.id} groups={groups} />
       <ExperienceBlock roles={profileExperience(contact, about?.pastExperience ?? [])} />
       {channels.length > 0 && (
         <ProfileSection title="Contact">
@@ -65,7 +66,7 @@ export function ProfileAboutTab({ contact, groups }: { contact: Contact; groups:
   )
 }
 
-const GroupsSection = ({ groups }: { groups: readonly ContactRailGroup[] }) => (
+const GroupsSection = ({ contactId, groups }: { contactId: string; groups: readonly ContactRailGroup[] }) => (
   <ProfileSection title="Groups">
     <div className="flex flex-wrap gap-1.5">
       {groups.map(({ id, name }) => (
@@ -73,15 +74,23 @@ const GroupsSection = ({ groups }: { groups: readonly ContactRailGroup[] }) => (
           {name}
         </Link>
       ))}
-      <button
-        type="button"
-        disabled
-        aria-label="Add to a group"
-        className={cn(CHIP, 'border border-dashed border-hairline-strong pl-2 enabled:hover:bg-surface-1', focusRing)}
-      >
-        <AddGlyph aria-hidden="true" size={14} />
-        Group
-      </button>
+      <AddToGroupMenu
+        contactId={contactId}
+        renderTrigger={() => (
+          <button
+            type="button"
+            aria-label="Add to a group"
+            className={cn(
+              CHIP,
+              'border border-dashed border-hairline-strong pl-2 enabled:hover:bg-surface-1',
+              focusRing,
+            )}
+          >
+            <AddGlyph aria-hidden="true" size={14} />
+            Group
+          </button>
+        )}
+      />
     </div>
   </ProfileSection>
 )

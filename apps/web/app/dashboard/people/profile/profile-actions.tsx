@@ -1,4 +1,5 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { AddToGroupMenu } from '../../groups/add-to-group-menu.tsx'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { EditContactPopover } from '../edit-contact-popover.tsx'
 import { ActionButton, ActionStrip } from '../rail-pieces/action-strip.tsx'
@@ -22,7 +23,10 @@ export function ProfileActions({ contactId, onCompose, onSaved }: ProfileActions
           variant="primary"
           onClick={() => showCompose(contactId, undefined, 'contact-rail-touch')}
         />
-        <ActionButton icon={SEMANTIC_ICONS['action.group']} label="Group" disabled />
+        <AddToGroupMenu
+          contactId={contactId}
+          renderTrigger={() => <ActionButton icon={SEMANTIC_ICONS['action.group']} label="Group" />}
+        />
         <EditContactPopover
           contactId={contactId}
           trigger={<ActionButton icon={SEMANTIC_ICONS['action.edit']} label="Edit" />}

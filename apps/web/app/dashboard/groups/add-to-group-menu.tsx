@@ -1,0 +1,38 @@
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { Popover, PopoverContent, PopoverTrigger } from '@zenqo/ui/layers/popover.tsx'
+import { type ReactElement, useState } from 'react'
+import { useLatest } from '../navigation/use-latest.ts'
+import { Picker } from './add-to-group/picker.tsx'
+
+export interface AddToGroupMenuProps {
+  contactId: string
+  /** Returns a button that passes its props and ref on to the DOM; the menu adds the click handler and ARIA state. */
+  renderTrigger: (state: { expanded: boolean }) => ReactElement
+}
+
+/** Puts one person into an existing or a new group. */
+export function AddToGroupMenu({ contactId, renderTrigger }: AddToGroupMenuProps) {
+  const [open, setOpen] = useState(false)
+  const scope = useDashboardScope()
+  const scopeRef = useLatest(scope)
+  return (
+    <Popover open={open} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>{renderTrigger({ expanded: open })}</PopoverTrigger>
+      {scope && (
+        <PopoverContent
+          align="end"
+          aria-label="Add to groups"
+          className="w-64 p-0"
+          onClick={event => event.stopPropagation()}
+        >
+          <Picker
+            key={`${scope.userId} ${scope.workspaceId} ${contactId}`}
+            contactId={contactId}
+            scopeRef={scopeRef}
+            onClose={() => setOpen(false)}
+          />
+        </PopoverContent>
+      )}
+    </Popover>
+  )
+}
