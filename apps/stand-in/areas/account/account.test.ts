@@ -10,7 +10,8 @@ test('the export is whole, and only for a caller that names the account', async 
   const download = await server.asUser('GET /api/account/export')
   const verifier = createAccountExportVerifier({ userId, workspaceId })
   verifier.append(new Uint8Array(await download.arrayBuffer()))
-  expect(verifier.finish().complete.counts).toMatchObject({ contacts: 201 })
+  const contacts = (await server.query('SELECT FROM contacts')).length
+  expect(verifier.finish().complete.counts).toMatchObject({ contacts })
   const forOther = await server.asUser('GET /api/account/export', undefined, { 'x-zenqo-expected-user-id': 'other' })
   expect([forOther.status, (await server.call('GET /api/account/export')).status]).toEqual([403, 401])
 })
