@@ -17,6 +17,8 @@ export interface ServerRequest {
   timeoutMs?: number
   /** Aborting rejects with the signal's reason, not with a `ServerError`. */
   signal?: AbortSignal | undefined
+  /** For a request that should outlive the page. */
+  keepalive?: boolean
   time?: Time
 }
 
@@ -68,7 +70,7 @@ export async function readServer<Data>(
 export const isConnectionLost = ({ status, url, headers }: Response): boolean =>
   status === 502 && url === '' && !headers.get('content-type')?.includes('json')
 
-function toRequestInit({ method, body, scope, headers }: ServerRequest): RequestInit {
+function toRequestInit({ method, body, scope, headers, keepalive }: ServerRequest): RequestInit {
   const isRaw = body instanceof FormData || body instanceof Blob
   const isJson = body !== undefined && !isRaw
   return {
@@ -79,6 +81,7 @@ function toRequestInit({ method, body, scope, headers }: ServerRequest): Request
       ...headers,
     },
     cache: 'no-store',
+    ...(keepalive && { keepalive }),
     ...(isRaw && { body }),
     ...(isJson && { body: JSON.stringify(body) }),
   }

@@ -63,9 +63,11 @@ function AskToast() {
 
   const signal = useAgentChatSelector(askSignal)
   const isEditing = useComposeSessions().some(session => askIdOf(session) === editing)
-  useEffect(() => void store.refresh(), [store, signal, isEditing])
   const path = usePathname()
-  useEffect(store.reconsider, [store, path])
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each change is a reason to read again
+  useEffect(() => void store.refresh(), [store, signal, isEditing])
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- the chat comes and goes with the path
+  useEffect(() => store.reconsider(), [store, path])
 
   const toastId = shown && `ask:${shown.ask.id}`
   useEffect(() => (toastId ? () => void toast.dismiss(toastId) : undefined), [toastId])

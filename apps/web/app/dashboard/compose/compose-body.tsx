@@ -1,0 +1,85 @@
+import { EditorContent } from '@tiptap/react'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { type MouseEvent, type ReactNode, useState } from 'react'
+import { EmailBody } from '../mail-body/email-body.tsx'
+import { QuoteToggle } from '../mail-body/quote-toggle.tsx'
+import type { Quote } from '../mail-body/quotes.ts'
+import { ISSUES } from './core/composer-context.ts'
+import { ComposeAttachmentChips } from './editor/attachment-chips.tsx'
+import { ComposeToolbar, FormatBubble } from './editor/format-controls.tsx'
+import { LinkDialog } from './editor/link-dialog.tsx'
+import type { ComposeCore } from './use-compose-core.ts'
+
+export interface ComposeBodyProps {
+  core: ComposeCore
+  /** Whether the toolbar shows. Default: true. */
+  bar?: boolean
+  /** The address of the account that the draft was begun in. */
+  account?: string | null
+  onSwitchAccount?: () => void
+  /** For the scrolling area, whose height is the caller's to bound. */
+  className?: string | undefined
+}
+
+/** The writing surface. Its parts are rows of the caller's flex column. */
+export function ComposeBody({ core, bar = true, account, onSwitchAccount, className }: ComposeBodyProps) {
+  const { editor, isLinkedIn } = core
+
+  function focusFromEmptySpace(event: MouseEvent) {
+    if (event.target !== event.currentTarget) return
+    event.preventDefault()
+    editor?.commands.focus('end')
+  }
+
+  return (
+    <>
+      {bar && !isLinkedIn && editor && <ComposeToolbar editor={editor} />}
+      {core.issueKind === 'account' && (
+        <Banner>
+          This draft belongs to {account ?? 'another account'}.
+          {onSwitchAccount && (
+            <Button variant="link" size="sm" onClick={onSwitchAccount}>
+              Switch
+            </Button>
+          )}
+        </Banner>
+      )}
+      {core.sentElsewhere && <Banner>{ISSUES.sentElsewhere.message}</Banner>}
+      <div
+        role="presentation"
+        onMouseDown={focusFromEmptySpace}
+        className={cn('min-h-0 flex-auto cursor-text overflow-y-auto px-4 py-3', className)}
+      >
+        <EditorContent editor={editor} />
+        <QuotedMail quote={core.quote} />
+      </div>
+      {editor && !isLinkedIn && <FormatBubble editor={editor} />}
+      {editor && <LinkDialog editor={editor} />}
+      <ComposeAttachmentChips
+        attachments={core.attachments}
+        onRemove={core.canRemoveAttachments ? core.removeAttachment : undefined}
+      />
+    </>
+  )
+}
+
+const Banner = ({ children }: { children: ReactNode }) => (
+  <p
+    role="status"
+    className="mx-4 mt-2 flex shrink-0 items-center justify-between gap-3 rounded-md bg-warning-tint px-3 py-2 text-sm text-ink-1"
+  >
+    {children}
+  </p>
+)
+
+function QuotedMail({ quote }: { quote: Quote }) {
+  const [isOpen, setOpen] = useState(false)
+  if (!quote.html) return null
+  return (
+    <div className="mt-3 flex cursor-auto flex-col gap-2">
+      <QuoteToggle expanded={isOpen} onToggle={() => setOpen(!isOpen)} className="h-5 w-8" />
+      {isOpen && <EmailBody html={quote.html} text={null} />}
+    </div>
+  )
+}

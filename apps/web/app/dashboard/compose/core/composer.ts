@@ -1,0 +1,199 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import { v7 as newId } from 'uuid'
+import type { Quote } from '../../mail-body/quotes.ts'
+import { isOwnedBy } from '../chat-composer.ts'
+import type { ComposeInitial } from '../compose-initial.ts'
+import { createAttachmentList } from './attachments.ts'
+import {
+  type ComposerContext,
+  type ComposerEnvironment,
+  type ComposerState,
+  isDirty,
+  ISSUES,
+} from './composer-context.ts'
+import { createDraftSaves } from './draft-saves.ts'
+import { createDraftSend } from './draft-send.ts'
+import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts'
+
+const DEPARTURE_POLL_MS = 20
+const DEPARTURE_SEND_TIMEOUT_MS = 10_000
+
+export type Composer = ReturnType<typeof createComposer>
+
+/** One draft, from its first key to its send. It runs outside React, so that it goes on while its view is hidden. */
+export function createComposer(initial: ComposeInitial, firstEnvironment: ComposerEnvironment, time: Time) {
+  const draftId = initial.draftId ?? newId()
+  const controller = new AbortController()
+  const owner = { scope: firstEnvironment.scope, db: firstEnvironment.db }
+  let environment = firstEnvironment
+
+  const attachments = createAttachmentList({
+    initial: initial.attachments ?? [],
+    upload: () => environment.upload,
+    target: () =>
+      environment.scope && { draftId, userId: environment.scope.userId, workspaceId: environment.scope.workspaceId },
+  })
+  const first = initialValues(initial, attachments.latest())
+  const {
+    getState: state,
+    setState,
+    subscribe,
+  } = createObservable<ComposerState>({
+    stage: 'editing',
+    values: first,
+    saved: first,
+    savedAt: null,
+    handoff: initial.chatHandoff ?? null,
+    issue: null,
+    blockedMessage: null,
+  })
+  const update = (changes: Partial<ComposerState>) => setState({ ...state(), ...changes })
+
+  /** The lease's epoch is no part of the fence: it moves at every lapse, and the draft must outlast those. */
+  function ownership() {
+    const { db, scope } = environment
+    if (!owner.scope || !isOwnedBy(owner.scope, scope)) return 'lost'
+    owner.db ??= db
+    if (db !== owner.db) return 'lost'
+    const access = db ? (db.admission?.accessState ?? 'active') : 'locked'
+    if (access === 'active') return 'owned'
+    return access === 'locked' ? 'locked' : 'lost'
+  }
+
+  const { signal } = controller
+  const context: ComposerContext = {
+    draftId,
+    initial,
+    time,
+    signal,
+    attachments,
+    ownership,
+    state,
+    update,
+    environment: () => environment,
+  }
+  const saves = createDraftSaves(context)
+
+  function change(changes: Partial<DraftValues>) {
+    update({ values: { ...state().values, ...changes } })
+    saves.schedule()
+  }
+  attachments.subscribe(() => change({ attachments: attachments.latest() }))
+
+  /** Sets values that the draft would have started with, had they been known. */
+  const assume = (changes: Partial<DraftValues>) =>
+    update({ values: { ...state().values, ...changes }, saved: { ...state().saved, ...changes } })
+
+  const hasSavedEdits = () => state().savedAt !== null && state().stage !== 'sent-elsewhere'
+
+  /** Saves now, and returns whether the composer can go away without losing an edit. */
+  async function flush(): Promise<boolean> {
+    const { stage, values } = state()
+    if (stage === 'sending') return false
+    const hasEdits = stage === 'editing' && values.channel === 'email' && isDirty(state()) && !isEmptyDraft(values)
+    if (hasEdits && !saves.canSave()) {
+      update({ issue: ISSUES.notSaved })
+      return false
+    }
+    saves.save()
+    return (await saves.drain()) && state().stage !== 'sending'
+  }
+
+  function finish() {
+    if (state().stage === 'finished') return
+    saves.cancelAutosave()
+    // A draft that was sent elsewhere keeps its stage, so that its edits never count as saved.
+    if (state().stage === 'editing') update({ stage: 'finished' })
+    environment.onClose()
+  }
+
+  return {
+    ...createDraftSend(context, saves),
+    draftId,
+    getState: state,
+    subscribe,
+    change,
+    hasSavedEdits,
+    addFiles: attachments.add,
+    removeAttachment: attachments.remove,
+    lastSaveStartedAt: saves.lastStartedAt,
+    setEnvironment: (next: ComposerEnvironment) => void (environment = next),
+    setSendError: (message: string | null) => update({ issue: message === null ? null : { kind: 'send', message } }),
+
+    offerAccount(accountId: string) {
+      if (state().values.accountId !== null) return
+      if (state().handoff) assume({ accountId })
+      else change({ accountId })
+    },
+
+    /** A stored quote wins. One that arrives late is not an edit. */
+    offerQuote(quote: Quote) {
+      if (first.quote.html || quote.html === state().values.quote.html) return
+      const isUntouched = !isDirty(state()) && state().savedAt === null && !initial.draftId
+      if (isUntouched) assume({ quote })
+      else change({ quote })
+    },
+
+    /** Saves what could not be saved while the database was locked. */
+    resume: () => saves.save(),
+
+    retrySave() {
+      if (state().stage !== 'editing' || !saves.canSave()) return
+      update({ issue: null })
+      saves.save({ force: true })
+    },
+
+    /** Returns false when the composer stays open, with its issue. */
+    async close(): Promise<boolean> {
+      const isSafe = await flush()
+      if (isSafe) finish()
+      return isSafe
+    },
+
+    async flushThen(after: (savedEdits: boolean) => void) {
+      if (await flush()) after(hasSavedEdits())
+    },
+
+    discard() {
+      const { stage, handoff } = state()
+      if (stage === 'sent-elsewhere') return finish()
+      if (stage !== 'editing' || handoff) return
+      void saves.drain().then(() => environment.deleteDraft(draftId))
+      finish()
+    },
+
+    /** The mailbox now holds this draft as sent mail. */
+    noticeSentElsewhere(hasUnsyncedSave: boolean) {
+      const { stage, values } = state()
+      if (stage !== 'editing' || ownership() !== 'owned') return
+      const hasNewerEdits =
+        isDirty(state()) ||
+        values.accountId !== first.accountId ||
+        saves.isQueued() ||
+        hasUnsyncedSave ||
+        values.attachments.some(({ status }) => status === 'error')
+      if (!hasNewerEdits) return finish()
+      saves.cancelAutosave()
+      update({ stage: 'sent-elsewhere', issue: ISSUES.sentElsewhere })
+    },
+
+    /** Before a sign-out. False keeps the session. */
+    async prepareDeparture(): Promise<boolean> {
+      const deadline = time.monotonic() + DEPARTURE_SEND_TIMEOUT_MS
+      while (state().stage === 'sending') {
+        if (time.monotonic() >= deadline) return false
+        await sleep(time, DEPARTURE_POLL_MS)
+      }
+      await attachments.settled()
+      saves.save()
+      return saves.drain()
+    },
+
+    dispose() {
+      attachments.abortUploads()
+      saves.save()
+      controller.abort()
+    },
+  }
+}

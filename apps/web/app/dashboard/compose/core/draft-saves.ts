@@ -1,0 +1,99 @@
+import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import type { Timer } from '@zenqo/contracts/time.ts'
+import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
+import { type ComposeIssue, type ComposerContext, isDirty, ISSUES } from './composer-context.ts'
+import { chatDraftEdits, mailFields } from './draft-payload.ts'
+import { type DraftValues, hasSameContent, hasSameDelivery, isEmptyDraft } from './draft-values.ts'
+
+export const AUTOSAVE_DEBOUNCE_MS = 1500
+
+export type DraftSaves = ReturnType<typeof createDraftSaves>
+
+/** Saves one composer's draft, one save at a time and in order. */
+export function createDraftSaves(context: ComposerContext) {
+  const { draftId, initial, time, state, update, environment } = context
+  let chain = Promise.resolve()
+  let queued: DraftValues | null = null
+  let hasFailed = false
+  let lastStartedAt = time.now()
+  let timer: Timer | undefined
+
+  const isOver = () => state().stage === 'finished' || state().stage === 'sent-elsewhere'
+
+  function canSave() {
+    const { stage, handoff, values } = state()
+    const hasPlace = handoff !== null || (values.channel === 'email' && values.accountId !== null)
+    return stage === 'editing' && hasPlace && !isEmptyDraft(values)
+  }
+
+  async function saveOnServer(handoff: ComposerHandoff, values: DraftValues): Promise<ComposeIssue | null> {
+    if (!isOwnedBy(handoff, environment().scope)) return ISSUES.account
+    const { draft, userId, workspaceId } = handoff
+    const edits = chatDraftEdits(values)
+    const scheduledFor = values.scheduledFor || null
+    const result = await prepareChatComposer({ handoff, draft, userId, workspaceId, edits, scheduledFor })
+    update({ handoff: result.ok ? result.handoff : { ...handoff, draft: result.draft } })
+    return result.ok ? null : { kind: 'save', message: result.message }
+  }
+
+  async function saveOnDevice(values: DraftValues): Promise<ComposeIssue | null> {
+    const emptied = initial.attachments?.length || values.attachments.length > 0 ? { attachments: [] } : {}
+    const { ok } = await environment().saveDraft({ id: draftId, ...emptied, ...mailFields(values, initial) })
+    return ok ? null : ISSUES.notSaved
+  }
+
+  /** Ownership is checked when a save's turn comes, so that nothing is written into the next account. */
+  async function write(values: DraftValues): Promise<ComposeIssue | null> {
+    const ownership = context.ownership()
+    if (ownership !== 'owned') return ownership === 'locked' ? ISSUES.notSaved : ISSUES.account
+    lastStartedAt = time.now()
+    const { handoff } = state()
+    return handoff ? saveOnServer(handoff, values) : saveOnDevice(values)
+  }
+
+  function enqueue(values: DraftValues): void {
+    queued = values
+    async function run() {
+      const issue = isOver() ? null : await write(values).catch(() => ISSUES.notSaved)
+      if (queued === values) queued = null
+      if (isOver()) return
+      hasFailed = issue !== null
+      update(issue ? { issue } : { issue: null, saved: values, savedAt: time.now() })
+      // An edit that was taken back while this save ran has only now become a difference.
+      if (!issue && !queued) schedule()
+    }
+    chain = chain.then(run)
+  }
+
+  function save({ force = false } = {}): void {
+    timer?.cancel()
+    if (!canSave()) return
+    const { values } = state()
+    const isNeeded = queued
+      ? !hasSameContent(values, queued) || !hasSameDelivery(values, queued)
+      : force || hasFailed || isDirty(state())
+    if (isNeeded) enqueue(values)
+  }
+
+  function schedule(): void {
+    timer?.cancel()
+    if (canSave() && isDirty(state())) timer = time.after(AUTOSAVE_DEBOUNCE_MS, save)
+  }
+
+  /** Waits for every queued save, and returns whether the last one succeeded. */
+  async function drain(): Promise<boolean> {
+    for (let awaited; awaited !== chain;) await (awaited = chain)
+    return !hasFailed || isOver()
+  }
+
+  return {
+    save,
+    enqueue,
+    schedule,
+    drain,
+    canSave,
+    cancelAutosave: () => timer?.cancel(),
+    isQueued: () => queued !== null,
+    lastStartedAt: () => lastStartedAt,
+  }
+}

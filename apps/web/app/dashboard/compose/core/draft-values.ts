@@ -1,0 +1,100 @@
+import { toHtmlParagraphs } from '../../mail-body/html-text.ts'
+import { EMPTY_QUOTE, type Quote } from '../../mail-body/quotes.ts'
+import type { ComposeChannel, ComposeInitial, LinkedInRecipient, RecipientChip } from '../compose-initial.ts'
+import { type Body, bodyWithQuote, splitStoredBody } from '../editor/body-model.ts'
+import { addressesOf, isEmailShaped, isStorable, parseInitialChips } from '../recipients/addresses.ts'
+import { type ComposeAttachment, isCarried } from './attachments.ts'
+
+/** Everything about a draft that the user can change. */
+export interface DraftValues {
+  accountId: string | null
+  channel: ComposeChannel
+  linkedInRecipient: LinkedInRecipient | null
+  to: readonly RecipientChip[]
+  cc: readonly RecipientChip[]
+  bcc: readonly RecipientChip[]
+  subject: string
+  /** The user's own words, as stored until the first edit. */
+  body: Body
+  /** The same words as the editor reads them, to stand above a quote. */
+  prose: Body
+  untouched: Body | null
+  quote: Quote
+  /** An ISO time, or empty to send now. */
+  scheduledFor: string
+  attachments: readonly ComposeAttachment[]
+}
+
+export function initialValues(initial: ComposeInitial, attachments: DraftValues['attachments']): DraftValues {
+  const stored = splitStoredBody(initial.bodyHtml ?? '', initial.bodyText)
+  const text = stored.proseText ?? initial.bodyText ?? ''
+  const html = stored.proseHtml || (text && toHtmlParagraphs(text))
+  return {
+    accountId: initial.accountId ?? null,
+    channel: initial.channel ?? 'email',
+    linkedInRecipient: initial.linkedInRecipient ?? null,
+    to: parseInitialChips(initial.to),
+    cc: parseInitialChips(initial.cc),
+    bcc: parseInitialChips(initial.bcc),
+    subject: initial.subject ?? '',
+    body: { text, html },
+    prose: { text: text.trim(), html },
+    untouched: stored.untouched,
+    quote: stored.quote.html ? stored.quote : EMPTY_QUOTE,
+    scheduledFor: initial.chatHandoff?.draft.scheduledFor ?? '',
+    attachments,
+  }
+}
+
+/** The body that is saved and sent. */
+export const composeBody = ({ untouched, quote, body, prose }: DraftValues): Body =>
+  untouched ?? (quote.html ? bodyWithQuote(prose, quote) : body)
+
+export const recipientsOf = ({ to, cc, bcc }: DraftValues) => [...to, ...cc, ...bcc]
+
+export const isEmptyDraft = (values: DraftValues) =>
+  recipientsOf(values).length === 0 &&
+  !values.subject.trim() &&
+  !values.body.text.trim() &&
+  !values.quote.html &&
+  values.attachments.length === 0
+
+/** A carried file over the limit counts until it is removed, so that merely opening its draft doesn't drop it. */
+const attachmentKeys = ({ attachments }: DraftValues) =>
+  attachments.filter(entry => entry.ref || isCarried(entry)).map(({ key }) => key)
+
+const CONTENT: readonly ((values: DraftValues) => string)[] = [
+  ({ body }) => body.text,
+  ({ body }) => body.html,
+  ({ quote }) => quote.html,
+  ({ subject }) => subject,
+  ({ to, cc, bcc }) => JSON.stringify([to, cc, bcc].map(addressesOf)),
+  values => attachmentKeys(values).join(),
+]
+
+export const hasSameContent = (a: DraftValues, b: DraftValues) => CONTENT.every(read => read(a) === read(b))
+
+export const hasSameDelivery = (a: DraftValues, b: DraftValues) =>
+  a.accountId === b.accountId && a.scheduledFor === b.scheduledFor
+
+/** Why the draft can't be sent, or null. */
+export function validateDraft(values: DraftValues): string | null {
+  const { to, linkedInRecipient } = values
+  if (values.channel === 'linkedin') {
+    if (!linkedInRecipient && to.length === 0) return 'Pick a recipient first.'
+    if (!linkedInRecipient && to.length > 1) return 'LinkedIn DMs only support one recipient. Pick a single contact.'
+    return values.body.text.trim() ? null : 'Write a message before sending.'
+  }
+  if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
+  if (to.length === 0) return 'At least one recipient is required.'
+  if (!recipientsOf(values).every(isStorable)) return 'Add a valid email address for every recipient.'
+  return values.subject.trim() ? null : 'Subject is required.'
+}
+
+/** Whether Send can be pressed. Cc and Bcc are checked only then, so that the user is told what is wrong. */
+export function looksSendable(values: DraftValues, hasExtension: boolean): boolean {
+  const { to, attachments } = values
+  if (attachments.some(({ status }) => status === 'error')) return false
+  if (values.channel === 'linkedin') return hasExtension && validateDraft(values) === null
+  return !!values.accountId && to.length > 0 && to.every(({ email }) => isEmailShaped(email)) && !!values.subject.trim()
+}

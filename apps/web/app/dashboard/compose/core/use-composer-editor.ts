@@ -1,0 +1,37 @@
+import type { Editor } from '@tiptap/react'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
+import { useEffect, useRef, useState } from 'react'
+import { createEditor, docProseText } from '../editor/create-editor.ts'
+import type { Composer } from './composer.ts'
+
+const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: editor.getHTML() })
+
+/** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */
+export function useComposerEditor(composer: Composer, className: string, placeholder: string): Editor | null {
+  const [editor, setEditor] = useState<Editor | null>(null)
+  const shownPlaceholder = useRef(placeholder)
+
+  useLifetimeEffect(() => {
+    const created = createEditor({
+      html: composer.getState().values.body.html,
+      className,
+      placeholder: () => shownPlaceholder.current,
+      onChange(changed) {
+        const prose = proseOf(changed)
+        composer.change({ prose, body: { text: changed.getText(), html: prose.html }, untouched: null })
+      },
+    })
+    composer.change({ prose: proseOf(created) })
+    setEditor(created)
+    return () => created.destroy()
+  }, [composer])
+
+  useEffect(() => {
+    if (!editor || shownPlaceholder.current === placeholder) return
+    shownPlaceholder.current = placeholder
+    // Decorations are recomputed only by a transaction.
+    editor.view.dispatch(editor.state.tr.setSelection(editor.state.selection))
+  }, [editor, placeholder])
+
+  return editor
+}

@@ -1,0 +1,48 @@
+import { Image } from '@tiptap/extension-image'
+import { Placeholder } from '@tiptap/extensions'
+import { Editor, type Mark } from '@tiptap/react'
+import { StarterKit } from '@tiptap/starter-kit'
+
+/** A link keeps only its address: a pasted `class` could lay it over the whole application. */
+const restrictLink = (link: Mark) =>
+  link.extend({ addAttributes: () => ({ href: { default: null } }), addPasteRules: () => [] })
+
+const MailKit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map(part => (part.name === 'link' ? restrictLink(part as Mark) : part))
+  },
+}).configure({
+  heading: { levels: [1, 2, 3] },
+  // It would add a paragraph at the first focus, which counts as an edit.
+  trailingNode: false,
+  link: {
+    autolink: false,
+    linkOnPaste: false,
+    openOnClick: false,
+    HTMLAttributes: { class: 'text-brand underline', target: '_blank', rel: 'noopener noreferrer' },
+  },
+})
+
+interface EditorOptions {
+  html: string
+  className: string
+  placeholder: () => string
+  onChange: (editor: Editor) => void
+}
+
+export const createEditor = ({ html, className, placeholder, onChange }: EditorOptions) =>
+  new Editor({
+    content: html,
+    extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
+    editorProps: {
+      attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
+    },
+    onUpdate: ({ editor }) => onChange(editor),
+  })
+
+/** The text with one line a block, as it stands above a quote. */
+export const docProseText = (document: Editor['state']['doc']): string =>
+  document.children
+    .map(node => node.textBetween(0, node.content.size, '\n', '\n'))
+    .join('\n')
+    .trim()

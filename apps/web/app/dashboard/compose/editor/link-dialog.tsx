@@ -1,0 +1,42 @@
+import type { Editor } from '@tiptap/react'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { Input } from '@zenqo/ui/forms/input.tsx'
+import { Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
+import { useSyncExternalStore } from 'react'
+import { applyLink, linkPrompt } from '../link-prompt.ts'
+
+const TITLE = 'Enter URL'
+
+export function LinkDialog({ editor }: { editor: Editor }) {
+  const prompt = useSyncExternalStore(linkPrompt.subscribe, linkPrompt.getState)
+  if (prompt?.editor !== editor) return null
+
+  function close() {
+    linkPrompt.setState(null)
+    editor.commands.focus()
+  }
+
+  return (
+    <Dialog open onOpenChange={close}>
+      <DialogContent hideCloseButton finalFocus={false} data-compose-menu="" className="max-w-sm">
+        <DialogTitle>{TITLE}</DialogTitle>
+        <form
+          className="flex flex-col gap-4"
+          onSubmit={event => {
+            event.preventDefault()
+            applyLink(editor, String(new FormData(event.currentTarget).get('href')))
+            close()
+          }}
+        >
+          <Input name="href" aria-label={TITLE} defaultValue={prompt.href} autoComplete="off" spellCheck={false} />
+          <DialogFooter>
+            <DialogClose asChild>
+              <Button variant="tertiary">Cancel</Button>
+            </DialogClose>
+            <Button type="submit">Apply</Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,50 @@
+import { useOnline } from '@zenqo/hooks/use-online.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import type { ComposeCore } from '../use-compose-core.ts'
+import { notSentCopy, sendFailureReason } from './failure-reason.ts'
+
+const AlertGlyph = SEMANTIC_ICONS['status.error']
+const OfflineGlyph = SEMANTIC_ICONS['status.offline']
+
+const Alert = ({ text, detail }: { text: string; detail?: string | null }) => (
+  <span title={detail ?? undefined} className="flex items-center gap-1.5 text-danger">
+    <AlertGlyph size={14} className="shrink-0" />
+    {text}
+  </span>
+)
+
+/** The one thing about saving or sending that matters most now. */
+export function DraftStatus({ core }: { core: ComposeCore }) {
+  const online = useOnline()
+  const { issueKind, sendError, syncState, channel } = core
+  // Not "Not sent": it may have been.
+  if (core.blockedMessage) return <Alert text={core.blockedMessage} />
+  if (core.sentElsewhere) return null
+  if (issueKind === 'send') {
+    const provider = core.connections.find(({ id }) => id === core.selectedAccountId)?.provider
+    const reason = sendFailureReason({ message: sendError ?? '', channel, provider, online })
+    return <Alert text={notSentCopy(reason)} detail={sendError} />
+  }
+  if (issueKind === 'save' || syncState === 'rejected') {
+    return (
+      <>
+        <Alert text="Couldn’t sync this draft" detail={sendError} />
+        <Button variant="link" size="sm" className="ml-1 text-xs" onClick={core.retrySave}>
+          Retry
+        </Button>
+      </>
+    )
+  }
+  if (syncState === 'unsynced') {
+    return (
+      <>
+        <OfflineGlyph size={14} />
+        Saved on this device
+      </>
+    )
+  }
+  if (core.isLinkedIn || issueKind === 'account') return null
+  if (core.isDirty && !core.isEmpty) return 'Saving…'
+  return core.savedAt === null ? null : 'Saved'
+}

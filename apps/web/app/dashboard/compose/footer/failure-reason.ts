@@ -1,0 +1,44 @@
+import { CONNECTION_NAMES } from '../../connections/kinds.ts'
+import type { MailConnection } from '../../mailbox/mail-connections.ts'
+import type { ComposeChannel } from '../compose-initial.ts'
+
+/** By the start of the long message. */
+const REASONS = Object.entries({
+  'No active mail connection': 'Connect Gmail or Outlook first.',
+  'At least one recipient': 'Add a recipient.',
+  'Add a valid email address': 'Check the addresses.',
+  'Subject is required': 'Add a subject.',
+  'Draft storage': 'Reopen this message and try again.',
+  'Pick a recipient first': 'Pick a recipient first.',
+  'LinkedIn DMs only support one recipient': 'LinkedIn takes one recipient.',
+  'Write a message before sending': 'Write a message first.',
+  'The draft or account changed': 'This draft changed. Reopen it and try again.',
+  'The draft changed while it was being scheduled': 'Couldn’t schedule it. Try again.',
+  'Could not schedule this draft': 'Couldn’t schedule it. Try again.',
+  'Zenqo extension not installed': 'Install the zenqo extension.',
+  'Extension didn’t respond': 'The zenqo extension didn’t respond.',
+  'LinkedIn not signed in': 'Sign in to LinkedIn.',
+  'LinkedIn session expired': 'Sign in to LinkedIn again.',
+  'LinkedIn is rate-limiting us': 'LinkedIn is limiting sends. Try later.',
+  'No LinkedIn profile linked': 'No LinkedIn profile on file.',
+  'LinkedIn declined the send': 'LinkedIn declined it.',
+})
+
+interface SendFailureInput {
+  message: string
+  channel: ComposeChannel
+  provider: MailConnection['provider'] | undefined
+  online: boolean
+}
+
+export function sendFailureReason({ message, channel, provider, online }: SendFailureInput): string {
+  const known = REASONS.find(([prefix]) => message.startsWith(prefix))
+  if (known) return known[1]
+  if (!online) return 'You’re offline.'
+  if (message.startsWith('This draft is still saving')) return 'The draft is still syncing.'
+  if (message.startsWith('Could not reach the server')) return 'zenqo is unreachable.'
+  if (channel === 'linkedin') return 'LinkedIn is unreachable.'
+  return `${provider ? CONNECTION_NAMES[provider] : 'Mail'} is unreachable.`
+}
+
+export const notSentCopy = (reason: string) => `Not sent. ${reason}`

@@ -1,0 +1,29 @@
+import { addDays, differenceInCalendarDays, format, nextMonday, setHours, startOfDay } from 'date-fns'
+
+const WEEKDAY = new Intl.DateTimeFormat('en-GB', { weekday: 'short' })
+const MONTH = new Intl.DateTimeFormat('en-GB', { month: 'short' })
+
+const atHour = (day: Date, hour: number) => setHours(startOfDay(day), hour)
+
+export const sendLaterPresets = (now: Date) =>
+  [
+    { id: 'tomorrow-morning', label: 'Tomorrow morning', at: atHour(addDays(now, 1), 8) },
+    { id: 'tomorrow-afternoon', label: 'Tomorrow afternoon', at: atHour(addDays(now, 1), 13) },
+    { id: 'next-monday', label: 'Next Monday', at: atHour(nextMonday(now), 8) },
+  ] as const
+
+/** Within the coming week the weekday alone names the day. */
+export function formatSendLater(date: Date, now: Date): string {
+  const days = differenceInCalendarDays(date, now)
+  const day = days >= 0 && days < 7 ? '' : ` ${date.getDate()} ${MONTH.format(date)},`
+  return `${WEEKDAY.format(date)}${day} ${format(date, 'H:mm')}`
+}
+
+export const toDateField = (date: Date) => format(date, 'yyyy-MM-dd')
+export const toTimeField = (date: Date) => format(date, 'HH:mm')
+
+/** Reads the value of a local date and time input; null while it is incomplete. */
+export function parseLocalDateTime(text: string): Date | null {
+  const date = new Date(text)
+  return /^\d{4}-\d\d-\d\dT\d\d:\d\d$/.test(text) && !Number.isNaN(date.getTime()) ? date : null
+}

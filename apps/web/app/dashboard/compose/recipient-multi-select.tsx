@@ -1,0 +1,181 @@
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import type { RecipientChip } from './compose-initial.ts'
+import { chipsInText } from './recipients/addresses.ts'
+import { type RecipientSuggestion, useRecipientSuggestions } from './recipients/use-recipient-suggestions.ts'
+
+const RemoveGlyph = SEMANTIC_ICONS['action.close']
+
+const LAYOUTS = {
+  compact: { field: 'px-3 py-1', list: 'top-full left-3 mt-1', remove: '' },
+  row: {
+    field: 'border-b border-hairline px-4 py-1.5',
+    list: 'top-full left-16 -mt-1',
+    remove: 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+  },
+  inline: { field: 'flex-1', list: 'bottom-full left-0 mb-1', remove: '' },
+}
+
+export interface RecipientMultiSelectProps {
+  label: string
+  value: readonly RecipientChip[]
+  onChange: (chips: RecipientChip[]) => void
+  placeholder?: string | undefined
+  autoFocus?: boolean | undefined
+  layout?: keyof typeof LAYOUTS
+  trailing?: ReactNode
+  /** Not called for addresses that were typed out. */
+  onPickContact?: ((contact: Omit<RecipientSuggestion, 'photoUrl'>) => void) | undefined
+}
+
+const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
+
+/** An address field: chips, and an input that suggests contacts. */
+export function RecipientMultiSelect({
+  label,
+  value,
+  onChange,
+  placeholder = 'Add recipient',
+  autoFocus = false,
+  layout = 'compact',
+  trailing,
+  onPickContact,
+}: RecipientMultiSelectProps) {
+  const id = useId()
+  const [query, setQuery] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  const suggestions = useRecipientSuggestions(query, value, isOpen)
+  const [highlight, setHighlight] = useState({ index: 0, count: 0 })
+  if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length })
+  const highlightAt = (index: number) =>
+    setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)) })
+  const highlighted = isOpen ? suggestions[highlight.index] : undefined
+  const look = LAYOUTS[layout]
+
+  function add(chips: readonly RecipientChip[]) {
+    onChange([...value, ...chips])
+    setQuery('')
+    setOpen(false)
+  }
+
+  function pick({ id: contactId, email, name }: RecipientSuggestion) {
+    add([name ? { email, name } : { email }])
+    onPickContact?.({ id: contactId, email, name })
+  }
+
+  function flushFreeText(): boolean {
+    const chips = chipsInText(query, value)
+    if (chips.length > 0) add(chips)
+    return chips.length > 0
+  }
+
+  /** Returns whether the key was used up. */
+  function handleKey({ key, shiftKey }: KeyboardEvent): boolean {
+    switch (key) {
+      case 'ArrowDown':
+      case 'ArrowUp':
+        if (isOpen) highlightAt(highlight.index + (key === 'ArrowDown' ? 1 : -1))
+        return isOpen
+      case 'Enter':
+        if (highlighted) pick(highlighted)
+        else flushFreeText()
+        return true
+      case 'Tab':
+        return !shiftKey && flushFreeText()
+      case ',':
+      case ';':
+        flushFreeText()
+        return query.trim() !== ''
+      case 'Backspace':
+        if (query === '' && value.length > 0) onChange(value.slice(0, -1))
+        return false
+      case 'Escape':
+        setOpen(false)
+        return isOpen
+      default:
+        return false
+    }
+  }
+
+  return (
+    <div className={cn('relative flex min-w-0 items-start gap-2 text-sm', look.field)}>
+      <label htmlFor={id} className={cn('shrink-0 leading-7 text-ink-3', layout === 'row' && 'w-12')}>
+        {label}
+      </label>
+      <div className="flex max-h-32 min-w-0 flex-1 flex-wrap items-center gap-x-1 overflow-y-auto">
+        {value.map(chip => (
+          <span
+            key={chip.email}
+            title={chip.email}
+            className="group my-0.5 flex h-6 items-center rounded-pill bg-tab-pill pr-1 pl-2.5 text-ink-1"
+          >
+            <span className="max-w-50 truncate">{chip.name || chip.email}</span>
+            <button
+              type="button"
+              aria-label={`Remove ${chip.email}`}
+              onClick={() => onChange(value.filter(other => other !== chip))}
+              className={cn('rounded-pill p-0.5 text-ink-3 hover:text-ink-1', focusRing, look.remove)}
+            >
+              <RemoveGlyph size={12} />
+            </button>
+          </span>
+        ))}
+        <input
+          id={id}
+          role="combobox"
+          aria-label={label}
+          aria-autocomplete="list"
+          aria-expanded={highlighted !== undefined}
+          aria-controls={highlighted && `${id}-list`}
+          aria-activedescendant={highlighted && `${id}-${highlighted.id}`}
+          autoComplete="off"
+          spellCheck={false}
+          autoFocus={autoFocus}
+          value={query}
+          placeholder={value.length === 0 ? placeholder : undefined}
+          onChange={event => {
+            setQuery(event.target.value)
+            setOpen(true)
+          }}
+          onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
+          onBlur={() => flushFreeText() || setOpen(false)}
+          className="h-7 w-16 flex-1 bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
+        />
+      </div>
+      {trailing}
+      {highlighted && (
+        <div
+          id={`${id}-list`}
+          role="listbox"
+          aria-label={`${label} suggestions`}
+          tabIndex={-1}
+          // The input keeps the focus; losing it would turn the typed text into chips.
+          onMouseDown={event => event.preventDefault()}
+          className={cn(
+            'absolute z-(--layer-raised) max-h-70 w-80 max-w-full overflow-y-auto rounded-md bg-surface-3 p-1 shadow-popover',
+            look.list,
+          )}
+        >
+          {suggestions.map((suggestion, index) => (
+            <div
+              key={suggestion.id}
+              ref={suggestion === highlighted ? revealOption : undefined}
+              id={`${id}-${suggestion.id}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={suggestion === highlighted}
+              onMouseMove={() => highlightAt(index)}
+              onMouseDown={() => pick(suggestion)}
+              className="cursor-default rounded-sm px-2 py-1.5 aria-selected:bg-tab-pill"
+            >
+              <RecipientOptionContent name={suggestion.name} email={suggestion.email} photoUrl={suggestion.photoUrl} />
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { getPreferredContactEmail } from '@zenqo/local-db/display/contact.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
+import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
+import { useState } from 'react'
+import type { RecipientChip } from '../compose-initial.ts'
+import { addressesOf } from './addresses.ts'
+
+const MAX_SUGGESTIONS = 20
+const COLUMNS = columnsOf(
+  contacts,
+  ['id', 'primary_email', 'work_email', 'personal_email', 'full_name', 'photo_url'],
+  'c',
+)
+type ContactRow = SelectedRow<typeof COLUMNS>
+
+export interface RecipientSuggestion {
+  id: string
+  email: string
+  name: string | null
+  photoUrl: string | null
+}
+
+/** Most contacts have no address, so that cheap test comes before the pattern matches. */
+const matchingContacts = (pattern: string, { userId, workspaceId }: AccountScope) => sql<ContactRow>`
+  SELECT ${COLUMNS} FROM contacts c
+  WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND NOT c.is_archived
+    AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
+    AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')
+    AND (c.full_name ILIKE ${pattern} OR c.primary_email ILIKE ${pattern} OR c.work_email ILIKE ${pattern}
+      OR c.personal_email ILIKE ${pattern})
+  ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name LIMIT ${MAX_SUGGESTIONS}`
+
+const mentions = (row: ContactRow, query: string) =>
+  [row.full_name, row.primary_email, row.work_email, row.personal_email].some(text =>
+    text?.toLowerCase().includes(query.toLowerCase()),
+  )
+
+export function useRecipientSuggestions(query: string, chosen: readonly RecipientChip[], isOpen: boolean) {
+  useIdentityDirectory('contacts', isOpen)
+  const hasQuery = query.trim() !== ''
+  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(`%${query}%`, scope) : null))
+  // While the next lookup runs, the earlier rows that still match stay, so that the list doesn't blink at each key.
+  const [earlier, setEarlier] = useState<readonly ContactRow[]>([])
+  if (!isLoading && data.length > 0 && data !== earlier) setEarlier(data)
+  if (!hasQuery) return []
+
+  const taken = new Set(addressesOf(chosen))
+  const rows = isLoading ? earlier.filter(row => mentions(row, query)) : data
+  return rows.flatMap((row): RecipientSuggestion[] => {
+    const email = getPreferredContactEmail({
+      primaryEmail: row.primary_email,
+      workEmail: row.work_email,
+      personalEmail: row.personal_email,
+    })?.toLowerCase()
+    return email && !taken.has(email)
+      ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url }]
+      : []
+  })
+}

@@ -1,0 +1,114 @@
+import type { Stop, Time } from '@zenqo/contracts/time.ts'
+
+export type SendOutcome = 'sent' | 'failed' | 'undone'
+
+export interface HeldSendHandlers {
+  /** Returns whether the send may be held. */
+  prepare(): Promise<boolean>
+  /** Returns whether the message was sent. */
+  dispatch(options: { leaving: boolean }): Promise<boolean>
+  cancel(): void
+  onHold(undo: () => void): void
+  /** The undo window is over; the dispatch follows. */
+  onRelease(): void
+  onUndo(): void
+  onFailed(): void
+  /** Another composer already holds a send under one of this one's keys. */
+  onAdopt?(): void
+  /** That other composer's hold has ended. */
+  onEnd?(outcome: SendOutcome): void
+}
+
+export interface HeldSendOptions {
+  handlers: HeldSendHandlers
+  holdMs: number
+  keys: readonly string[]
+}
+
+interface Hold {
+  undo(): void
+  watchers: Set<(outcome: SendOutcome) => void>
+}
+
+/** Shared by the page's composers, so that one draft or thread is never sent from two of them. */
+const holds = new Map<string, Hold>()
+
+const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).find(Boolean)
+
+/** Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left. */
+export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
+  let options = firstOptions
+  let isStarting = false
+  let own: Hold | null = null
+
+  function hold() {
+    const { keys, holdMs } = options
+    const timer = time.after(holdMs, () => void release(false))
+    const releaseNow = () => void release(true)
+    page.addEventListener('pagehide', releaseNow)
+    const created: Hold = { undo, watchers: new Set() }
+    let isWaiting = true
+
+    /** True only once, so that a release and an undo can't both happen. */
+    function stopWaiting() {
+      const wasWaiting = isWaiting
+      isWaiting = false
+      timer.cancel()
+      page.removeEventListener('pagehide', releaseNow)
+      return wasWaiting
+    }
+
+    function end(outcome: SendOutcome) {
+      own = null
+      for (const key of keys) if (holds.get(key) === created) holds.delete(key)
+      for (const notify of created.watchers) notify(outcome)
+    }
+
+    async function release(leaving: boolean) {
+      if (!stopWaiting()) return
+      options.handlers.onRelease()
+      const isSent = await options.handlers.dispatch({ leaving })
+      if (!isSent) options.handlers.onFailed()
+      end(isSent ? 'sent' : 'failed')
+    }
+
+    function undo() {
+      if (!stopWaiting()) return
+      options.handlers.cancel()
+      options.handlers.onUndo()
+      end('undone')
+    }
+
+    own = created
+    for (const key of keys) holds.set(key, created)
+    options.handlers.onHold(undo)
+  }
+
+  const current = () => own ?? heldFor(options.keys)
+
+  return {
+    setOptions: (next: HeldSendOptions) => void (options = next),
+    holding: () => current() !== undefined,
+    undo: () => current()?.undo(),
+
+    async start(): Promise<void> {
+      if (isStarting || current()) return
+      isStarting = true
+      const isReady = await options.handlers.prepare().finally(() => (isStarting = false))
+      if (!isReady) return
+      // Another composer may have taken a key while this one prepared.
+      if (current()) options.handlers.cancel()
+      else hold()
+    },
+
+    /** Follows another composer's hold on these keys, if there is one. */
+    adopt(): Stop | undefined {
+      const other = heldFor(options.keys)
+      if (!other || other === own) return undefined
+      const watcher = (outcome: SendOutcome) => options.handlers.onEnd?.(outcome)
+      other.watchers.add(watcher)
+      options.handlers.onAdopt?.()
+      return () => void other.watchers.delete(watcher)
+    },
+  }
+}

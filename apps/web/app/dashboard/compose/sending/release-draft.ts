@@ -1,0 +1,106 @@
+import { type Approval, type ApprovalAnswer, approvalSchema } from '@zenqo/contracts/chat/approval.ts'
+import { ACTION_HASH, ASK_NONCE, type WireAsk } from '@zenqo/contracts/chat/ask.ts'
+import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import type { EntityRef } from '@zenqo/contracts/chat/mutation-receipt.ts'
+import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
+import { askPath, chatDraftPath } from '../server/paths.ts'
+import { requestJsonReply, requestReply, textField } from '../server/reply.ts'
+import { executeLinkedInDm } from './linkedin-send.ts'
+import { refused, type SendFailure, SERVER_UNREACHABLE, uncertain } from './send-result.ts'
+
+const ACTIONS_PATH = '/api/chat/actions'
+const COPY = {
+  previewChanged: 'The send preview changed. Reopen this draft before sending.',
+  notPrepared: 'Could not prepare this send. Your draft is still here.',
+  notConfirmed: 'Could not confirm delivery. Keep this draft open.',
+  detailsChanged: 'The delivery details changed. This message was not sent.',
+  notRecorded: 'The delivery outcome could not be recorded. This send will not be retried.',
+  notSent: 'The message was not sent.',
+  notVerified: 'Delivery could not be verified. This send will not be retried.',
+  lost: 'Delivery could not be confirmed. This send will not be retried.',
+}
+
+export type ReleaseResult = { ok: true; status: 'sent' | 'queued'; scheduledEmailId?: string } | SendFailure
+
+/** The step that sends. It is returned only after checks that send nothing have passed. */
+type Confirm = () => Promise<ReleaseResult>
+
+/** Sends a draft that lives on the server, but only if the server would send exactly what the user saw. Never throws. */
+export async function releaseComposerDraft(handoff: ComposerHandoff): Promise<ReleaseResult> {
+  const checked = handoff.askId ? checkAsk(handoff.askId, handoff.draft) : propose(handoff)
+  const confirm = await checked.catch(() => refused(SERVER_UNREACHABLE))
+  return typeof confirm === 'function' ? confirm().catch(() => uncertain(COPY.lost)) : confirm
+}
+
+async function checkAsk(askId: string, draft: OutboundDraft): Promise<Confirm | SendFailure> {
+  const read = await requestJsonReply(`${askPath(askId)}?messages=summary`)
+  const { id, state, actionHash, nonce, accepts, messagePreviews } = (read.body['ask'] ?? {}) as Partial<WireAsk>
+  const [only, ...others] = messagePreviews ?? []
+  const isAnswerable = read.ok && id === askId && state === 'open' && accepts?.includes('session')
+  const isBound = ACTION_HASH.test(actionHash ?? '') && ASK_NONCE.test(nonce ?? '')
+  const isThisDraft = others.length === 0 && only?.draftId === draft.draftId && only.revision === draft.revision
+  if (!isAnswerable || !isBound || !isThisDraft) return refused(COPY.previewChanged)
+
+  return async () => {
+    const { ok, body } = await requestJsonReply(`${askPath(askId)}/answer`, {
+      body: { decision: 'approve', proof: 'session', expected: { actionHash, nonce } },
+    })
+    const status = body['status']
+    if (ok && status === 'done') return { ok, status: 'sent' }
+    if (ok && (status === 'accepted' || status === 'working')) return { ok, status: 'queued' }
+    return uncertain(textField(body, 'message') ?? COPY.notConfirmed)
+  }
+}
+
+const listed = (refs: readonly EntityRef[] = []) =>
+  JSON.stringify(refs.map(({ type, id, label, secondary }) => [type, id, label, secondary ?? null]))
+
+const previewsDraft = ({ preview, draftRef }: Approval, draft: OutboundDraft) =>
+  (['to', 'cc', 'bcc'] as const).every(role => listed(preview[role]) === listed(draft.recipients[role])) &&
+  (['subject', 'scheduledFor', 'from', 'channel', 'body'] as const).every(field => preview[field] === draft[field]) &&
+  draftRef?.draftId === draft.draftId &&
+  draftRef.revision === draft.revision
+
+async function propose(handoff: ComposerHandoff): Promise<Confirm | SendFailure> {
+  const { draft } = handoff
+  const proposal = await requestJsonReply(`${chatDraftPath(draft.draftId)}/propose-send`, {
+    body: { expectedRevision: draft.revision, scheduledFor: draft.scheduledFor },
+  })
+  const approval = approvalSchema.safeParse(proposal.body['approval']).data
+  if (!proposal.ok || !approval) return refused(textField(proposal.body, 'message') ?? COPY.notPrepared)
+  if (!previewsDraft(approval, draft)) return uncertain(COPY.previewChanged)
+
+  return async () => {
+    const { approvalId } = approval
+    const reply = await requestJsonReply(ACTIONS_PATH, { body: { operation: 'confirm', approvalId } })
+    const { ok, retrySafe, clientExecute, status, scheduledEmailId } = reply.body as ApprovalAnswer
+    if (!reply.ok || ok === false)
+      return {
+        ok: false,
+        message: textField(reply.body, 'message') ?? COPY.notConfirmed,
+        retrySafe: retrySafe === true,
+      }
+    if (clientExecute) return deliverFromPage(handoff, approvalId, clientExecute)
+    return status === 'queued' && scheduledEmailId
+      ? { ok: true, status, scheduledEmailId }
+      : uncertain(COPY.notVerified)
+  }
+}
+
+async function deliverFromPage(
+  { draft, source }: ComposerHandoff,
+  approvalId: string,
+  { action, params }: NonNullable<ApprovalAnswer['clientExecute']>,
+): Promise<ReleaseResult> {
+  const isThisMessage =
+    source.channel === 'linkedin_dm' &&
+    action === 'send_dm' &&
+    params['contactId'] === source.contactId &&
+    params['body'] === draft.body &&
+    params['draftId'] === draft.draftId
+  if (!isThisMessage) return uncertain(COPY.detailsChanged)
+  const { outcome, message = COPY.notSent, messageUrn } = await executeLinkedInDm(action, params)
+  const report = await requestReply(ACTIONS_PATH, { body: { operation: 'resolve', approvalId, outcome, messageUrn } })
+  if (!report.ok) return uncertain(COPY.notRecorded)
+  return outcome === 'sent' ? { ok: true, status: 'sent' } : { ok: false, message, retrySafe: outcome === 'failed' }
+}

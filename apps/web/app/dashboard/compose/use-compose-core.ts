@@ -1,0 +1,160 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useDispatchDraftDelete, useDispatchDraftSave } from '@zenqo/hooks/local-actions/mail.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
+import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
+import { useEffect, useInsertionEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useExtensionState } from '../../extension/extension-state.tsx'
+import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
+import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
+import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
+import { useSentComposeDraft } from '../mailbox/use-draft.ts'
+import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
+import type { UploadAttachment } from './core/attachments.ts'
+import { isDirty } from './core/composer-context.ts'
+import { type Composer, createComposer } from './core/composer.ts'
+import { type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
+import { useComposerEditor } from './core/use-composer-editor.ts'
+
+export type { UploadAttachment }
+
+export interface ComposeCoreOptions {
+  /** Read once. */
+  initial?: ComposeInitial | undefined
+  /** Called once the draft is sent, discarded, or saved and closed. */
+  onClose: () => void
+  onSent?: (() => void) | undefined
+  /** Wins over `initial.accountId`. */
+  initialAccountId?: string | null | undefined
+  /** Used unless the stored body has a quote of its own. It may arrive late. */
+  quote?: Quote | null | undefined
+  placeholder?: string | undefined
+  editorClass?: string | undefined
+  /** Without it, no new files can be attached. */
+  upload?: UploadAttachment | undefined
+}
+
+export type ComposeCore = ReturnType<typeof useComposeCore>
+
+/** These keep their identity for the composer's life. */
+function operationsOf(composer: Composer) {
+  const setter =
+    <Field extends keyof DraftValues>(field: Field) =>
+    (value: DraftValues[Field]) =>
+      composer.change({ [field]: value })
+  const { draftId, setSendError, retrySave, addFiles, removeAttachment, hasSavedEdits } = composer
+  const { prepareSend, dispatchSend, cancelSend, send, close, flushThen, discard } = composer
+  return {
+    draftId,
+    setSelectedAccountId: setter('accountId'),
+    setTo: setter('to'),
+    setCc: setter('cc'),
+    setBcc: setter('bcc'),
+    setSubject: setter('subject'),
+    setLinkedInRecipient: setter('linkedInRecipient'),
+    setScheduledFor: setter('scheduledFor'),
+    setChannel: (channel: ComposeChannel) => void (composer.getState().handoff || composer.change({ channel })),
+    chatRevision: () => composer.getState().handoff?.draft.revision,
+    setSendError,
+    retrySave,
+    addFiles,
+    removeAttachment,
+    hasSavedEdits,
+    prepareSend,
+    dispatchSend,
+    cancelSend,
+    send,
+    close,
+    flushThen,
+    discard,
+  }
+}
+
+/** Holds one draft for a compose window or a reply dock: its fields, its editor, autosave and sending. */
+export function useComposeCore(options: ComposeCoreOptions) {
+  const { placeholder = 'Write your message…', editorClass = 'compose-editor', upload, onSent, onClose } = options
+  const scope = useDashboardScope()
+  const { db, status } = useLocalDb()
+  const saveDraft = useDispatchDraftSave()
+  const deleteDraft = useDispatchDraftDelete()
+  const environment = { db, scope, saveDraft, deleteDraft, upload, onSent, onClose }
+
+  const [initial] = useState<ComposeInitial>(() => ({
+    ...options.initial,
+    ...(options.initialAccountId && { accountId: options.initialAccountId }),
+  }))
+  const quote = options.quote ?? EMPTY_QUOTE
+  const [composer] = useState(() => {
+    const created = createComposer(initial, environment, systemTime)
+    created.offerQuote(quote)
+    return created
+  })
+  useInsertionEffect(() => composer.setEnvironment(environment))
+  const state = useSyncExternalStore(composer.subscribe, composer.getState)
+  const { values, stage, handoff, issue, blockedMessage } = state
+  const editor = useComposerEditor(composer, editorClass, placeholder)
+
+  useLifetimeEffect(() => composer.dispose, [composer])
+  const userId = scope?.userId
+  useLifetimeEffect(
+    () => (userId ? registerSessionDeparture({ userId, phase: 'save', run: composer.prepareDeparture }) : undefined),
+    [composer, userId],
+  )
+  useEffect(() => composer.offerQuote(quote), [composer, quote])
+  useEffect(() => {
+    if (status === 'open') composer.resume()
+  }, [composer, status])
+
+  const connections = useMailConnections()
+  const defaultAccountId = defaultMailConnection(connections)?.id
+  useEffect(() => {
+    if (defaultAccountId) composer.offerAccount(defaultAccountId)
+  }, [composer, defaultAccountId])
+
+  const isLinkedIn = values.channel === 'linkedin'
+  const sent = useSentComposeDraft(isLinkedIn ? null : (initial.draftId ?? null), initial.accountId ?? null)
+  useEffect(() => {
+    if (sent && stage === 'editing') composer.noticeSentElsewhere(sent.pending)
+  }, [composer, sent, stage])
+
+  const enabled = !isLinkedIn && !handoff
+  const syncState = useDraftSyncState({ draftId: composer.draftId, enabled, since: composer.lastSaveStartedAt })
+  const linkedInAvailable = useExtensionState().present
+  const [showCcBcc, setShowCcBcc] = useState(values.cc.length + values.bcc.length > 0)
+  const operations = useMemo(() => operationsOf(composer), [composer])
+
+  return {
+    ...operations,
+    connections,
+    selectedAccountId: values.accountId,
+    to: values.to,
+    cc: values.cc,
+    bcc: values.bcc,
+    subject: values.subject,
+    showCcBcc,
+    setShowCcBcc,
+    channel: values.channel,
+    isLinkedIn,
+    linkedInRecipient: values.linkedInRecipient,
+    linkedInAvailable,
+    editor,
+    bodyText: values.body.text,
+    proseText: values.prose.text,
+    quote: values.quote,
+    attachments: values.attachments,
+    canEditAttachments: !handoff && upload !== undefined,
+    canRemoveAttachments: !handoff,
+    scheduledFor: values.scheduledFor,
+    savedAt: state.savedAt,
+    syncState,
+    sending: stage === 'sending',
+    sentElsewhere: stage === 'sent-elsewhere',
+    issueKind: issue?.kind ?? null,
+    sendError: issue?.message ?? null,
+    blockedMessage,
+    isEmpty: isEmptyDraft(values),
+    isDirty: isDirty(state),
+    sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, linkedInAvailable),
+  }
+}
