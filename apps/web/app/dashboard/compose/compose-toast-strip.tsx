@@ -22,6 +22,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
       {toasts.map(({ id, text, action, onAction, dismissible }) => (
         <div
           key={id}
+          data-compose-toast=""
           className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
         >
           <span className="mr-2">{text}</span>

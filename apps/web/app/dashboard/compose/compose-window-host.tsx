@@ -1,4 +1,51 @@
+import { lazy, Suspense, useEffect } from 'react'
+import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
+import { openCompose, useComposeSessions } from './compose-sessions.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
+import { useComposeLayout } from './window/layout.ts'
 
-/** What floats over every screen while mail is written. Stub: sessions have no windows or pills yet. */
-export const ComposeWindowHost = () => <ComposeToasts />
+const ComposeWindows = lazy(async () => ({ default: (await import('./window/compose-windows.tsx')).ComposeWindows }))
+
+function openOnShortcut(event: KeyboardEvent) {
+  const isApple = /Mac|iPhone|iPad/.test(navigator.platform)
+  const hasOnlyCommand = event.metaKey === isApple && event.ctrlKey !== isApple && !event.shiftKey && !event.altKey
+  if (!hasOnlyCommand || event.key.toLowerCase() !== 'n') return
+  event.preventDefault()
+  if (!event.repeat) openCompose()
+}
+
+/** Screens below this folder can't open a composer themselves, and ask through the rail. */
+function RailRequests() {
+  const { compose } = useContextPanelState()
+  const { hideCompose } = useContextPanelDispatch()
+  useEffect(() => {
+    if (!compose) return
+    const { contactId, channel, seed } = compose
+    openCompose({
+      ...(contactId && { contactId }),
+      ...((channel === 'email' || channel === 'linkedin') && { channel }),
+      ...(seed && { seed: { subject: '', body: '', ...seed } }),
+    })
+    hideCompose()
+  }, [compose, hideCompose])
+  return null
+}
+
+/** What floats over every screen while mail is written. The editor loads with the first window. */
+export function ComposeWindowHost() {
+  const sessions = useComposeSessions()
+  const open = sessions.find(({ phase }) => phase === 'open')
+  const layout = useComposeLayout(open?.maximized ?? false)
+  const besideWindow = open !== undefined && layout === 'docked'
+  useEffect(() => {
+    window.addEventListener('keydown', openOnShortcut)
+    return () => window.removeEventListener('keydown', openOnShortcut)
+  }, [])
+  return (
+    <>
+      <RailRequests />
+      <ComposeToasts besideWindow={besideWindow} />
+      <Suspense>{sessions.length > 0 && <ComposeWindows sessions={sessions} besideWindow={besideWindow} />}</Suspense>
+    </>
+  )
+}

@@ -29,7 +29,8 @@ export interface ComposeCoreOptions {
   initialAccountId?: string | null | undefined
   /** Used unless the stored body has a quote of its own. It may arrive late. */
   quote?: Quote | null | undefined
-  placeholder?: string | undefined
+  /** A function lets it follow the To chips. */
+  placeholder?: string | ((to: DraftValues['to']) => string) | undefined
   editorClass?: string | undefined
   /** Without it, no new files can be attached. */
   upload?: UploadAttachment | undefined
@@ -93,7 +94,8 @@ export function useComposeCore(options: ComposeCoreOptions) {
   useInsertionEffect(() => composer.setEnvironment(environment))
   const state = useSyncExternalStore(composer.subscribe, composer.getState)
   const { values, stage, handoff, issue, blockedMessage } = state
-  const editor = useComposerEditor(composer, editorClass, placeholder)
+  const placeholderText = typeof placeholder === 'string' ? placeholder : placeholder(values.to)
+  const editor = useComposerEditor(composer, editorClass, placeholderText)
 
   useLifetimeEffect(() => composer.dispose, [composer])
   const userId = scope?.userId
@@ -141,6 +143,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     editor,
     bodyText: values.body.text,
     proseText: values.prose.text,
+    proseHtml: values.prose.html,
     quote: values.quote,
     attachments: values.attachments,
     canEditAttachments: !handoff && upload !== undefined,

@@ -1,0 +1,165 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { Checkbox } from '@zenqo/ui/forms/checkbox.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { useEffect, useId, useState, useSyncExternalStore } from 'react'
+import {
+  type AskInvite,
+  type ComposeSession,
+  endCompose,
+  minimizeCompose,
+  NEW_MESSAGE_META,
+  setComposeMeta,
+  setComposePhase,
+} from '../compose-sessions.ts'
+import { parseLocalDateTime, toDateField, toTimeField } from '../footer/send-later.ts'
+import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
+import { SendButton } from '../send-button.tsx'
+import {
+  FIELD_INPUT,
+  FIELD_LABEL,
+  FIELD_ROW,
+  MaximizeControl,
+  WindowControl,
+  WindowFrame,
+  WindowHeader,
+} from '../window/window-frame.tsx'
+import { createInviteEditor, isInviteReady } from './invite-editor.ts'
+
+function toLocalInput(iso: string): string {
+  const date = new Date(iso)
+  return Number.isNaN(date.getTime()) ? '' : `${toDateField(date)}T${toTimeField(date)}`
+}
+
+interface TimeRowProps {
+  label: string
+  iso: string
+  minIso?: string
+  onChange: (date: Date) => void
+}
+
+const TimeRow = ({ label, iso, minIso, onChange }: TimeRowProps) => (
+  <label className={FIELD_ROW}>
+    <span className={FIELD_LABEL}>{label}</span>
+    <input
+      type="datetime-local"
+      value={toLocalInput(iso)}
+      min={minIso && toLocalInput(minIso)}
+      onChange={event => {
+        const date = parseLocalDateTime(event.target.value)
+        if (date) onChange(date)
+      }}
+      className={FIELD_INPUT}
+    />
+  </label>
+)
+
+/** Edits and answers an ask that holds a calendar event. */
+export function InviteComposeWindow({ session, invite }: { session: ComposeSession; invite: AskInvite }) {
+  const { id, phase } = session
+  const { event } = invite
+  const [editor] = useState(() => createInviteEditor(invite, () => endCompose(id)))
+  const { fields, busy, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
+  const placeId = useId()
+
+  const isMove = event.change === 'move'
+  const hasGuests = fields.guests.length > 0
+  const name = isMove ? event.verb || 'Move' : 'Invite'
+  const inviteVerb = hasGuests ? 'Send invite' : 'Add'
+  const verb = isMove ? name : inviteVerb
+
+  const title = fields.title.trim() || name
+  useEffect(
+    () => setComposeMeta(id, { ...NEW_MESSAGE_META, title, tone: issue ? 'failed' : 'draft' }),
+    [id, title, issue],
+  )
+  useEffect(() => {
+    if (phase === 'closing') void editor.giveWay().then(hasEnded => hasEnded || setComposePhase(id, 'minimized'))
+  }, [editor, id, phase])
+
+  return (
+    <WindowFrame session={session} aria-label={name} aria-busy={busy}>
+      <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>
+        <MaximizeControl session={session} />
+        <WindowControl label="Minimize" icon="status.indeterminate" onClick={() => minimizeCompose(id)} />
+        <DropdownMenu modal={false}>
+          <DropdownMenuTrigger asChild disabled={busy}>
+            <WindowControl label="Close" icon="action.close" disabled={busy} />
+          </DropdownMenuTrigger>
+          <DropdownMenuContent aria-label={`Close ${name.toLowerCase()}`} aria-labelledby={undefined} align="end">
+            <DropdownMenuItem onSelect={() => void editor.decline()}>Don’t Send</DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => void editor.keep()}>Keep for Later</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </WindowHeader>
+      <label className={FIELD_ROW}>
+        <span className={FIELD_LABEL}>Title</span>
+        <input
+          autoFocus
+          value={fields.title}
+          onChange={({ target }) => editor.edit({ title: target.value })}
+          className={FIELD_INPUT}
+        />
+      </label>
+      <TimeRow label="Starts" iso={fields.startIso} onChange={editor.moveStart} />
+      <TimeRow
+        label="Ends"
+        iso={fields.endIso}
+        minIso={fields.startIso}
+        onChange={end => editor.edit({ endIso: end.toISOString() })}
+      />
+      <RecipientMultiSelect
+        layout="row"
+        label="Guests"
+        placeholder="Name or email"
+        value={fields.guests}
+        onChange={guests => editor.edit({ guests })}
+      />
+      <div className={FIELD_ROW}>
+        <label htmlFor={placeId} className={FIELD_LABEL}>
+          Where
+        </label>
+        <input
+          id={placeId}
+          value={fields.place}
+          placeholder={fields.conference ? event.conferenceName : ''}
+          onChange={({ target }) => editor.edit({ place: target.value })}
+          className={FIELD_INPUT}
+        />
+        <label className="flex shrink-0 items-center gap-2 text-ink-2">
+          <Checkbox
+            aria-label="Video call"
+            checked={fields.conference}
+            onCheckedChange={conference => editor.edit({ conference })}
+          />
+          <span aria-hidden="true">{event.conferenceName}</span>
+        </label>
+      </div>
+      {hasGuests && !isMove && (
+        <textarea
+          aria-label="Message to guests"
+          placeholder="Message to guests"
+          value={fields.message}
+          onChange={({ target }) => editor.edit({ message: target.value })}
+          className="type-body min-h-28 flex-auto resize-none bg-transparent px-4 py-3 outline-hidden placeholder:text-ink-4"
+        />
+      )}
+      <footer className="mt-auto flex min-h-13 shrink-0 items-center gap-3 py-2 pr-3 pl-4">
+        <p role="alert" className="flex-1 text-xs text-danger">
+          {issue}
+        </p>
+        <SendButton
+          on={isInviteReady(fields, systemTime.now())}
+          busy={busy}
+          label={verb}
+          title={verb}
+          onClick={() => void editor.send()}
+        />
+      </footer>
+    </WindowFrame>
+  )
+}

@@ -1,0 +1,177 @@
+import { useDashboardEmail, useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react'
+import { useSignOut } from '../../account/use-sign-out.ts'
+import { ComposeBody } from '../compose-body.tsx'
+import { ComposeFooter, type ComposeMenu } from '../compose-footer.tsx'
+import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
+import {
+  type ComposeSession,
+  endCompose,
+  minimizeCompose,
+  resetCompose,
+  type SessionMeta,
+  setComposeMaximized,
+  setComposeMeta,
+} from '../compose-sessions.ts'
+import { promptLink } from '../link-prompt.ts'
+import { type ComposeCore, type UploadAttachment, useComposeCore } from '../use-compose-core.ts'
+import { useFileDrop } from '../use-file-drop.ts'
+import { AddressRows, useCopyRows } from './address-rows.tsx'
+import { ComposeFrom } from './from-selector.tsx'
+import { useComposeLayout } from './layout.ts'
+import { type ComposePerson, firstWord } from './person.ts'
+import { TypedAddressRow } from './typed-address-row.tsx'
+import { useWindowEnding } from './use-window-ending.ts'
+import { useWindowKeys } from './use-window-keys.ts'
+import { useWindowSend } from './use-window-send.ts'
+import { MaximizeControl, WindowControl, WindowFrame, WindowHeader } from './window-frame.tsx'
+
+/** The place of the shown draft among those of an ask. */
+export interface ComposeSteps {
+  index: number
+  count: number
+  busy: boolean
+  onStep(index: number): void
+}
+
+export interface ComposeWindowViewProps {
+  session: ComposeSession
+  initial: ComposeInitial
+  person: ComposePerson | null
+  upload?: UploadAttachment | undefined
+  steps?: ComposeSteps | undefined
+  coreOut?: Ref<ComposeCore>
+}
+
+function placeholderFor(person: ComposePerson | null, [first]: readonly RecipientChip[]) {
+  const name = person?.shortName ?? firstWord(first?.name ?? '')
+  return name ? `Write to ${name}…` : 'Write your message'
+}
+
+function addressLine(person: ComposePerson | null, isLinkedIn: boolean) {
+  return isLinkedIn ? person?.linkedinHandle && `@${person.linkedinHandle}` : person?.email
+}
+
+function toneOf({ issueKind, syncState }: ComposeCore): SessionMeta['tone'] {
+  if (issueKind === 'save' || issueKind === 'account' || syncState === 'rejected') return 'failed'
+  return syncState === 'unsynced' ? 'device' : 'draft'
+}
+
+/** The window of one mail or LinkedIn message. */
+export function ComposeWindowView({ session, initial, person, upload, steps, coreOut }: ComposeWindowViewProps) {
+  const { id } = session
+  const core = useComposeCore({
+    initial,
+    upload,
+    placeholder: to => placeholderFor(person, to),
+    onSent: session.request.onSent,
+    onClose: () => endCompose(id),
+  })
+  useImperativeHandle(coreOut, () => core)
+
+  // The draft stays with the account that it was begun in.
+  const [owner] = useState({ email: useDashboardEmail(), scope: useDashboardScope() })
+  const signOut = useSignOut(resetCompose)
+  const frame = useRef<HTMLElement>(null)
+  const [menu, setMenu] = useState<ComposeMenu>(null)
+  const copies = useCopyRows(core)
+  const drop = useFileDrop(core)
+  const layout = useComposeLayout(session.maximized)
+  const isOpen = session.phase === 'open'
+  if (menu && !isOpen) setMenu(null)
+  const locked = initial.chatHandoff !== undefined
+  const isSavedDraft = initial.mode === 'edit-draft'
+  const title = isSavedDraft ? 'Draft' : 'New message'
+
+  const ending = useWindowEnding(session, core, initial, owner.scope)
+  const send = useWindowSend(id, core)
+  const step = (by: number) => void core.flushThen(() => steps?.onStep(steps.index + by))
+
+  useWindowKeys(frame, {
+    isOpen,
+    isModal: layout === 'maximized',
+    onSend: () => steps ?? send(),
+    onLink: core.isLinkedIn ? undefined : () => promptLink(core.editor),
+    onEscape() {
+      if (menu) setMenu(null)
+      else if (session.maximized) setComposeMaximized(id, false)
+      else void ending.close()
+    },
+  })
+
+  const takeFocus = useEffectEvent(() => {
+    const needsRecipient = !person && core.to.length === 0 && !core.isLinkedIn
+    if (needsRecipient) frame.current?.querySelector('input')?.focus()
+    else core.editor?.commands.focus(isSavedDraft ? 'start' : 'end')
+  })
+  useEffect(() => {
+    if (isOpen && core.editor) takeFocus()
+  }, [isOpen, core.editor])
+
+  const [first] = core.to
+  useEffect(() =>
+    setComposeMeta(id, {
+      title: person?.name ?? first?.name ?? first?.email ?? title,
+      photoUrl: person?.photoUrl ?? null,
+      seed: person?.email ?? first?.email ?? null,
+      person: person !== null,
+      tone: toneOf(core),
+    }),
+  )
+
+  return (
+    <WindowFrame
+      ref={frame}
+      session={session}
+      aria-label={person ? `Message ${person.name}` : title}
+      className={cn(drop.isDragging && 'outline-2 outline-brand outline-solid')}
+      {...drop.handlers}
+    >
+      <WindowHeader
+        title={person?.name ?? title}
+        detail={steps ? `${steps.index + 1} of ${steps.count}` : addressLine(person, core.isLinkedIn)}
+        avatar={
+          person && (
+            <PersonAvatar name={person.name} seed={person.email} src={person.photoUrl} pixels={32} className="mr-2" />
+          )
+        }
+      >
+        {person && copies.bothButton}
+        {steps && (
+          <>
+            <WindowControl
+              label="Previous"
+              icon="navigation.previous"
+              disabled={steps.busy || steps.index === 0}
+              onClick={() => step(-1)}
+            />
+            <WindowControl
+              label="Next"
+              icon="navigation.disclosure"
+              disabled={steps.busy || steps.index === steps.count - 1}
+              onClick={() => step(1)}
+            />
+          </>
+        )}
+        <MaximizeControl session={session} />
+        {!locked && <WindowControl label="Delete draft" icon="action.delete" onClick={ending.discard} />}
+        <WindowControl label="Minimize" icon="status.indeterminate" onClick={() => minimizeCompose(id)} />
+        <WindowControl label="Close" icon="action.close" onClick={() => void ending.close()} />
+      </WindowHeader>
+      <ComposeFrom core={core} person={person} locked={locked} menu={menu} onMenu={setMenu} />
+      {person?.contactId && !person.email && !locked && (
+        <TypedAddressRow core={core} person={person} contactId={person.contactId} scope={owner.scope} />
+      )}
+      <AddressRows core={core} copies={copies} showTo={!person} />
+      <ComposeBody
+        core={core}
+        account={owner.email}
+        onSwitchAccount={signOut.run}
+        className={cn(layout === 'docked' && 'max-h-95 min-h-37.5')}
+      />
+      <ComposeFooter core={core} menu={menu} onMenu={setMenu} onSend={send} send={!steps} />
+    </WindowFrame>
+  )
+}

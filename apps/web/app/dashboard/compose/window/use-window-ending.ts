@@ -1,0 +1,104 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { useEffect, useEffectEvent, useInsertionEffect, useRef } from 'react'
+import type { ComposeInitial } from '../compose-initial.ts'
+import {
+  type ComposeRequest,
+  type ComposeSession,
+  draftComposeKey,
+  endCompose,
+  minimizeCompose,
+  openCompose,
+  restoreCompose,
+  setComposePhase,
+} from '../compose-sessions.ts'
+import { DISCARD_UNDO_MS, dismissComposeToast, showDiscardedToast, showSavedToast } from '../compose-toasts.ts'
+import { attachmentRefs } from '../core/attachments.ts'
+import { threadingOf } from '../core/draft-payload.ts'
+import type { ComposeCore } from '../use-compose-core.ts'
+
+/** The request that opens a closed draft again. */
+function draftSnapshot(core: ComposeCore, initial: ComposeInitial, scope: AccountScope | null): ComposeRequest {
+  const { draftId, selectedAccountId, to, cc, bcc, subject, bodyText } = core
+  return {
+    ...(scope && { key: draftComposeKey(scope, draftId) }),
+    initial: {
+      mode: 'edit-draft',
+      draftId,
+      ...(selectedAccountId && { accountId: selectedAccountId }),
+      to,
+      cc,
+      bcc,
+      subject,
+      bodyText,
+      bodyHtml: core.proseHtml + core.quote.html,
+      ...threadingOf(initial),
+      attachments: attachmentRefs(core.attachments),
+    },
+  }
+}
+
+/** The ways in which a window ends without sending: closed by the user, closed for another window, or deleted. */
+export function useWindowEnding(
+  { id, phase }: ComposeSession,
+  core: ComposeCore,
+  initial: ComposeInitial,
+  scope: AccountScope | null,
+) {
+  const lifetime = useViewLifetime()
+  const latest = useRef(core)
+  useInsertionEffect(() => void (latest.current = core))
+
+  const locked = initial.chatHandoff !== undefined
+  const isStored = () => core.hasSavedEdits() || initial.draftId !== undefined
+  const isBlank = () => core.isEmpty && !isStored()
+
+  /** Handles the drafts that need no save, and returns whether this is one. A LinkedIn message is never stored. */
+  function leaveUnsaved(keepAsPill: () => void): boolean {
+    const isUnstorable = core.isLinkedIn && !locked
+    if (isUnstorable && core.bodyText.trim()) keepAsPill()
+    else if (isUnstorable || isBlank()) endCompose(id)
+    else return false
+    return true
+  }
+
+  const giveWay = useEffectEvent(async () => {
+    // Not `minimizeCompose`, which would close the next pill, and so on in a loop.
+    const keepAsPill = () => setComposePhase(id, 'minimized')
+    if (!leaveUnsaved(keepAsPill) && !(await core.close())) keepAsPill()
+  })
+  useEffect(() => {
+    if (phase === 'closing') void giveWay()
+  }, [phase])
+
+  return {
+    async close() {
+      if (leaveUnsaved(() => minimizeCompose(id)) || !(await core.close())) return
+      if (locked || !core.hasSavedEdits()) return
+      const request = draftSnapshot(latest.current, initial, scope)
+      showSavedToast(() => openCompose(request))
+    },
+
+    discard() {
+      if (core.sending) return
+      if (isBlank()) return endCompose(id)
+      setComposePhase(id, 'discarding')
+      const toastId = showDiscardedToast(() => {
+        stopWaiting()
+        restoreCompose(id)
+      })
+      // Also when nothing is stored yet: unmounting would otherwise save the pending edits.
+      const timer = systemTime.after(DISCARD_UNDO_MS, () => {
+        stopWaiting()
+        core.discard()
+      })
+      lifetime.addEventListener('abort', stopWaiting)
+      function stopWaiting() {
+        timer.cancel()
+        dismissComposeToast(toastId)
+        lifetime.removeEventListener('abort', stopWaiting)
+      }
+    },
+  }
+}

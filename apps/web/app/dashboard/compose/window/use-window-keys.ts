@@ -1,0 +1,43 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+
+interface WindowKeys {
+  isOpen: boolean
+  isModal: boolean
+  onEscape(): void
+  onSend(): void
+  /** Absent where the text has no links. */
+  onLink: (() => void) | undefined
+}
+
+/** Listens in the capture phase, so that the page's own shortcuts never see a key that the window takes. */
+export function useWindowKeys(
+  frame: RefObject<HTMLElement | null>,
+  { isOpen, isModal, onEscape, onSend, onLink }: WindowKeys,
+) {
+  function actionFor({ key, metaKey, ctrlKey }: KeyboardEvent) {
+    const focused = document.activeElement
+    const isInside = frame.current?.contains(focused) ?? false
+    if (key === 'Escape') {
+      const isInOtherLayer = !isInside && focused?.closest('[role=dialog], [role=menu]')
+      if (isInOtherLayer || frame.current?.querySelector('[role=listbox]')) return undefined
+      return isInside || isModal ? onEscape : undefined
+    }
+    if (!isInside || !(metaKey || ctrlKey)) return undefined
+    if (key === 'Enter') return onSend
+    return key.toLowerCase() === 'k' ? onLink : undefined
+  }
+
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const action = event.isComposing ? undefined : actionFor(event)
+    if (!action) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    action()
+  })
+
+  useEffect(() => {
+    if (!isOpen) return undefined
+    window.addEventListener('keydown', handleKey, true)
+    return () => window.removeEventListener('keydown', handleKey, true)
+  }, [isOpen])
+}
