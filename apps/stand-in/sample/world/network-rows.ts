@@ -9,6 +9,7 @@ import { rowsOf, type TableRows } from '../table-rows.ts'
 import type { Touch } from './touches.ts'
 import type { Company } from './companies.ts'
 import { companyFacts } from './company-facts.ts'
+import { knownLocationOf, labelOf } from './homes.ts'
 import { drawIsConnection, profileUrnOf } from './linkedin-identity.ts'
 import { asText, DAY_MS } from './moments.ts'
 import type { MailAccount, Owner } from './owner.ts'
@@ -62,6 +63,9 @@ export function* accountRows(owner: Owner, now: number): Generator<TableRows> {
   yield rowsOf(providerConnections, [connection(owner.work, true), connection(owner.personal, false)])
 }
 
+/** The user's row for the company at this index hasn't got its name yet. */
+const UNNAMED_COMPANY = 56
+
 export function* companyRows(
   owner: Owner,
   now: number,
@@ -98,6 +102,11 @@ export function* companyRows(
   )
   const counts = new Map<string, number>()
   for (const { company } of people) counts.set(company.id, (counts.get(company.id) ?? 0) + 1)
+  const alumni = new Map<string, number>()
+  for (const { career, company } of people) {
+    const earlier = career.roles[1]?.companyName
+    if (earlier && earlier !== company.name) alumni.set(earlier, (alumni.get(earlier) ?? 0) + 1)
+  }
   yield rowsOf(
     userCompanies,
     companies.map((company, index) => ({
@@ -107,7 +116,9 @@ export function* companyRows(
       global_company_id: company.id,
       contact_count: counts.get(company.id) ?? 0,
       is_watchlisted: index % 11 === 3,
-      company_name: company.name,
+      alumni_count: alumni.get(company.name) ?? 0,
+      last_signal_at: index % 3 === 0 ? asText(now - 6 * DAY_MS) : null,
+      company_name: index === UNNAMED_COMPANY ? null : company.name,
       logo_url: logoOf(origin, company),
       industry: company.industry,
       website: `https://${company.domain}`,
@@ -138,6 +149,8 @@ export const logoOf = (origin: string, { handle }: Company) => `${origin}/sample
 
 /** A large network comes in pieces, so that it need not be in memory whole. */
 const BATCH = 1000
+/** Overdue, today and ahead. */
+const FOLLOW_UP_DAYS = [-4, -1, 0, 0, 2, 6, 15]
 
 export function* peopleRows(
   owner: Owner,
@@ -200,6 +213,7 @@ function* batchRows(
     people.map(person => {
       const random = createRandom(person.id)
       const touch = latest.get(person.id)
+      const location = knownLocationOf(person)
       const isConnection = drawIsConnection(random)
       const knownAt = asText(now - random.integer(30, 199) * DAY_MS)
       return {
@@ -215,11 +229,11 @@ function* batchRows(
         current_company_gid: person.company.id,
         headline: person.career.headline,
         bio: person.career.bio,
-        location_city: person.place.city,
-        location_country: person.place.country,
-        latitude: person.place.latitude.toFixed(8),
-        longitude: person.place.longitude.toFixed(8),
-        location_name: `${person.place.city}, ${person.place.country}`,
+        location_city: location?.city ?? null,
+        location_country: location?.country ?? null,
+        latitude: location?.latitude.toFixed(8) ?? null,
+        longitude: location?.longitude.toFixed(8) ?? null,
+        location_name: location && labelOf(location),
         geocoded_at: readAt,
         linkedin_public_id: person.handle,
         linkedin_url: `https://www.linkedin.com/in/${person.handle}`,
@@ -237,7 +251,7 @@ function* batchRows(
         last_touch_channel: touch?.any.channel ?? null,
         last_inbound_at: touch?.inbound ? asText(touch.inbound.at) : null,
         last_outbound_at: touch?.outbound ? asText(touch.outbound.at) : null,
-        next_followup_date: random.chance(0.05) ? asText(now + random.integer(1, 20) * DAY_MS) : null,
+        next_followup_date: random.chance(0.05) ? asText(now + random.pick(FOLLOW_UP_DAYS) * DAY_MS) : null,
         computed_groups: [],
         created_at: knownAt,
         updated_at: touch ? asText(touch.any.at) : knownAt,

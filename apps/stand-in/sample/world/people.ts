@@ -1,6 +1,7 @@
 import { careerOf, type Career } from './careers.ts'
 import { asAddressPart, type Company } from './companies.ts'
 import { names } from './names.ts'
+import { homeNear } from './homes.ts'
 import { places, type Place } from './places.ts'
 import { createRandom, type Random } from './random.ts'
 
@@ -46,7 +47,7 @@ export function createPeople(seed: string, count: number, companies: readonly Co
       lastName,
       name,
       looks,
-      place,
+      place: homeNear(place, `${seed} home ${index}`, index),
       company,
       handle: `${address}-${random.hex(6)}`,
       email: `${mailbox}@${company.domain}`,
