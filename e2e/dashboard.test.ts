@@ -12,7 +12,7 @@ beforeAll(async () => {
   ;({ page, system } = application)
   page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).click()
-  await row().waitFor()
+  await nearbyLine().waitFor()
   return async () => void (await application.stop())
 }, LONG.timeout)
 beforeEach(() => link('Home').click())
@@ -22,6 +22,7 @@ const row = (name?: string | RegExp) => {
   const rows = page.locator('[data-interactive-row]:visible')
   return (name ? rows.filter({ hasText: name }) : rows).first()
 }
+const nearbyLine = () => page.getByRole('link', { name: /people nearby$/ })
 const heading = (name: string) => page.getByRole('heading', { name, exact: true }).first()
 /** As a link in a text would. */
 const follow = (href: string) =>
@@ -35,13 +36,13 @@ const path = () => new URL(page.url()).pathname
 test('back and forward bring back the tab, and the place in a long list', LONG, async () => {
   await link('Network').click()
   await row().waitFor()
-  const list = page.getByRole('list', { name: 'People' }).locator('..')
+  const list = page.getByRole('list', { name: 'Contacts directory' }).locator('..')
   await list.hover()
   await page.mouse.wheel(0, 5000)
   await expect.poll(() => list.evaluate(element => element.scrollTop)).toBe(5000)
   const top = await topRow(page)
   await row(top).click()
-  await heading(top).waitFor()
+  await page.getByRole('heading', { name: top, level: 1 }).waitFor()
   await page.getByRole('button', { name: 'Back to Network' }).click()
   await expect.poll(() => topRow(page)).toBe(top)
 
@@ -58,9 +59,9 @@ test('back and forward bring back the tab, and the place in a long list', LONG, 
 const topRow = (page: Page) =>
   page.evaluate(() => {
     const rows = [...document.querySelectorAll<HTMLElement>('[data-web-route-root] [data-interactive-row]')]
-    const seen = rows.filter(row => row.checkVisibility() && row.getBoundingClientRect().top >= 60)
+    const seen = rows.filter(row => row.checkVisibility() && row.getBoundingClientRect().top >= 104)
     const first = seen.sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]
-    return first?.querySelector('p')?.textContent ?? ''
+    return first?.querySelector('h3')?.textContent ?? ''
   })
 
 test('an address opens its page, and a wrong one says so', LONG, async () => {
@@ -70,7 +71,7 @@ test('an address opens its page, and a wrong one says so', LONG, async () => {
   await page.goto(new URL('/dashboard/nowhere', page.url()).href)
   await heading('Page not found').waitFor()
   await link('Go to Home').click()
-  await heading('Coming up').waitFor()
+  await nearbyLine().waitFor()
 })
 
 test.for([
@@ -85,10 +86,15 @@ test.for([
   await heading(title).waitFor()
 })
 
-test('a mail that is not there says so, and cannot be snoozed', LONG, async () => {
+test('a mail that is not there says so, and offers no actions', LONG, async () => {
   await follow(`/dashboard/inbox?messageId=${UNKNOWN}`)
   await page.getByText('Waiting for this conversation to sync.').waitFor()
-  expect(await page.getByRole('button', { name: 'Snooze' }).isDisabled()).toBe(true)
+  expect(
+    await page
+      .getByRole('main')
+      .getByRole('button', { name: /^(More|Archive)$/ })
+      .count(),
+  ).toBe(0)
 })
 
 test('an address names a tab, also of a page that is kept', LONG, async () => {
@@ -96,8 +102,8 @@ test('an address names a tab, also of a page that is kept', LONG, async () => {
   for (const visit of ['first', 'second']) {
     await follow('/dashboard/network?tab=companies')
     await expect.poll(selected, { message: visit }).toBe('Companies')
-    await page.getByRole('tab', { name: 'People' }).click()
-    await expect.poll(selected).toBe('People')
+    await page.getByRole('tab', { name: 'Contacts' }).click()
+    await expect.poll(selected).toBe('Contacts')
     await link('Home').click()
   }
 })

@@ -14,14 +14,15 @@ const PEOPLE = 100_000
 /** Whatever else runs on the machine only ever adds to a time, so the best of these counts. */
 const ROUNDS = 5
 const SECTIONS = ['Inbox', 'Feed', 'Network', 'Groups', 'Reminders']
-const TABS = ['Companies', 'People']
+const TABS = ['Companies', 'Contacts']
 /** Nothing has come for so long once all is there. */
 const STILL_S = 10
 const SETTLING_MS = 3000
 const LOOKING_MS = 1500
 /** Filling the database takes minutes. */
 const TIMEOUT_MS = 1_800_000
-const ROW = '[data-web-route-root] [data-interactive-row]'
+/** What a page shows of the local data: the row of a list, or Home's count of people nearby. */
+const ROW = '[data-web-route-root] :is([data-interactive-row], [data-home-nearby])'
 /** Where the application keeps its pages' storage, and the origin that they have there. */
 const PROFILE = 'partitions/zenqo/browser'
 const PAGE_HOST = 'zenqo.localhost'
@@ -76,7 +77,7 @@ async function takeFigures() {
 async function signInAndFill(page: Page) {
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Network', exact: true }).click()
-  if ((await countWhenStill(page, 'People')) < PEOPLE * 0.9) throw new Error('Not all people have arrived')
+  if ((await countWhenStill(page, 'Contacts')) < PEOPLE * 0.9) throw new Error('Not all people have arrived')
   await page.getByRole('tab', { name: 'Companies' }).click()
   await countWhenStill(page, 'Companies')
 }

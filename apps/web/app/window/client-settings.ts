@@ -10,6 +10,11 @@ export const clientSchema = z.object({
   VITE_ZENQO_MONITORING_APPLICATION_ID: z.string().optional(),
   VITE_ZENQO_MONITORING_CLIENT_TOKEN: z.string().optional(),
   VITE_ZENQO_MONITORING_SITE: z.string().default('datadoghq.eu'),
+  VITE_ZENQO_MAPKIT_SCRIPT_URL: z.url().optional(),
+  VITE_ZENQO_MAPKIT_SCRIPT_INTEGRITY: z
+    .string()
+    .regex(/^sha(256|384|512)-[A-Za-z\d+/]+=*$/)
+    .optional(),
   VITE_ZENQO_BILLING_ENABLED: z.enum(['true', 'false']).default('false'),
 })
 export type ClientEnv = z.infer<typeof clientSchema>

@@ -18,6 +18,9 @@ export interface PortraitResource {
 const ResolverContext = createContext<PortraitSourceResolver | null>(null)
 export const PersonAvatarSourceProvider = ResolverContext.Provider
 
+/** For code that loads portraits ahead of their avatars. */
+export const usePortraitSourceResolver = () => useContext(ResolverContext)
+
 /** The address to show for a source; null while there is none. */
 export function usePersonAvatarSource(source: string | null | undefined, pixels: number) {
   const resolver = useContext(ResolverContext)

@@ -14,3 +14,10 @@ export function useStableTimestamp(bucketMs = 60_000, time: Time = systemTime): 
   }, [time, bucketMs])
   return nowMs
 }
+
+/** When the view was last shown, in milliseconds. Ages that are measured from it don't change under the user's eyes. */
+export function useShownAt(time: Time = systemTime): number {
+  const [shownAt, setShownAt] = useState(() => time.now())
+  useEffect(() => time.after(0, () => setShownAt(time.now())).cancel, [time])
+  return shownAt
+}

@@ -56,8 +56,9 @@ export function UnifiedContextPanel() {
       style={{ width }}
       className={cn(
         'shrink-0 rounded-lg border border-hairline bg-canvas [app-region:no-drag] max-[1023px]:hidden',
-        isOverlay ? 'fixed inset-y-4 right-4 z-(--layer-rail)' : 'relative',
-        isOverlay && !isOverMap && 'shadow-popover',
+        isOverlay ? 'fixed z-(--layer-rail)' : 'relative',
+        // The map is clipped short of the rail, so that the two stand side by side.
+        isOverlay && (isOverMap ? 'inset-y-2 right-2' : 'inset-y-4 right-4 shadow-popover'),
         hasFloatingBack && '[--rail-top-inset:56px]',
       )}
       onPointerEnter={panel.holdPreview}

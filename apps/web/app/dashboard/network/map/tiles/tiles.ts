@@ -1,0 +1,160 @@
+import type { MapPoint } from '../data/map-point.ts'
+import type { Box } from '../geometry/boxes.ts'
+import type { LatLng } from '../geometry/projection.ts'
+import type { MapBounds } from '../geometry/spans.ts'
+import type { Lens } from '../view/lens.ts'
+import { cached } from './cached.ts'
+import { CLUSTER_RADIUS, type ClusterIndexSet, resolveViewItems, type ViewItem, viewItems } from './clusters.ts'
+import { arrivedCaption, cityName, overflowLabel, placeName, placeTitle } from './copy.ts'
+import { foldMarkers, foldZoom } from './fold-markers.ts'
+import { markerBox, type MarkerParts, textWidth } from './marker-box.ts'
+import type { MapPlace } from './places.ts'
+
+const MAX_FACES = 3
+const THREE_FACES_FROM = 10
+const MAX_PREFETCHED_FACES = 150
+
+/** `byId` and `rank` must stay the same for a set: tiles are cached by its places and items. */
+export interface ClusterData {
+  set: ClusterIndexSet
+  byId: ReadonlyMap<string, MapPoint>
+  /** Contact id to its position in the closest-first order. */
+  rank: ReadonlyMap<string, number>
+}
+
+export interface TileInputs extends ClusterData {
+  visible: MapBounds
+  /** The visible region, padded. */
+  query: MapBounds
+  level: number
+  /** With it, tiles whose markers would overlap are folded into one. */
+  box?: (tile: MapTile) => Box
+}
+
+/** A stack of faces on the map. */
+export interface MapTile extends LatLng {
+  key: string
+  count: number
+  /** Largest first. */
+  placeIds: readonly string[]
+  /** Closest first. Sorted when first read, since a tile may have 100,000 and only its panel needs them. */
+  readonly memberIds: readonly string[]
+  /** The first three members. */
+  closest: readonly MapPoint[]
+  faces: readonly MapPoint[]
+  title: string
+  city: string
+}
+
+export const clusterFaceCount = (count: number) => Math.min(count, count < THREE_FACES_FROM ? 2 : MAX_FACES)
+
+export function sortByRank(ids: readonly string[], rank: ClusterData['rank']): string[] {
+  const rankOf = (id: string) => rank.get(id) ?? rank.size
+  return ids.toSorted((a, b) => rankOf(a) - rankOf(b))
+}
+
+/** The best-ranked few, in one pass. */
+function closestOf(members: readonly MapPoint[], rank: ClusterData['rank']): MapPoint[] {
+  const best: { member: MapPoint; position: number }[] = []
+  for (const member of members) {
+    const position = rank.get(member.id) ?? rank.size
+    if (position >= (best[MAX_FACES - 1]?.position ?? Infinity)) continue
+    best.splice(best.findLastIndex(other => other.position <= position) + 1, 0, { member, position })
+    best.length = Math.min(best.length, MAX_FACES)
+  }
+  return best.map(({ member }) => member)
+}
+
+const placeSummaries = new WeakMap<MapPlace, { name: string | null; closest: MapPoint[] }>()
+const itemTiles = new WeakMap<ViewItem, MapTile>()
+
+function summarize(placeId: string, { set, byId, rank }: ClusterData) {
+  const place = set.places.get(placeId)!
+  return cached(placeSummaries, place, () => {
+    const members = place.memberIds.flatMap(id => byId.get(id) ?? [])
+    return { name: placeName(members), closest: closestOf(members, rank) }
+  })
+}
+
+type TileBase = Pick<MapTile, 'key' | 'latitude' | 'longitude' | 'count' | 'placeIds'>
+
+function toTile(
+  { key, latitude, longitude, count, placeIds }: TileBase,
+  candidates: MapPoint[],
+  data: ClusterData,
+): MapTile {
+  const { name } = summarize(placeIds[0]!, data)
+  const closest = closestOf(candidates, data.rank)
+  let memberIds: string[] | undefined
+  return {
+    key,
+    latitude,
+    longitude,
+    count,
+    placeIds,
+    get memberIds() {
+      return (memberIds ??= sortByRank(
+        placeIds.flatMap(id => data.set.places.get(id)!.memberIds),
+        data.rank,
+      ))
+    },
+    closest,
+    faces: closest.slice(0, clusterFaceCount(count)),
+    title: placeTitle(name, placeIds.length),
+    city: cityName(name),
+  }
+}
+
+const tileOfItem = (item: ViewItem, data: ClusterData) =>
+  cached(itemTiles, item, () =>
+    toTile(
+      item,
+      item.placeIds.flatMap(id => summarize(id, data).closest),
+      data,
+    ),
+  )
+
+export function buildTiles(inputs: TileInputs): MapTile[] {
+  const { set, visible, query, level, box } = inputs
+  const tiles = resolveViewItems(set, visible, query, level).map(item => tileOfItem(item, inputs))
+  if (!box) return tiles
+  function merge(larger: MapTile, smaller: MapTile) {
+    // Not spread: that would read `memberIds`.
+    const { key, latitude, longitude } = larger
+    const [count, placeIds] = [larger.count + smaller.count, larger.placeIds.concat(smaller.placeIds)]
+    return toTile({ key, latitude, longitude, count, placeIds }, [...larger.closest, ...smaller.closest], inputs)
+  }
+  return foldMarkers(tiles, { zoom: foldZoom(level), box, merge })
+}
+
+export const tilesForLens = (lens: Lens, inputs: TileInputs) => (lens === 'heat' ? [] : buildTiles(inputs))
+
+/** What a tile's marker shows. Its box and its view both come from this. */
+export const tileParts = ({ faces, count, city }: MapTile, lens: Lens): MarkerParts => ({
+  faces: faces.length,
+  badge: count > faces.length ? overflowLabel(count - faces.length) : null,
+  caption: lens === 'moved' ? arrivedCaption(city, count) : null,
+})
+
+export const tileBox = (lens: Lens) => (tile: MapTile) => markerBox(tileParts(tile, lens), textWidth)
+
+/** Differs when the markers must change. Members that aren't seen are left out. */
+export const tilesSignature = (tiles: readonly MapTile[]) =>
+  tiles
+    .map(({ key, count, faces, title }) =>
+      [key, count, faces.map(({ id, photoUrl }) => `${id}:${photoUrl ?? ''}`).join('.'), title].join('|'),
+    )
+    .join(';')
+
+/** The photos that this level and one zoom step in either direction show. */
+export function adjacentFaceUrls(inputs: TileInputs, maxLevel: number, limit = MAX_PREFETCHED_FACES): string[] {
+  const urls = new Set<string>()
+  for (let level = Math.max(0, inputs.level - 1); level <= Math.min(maxLevel, inputs.level + 1); level++) {
+    for (const item of viewItems(inputs.set.at(CLUSTER_RADIUS), inputs.query, level)) {
+      for (const { photoUrl } of tileOfItem(item, inputs).faces) {
+        if (photoUrl && urls.add(photoUrl).size >= limit) return [...urls]
+      }
+    }
+  }
+  return [...urls]
+}
