@@ -25,8 +25,8 @@ export interface ListView {
 }
 
 export interface ScrollToItem {
-  /** Default: "start". */
-  align?: 'start' | 'center' | 'end'
+  /** "auto" scrolls no further than it must. Default: "start". */
+  align?: 'start' | 'center' | 'end' | 'auto'
   /** How far an item at the start is scrolled past the edge. Default: 0. */
   relative?: number
   /** Default: "auto". */

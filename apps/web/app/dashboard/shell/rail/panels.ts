@@ -12,3 +12,4 @@ registerPanel('place', async () => (await import('../../network/place-panel.tsx'
 registerPanel('task', async () => (await import('../../reminders/task-panel.tsx')).TaskPanelContainer)
 registerPanel('profile', async () => (await import('../../people/contact-rail-container.tsx')).ContactRailContainer)
 registerPanel('duplicate', async () => (await import('../../people/duplicate-panel.tsx')).DuplicatePanelContainer)
+registerPanel('thread', async () => (await import('../../mail/thread-panel.tsx')).ThreadPanelContainer)

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import {
+  draftLookupId,
+  type HandoffEvent,
+  handoffReducer,
+  INITIAL_HANDOFF,
+  offeredDraftId,
+  outdatedDockIntent,
+} from './handoff-state.ts'
+
+const FACTS = { loadedIds: ['old', 'new'], projectedDraftId: 'saved' }
+const TYPED: HandoffEvent = { type: 'touched', isTouched: true }
+const latch = (parent: string): HandoffEvent => ({ type: 'latch', parent, draft: null })
+const ask = (parentId: string, retarget = false, mode: 'reply' | 'forward' = 'reply'): HandoffEvent => ({
+  type: 'request',
+  parentId,
+  mode,
+  retarget,
+})
+const after = (...events: HandoffEvent[]) => [latch('new'), ...events].reduce(handoffReducer, INITIAL_HANDOFF)
+
+test('a dock with the user’s work is asked to change, and an untouched one is replaced', () => {
+  expect(after(ask('old'))).toMatchObject({ dock: null, intent: { parentId: 'old', focus: true } })
+  expect(after(TYPED, ask('old'))).toMatchObject({ dock: { parent: 'new' }, request: { seq: 1, retarget: null } })
+  expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, retarget: 'old' })
+})
+
+test('only an untouched dock that nobody aimed follows a newer message', () => {
+  const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'] }
+  const follows = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown) !== null
+  expect([follows(), follows(TYPED), follows(ask('old'), latch('old'))]).toEqual([true, false, false])
+})
+
+test('a draft is parked under its message and opened there again, but not by a forward or once it is sent', () => {
+  const moved: HandoffEvent[] = [
+    { type: 'retarget', from: 'new', to: 'old', mode: 'reply', draftId: 'mine' },
+    latch('old'),
+  ]
+  const lookup = (...events: HandoffEvent[]) => draftLookupId(after(...moved, ...events), FACTS)
+  expect(lookup(ask('new'))).toBe('mine')
+  expect(lookup(ask('new', true, 'forward'))).toBeNull()
+  expect(lookup({ type: 'end', draftId: 'mine' })).toBeNull()
+})
+
+test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {
+  expect([offeredDraftId(after(), FACTS), offeredDraftId(after(TYPED), FACTS)]).toEqual(['saved', null])
+  const continued = after({ type: 'continue', draftId: 'saved' })
+  const opening = handoffReducer(continued, { type: 'relatch', intent: outdatedDockIntent(continued, FACTS)! })
+  expect(draftLookupId(opening, FACTS)).toBe('saved')
+
+  const cancelled = handoffReducer(opening, { type: 'dismiss', draftId: 'saved' })
+  const fresh = handoffReducer(cancelled, latch('new'))
+  expect([draftLookupId(cancelled, FACTS), offeredDraftId(fresh, FACTS), outdatedDockIntent(fresh, FACTS)]).toEqual([
+    null,
+    null,
+    null,
+  ])
+})

@@ -1,0 +1,162 @@
+import type { DraftRecord } from '../../mailbox/draft-record.ts'
+import type { ReplyMode } from './reply-prefill.ts'
+
+/** What the next dock is to be. */
+export interface DockIntent {
+  /** Null lets the dock choose. */
+  mode: ReplyMode | null
+  /** The message that the user asked to answer; null follows the newest. */
+  parentId: string | null
+  focus: boolean
+}
+
+/** A dock answers one message for its whole life; `seq` tells it from the one before. */
+export interface LatchedDock extends DockIntent {
+  seq: number
+  parent: string
+  draft: DraftRecord | null
+}
+
+export interface DockRequest {
+  seq: number
+  mode: ReplyMode
+  /** The message to move to, once the dock has saved its draft. */
+  retarget: string | null
+}
+
+export interface PendingReply {
+  /** The draft's id, which the sent message keeps. */
+  id: string
+  text: string
+}
+
+export interface HandoffState {
+  dock: LatchedDock | null
+  intent: DockIntent
+  latches: number
+  /** The dock holds the user's work, so it is asked to change and never just replaced. */
+  isTouched: boolean
+  isFocused: boolean
+  request: DockRequest | null
+  /** Draft ids: not to be offered again, and chosen to be continued. */
+  dismissed: readonly string[]
+  continued: readonly string[]
+  /** Draft ids by the message that they answer. */
+  parked: Readonly<Record<string, string>>
+  sending: (PendingReply & { sent: boolean }) | null
+}
+
+export type HandoffEvent =
+  | { type: 'latch'; parent: string; draft: DraftRecord | null }
+  | { type: 'relatch'; intent: DockIntent }
+  | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
+  | { type: 'retarget'; from: string; to: string; mode: ReplyMode; draftId: string | null }
+  | { type: 'restart'; mode: ReplyMode }
+  | { type: 'end'; draftId: string }
+  | { type: 'pending'; reply: PendingReply | null }
+  | { type: 'touched'; isTouched: boolean }
+  | { type: 'focused'; isFocused: boolean }
+  | { type: 'continue' | 'dismiss'; draftId: string }
+
+/** What the hand-off needs to know of the thread. */
+export interface ThreadFacts {
+  loadedIds: readonly string[]
+  projectedDraftId: string | null
+}
+
+export const NO_INTENT: DockIntent = { mode: null, parentId: null, focus: false }
+export const INITIAL_HANDOFF: HandoffState = {
+  dock: null,
+  intent: NO_INTENT,
+  latches: 0,
+  isTouched: false,
+  isFocused: false,
+  request: null,
+  dismissed: [],
+  continued: [],
+  parked: {},
+  sending: null,
+}
+
+const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
+  ...state,
+  dock: null,
+  isTouched: false,
+  isFocused: false,
+  intent,
+})
+
+export function handoffReducer(state: HandoffState, event: HandoffEvent): HandoffState {
+  const { dock, sending } = state
+  switch (event.type) {
+    case 'latch': {
+      const seq = state.latches + 1
+      const { parent, draft } = event
+      return { ...state, latches: seq, dock: { ...state.intent, seq, parent, draft }, isTouched: draft !== null }
+    }
+    case 'relatch':
+      return relatch(state, event.intent)
+    case 'request': {
+      const { parentId, mode } = event
+      const isSameParent = dock?.parent === parentId
+      if (!isSameParent && !state.isTouched) return relatch(state, { mode, parentId, focus: true })
+      const retarget = event.retarget && !isSameParent ? parentId : null
+      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, retarget } }
+    }
+    case 'retarget': {
+      const parked = event.draftId ? { ...state.parked, [event.from]: event.draftId } : state.parked
+      return relatch({ ...state, parked }, { mode: event.mode, parentId: event.to, focus: true })
+    }
+    case 'restart':
+      return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? null, focus: true })
+    case 'end':
+      return {
+        ...relatch(state, NO_INTENT),
+        dismissed: [...state.dismissed, event.draftId],
+        sending: sending?.id === event.draftId ? { ...sending, sent: true } : sending,
+      }
+    case 'pending':
+      return { ...state, sending: event.reply && { ...event.reply, sent: false } }
+    case 'touched':
+      return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
+    case 'focused':
+      return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
+    case 'continue':
+      return { ...state, continued: [...state.continued, event.draftId] }
+    case 'dismiss':
+      return { ...state, dismissed: [...state.dismissed, event.draftId] }
+  }
+}
+
+/** The saved draft that a dock on this message opens with. A forward never opens one. */
+function draftFor(state: HandoffState, facts: ThreadFacts, parentId: string | undefined, mode: ReplyMode | null) {
+  if (!parentId || mode === 'forward') return null
+  const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === facts.loadedIds.at(-1))
+  return [state.parked[parentId], continued].find(id => id && !state.dismissed.includes(id)) ?? null
+}
+
+/** The draft that must be read before the next dock is built. */
+export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string | null =>
+  state.dock ? null : draftFor(state, facts, state.intent.parentId ?? facts.loadedIds.at(-1), state.intent.mode)
+
+export const latchParentId = ({ intent }: HandoffState, { loadedIds }: ThreadFacts): string | null =>
+  loadedIds.find(id => id === intent.parentId) ?? loadedIds.at(-1) ?? null
+
+/** What replaces an untouched dock that has a draft to open, or that a newer message has overtaken. */
+export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): DockIntent | null {
+  const { dock, isFocused: focus } = state
+  const newest = facts.loadedIds.at(-1)
+  if (!dock || dock.draft || state.isTouched || !newest) return null
+  const isOvertaken = dock.parentId === null && dock.parent !== newest
+  if (isOvertaken) return { mode: dock.mode, parentId: null, focus }
+  // Named by `parent`: the message that was asked for may not be loaded, and its lookup would never find the draft.
+  const parentId = dock.parentId && dock.parent
+  return draftFor(state, facts, dock.parent, dock.mode) ? { mode: null, parentId, focus } : null
+}
+
+/** The thread's saved draft, while the dock could take it over. */
+export function offeredDraftId(state: HandoffState, { loadedIds, projectedDraftId: id }: ThreadFacts): string | null {
+  const { dock } = state
+  if (!id || !dock || dock.draft || dock.mode === 'forward' || state.isTouched) return null
+  return dock.parent === loadedIds.at(-1) && ![...state.continued, ...state.dismissed].includes(id) ? id : null
+}

@@ -1,0 +1,26 @@
+import { useDashboardEmail } from '@zenqo/hooks/dashboard-scope.ts'
+import { matchesMedia } from '@zenqo/ui/appearance/media-query.ts'
+import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+
+const COPY = { you: 'You', sending: 'Sending…', sent: 'Just now' }
+
+function scrollIntoView(card: HTMLElement | null) {
+  const behavior = matchesMedia('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth'
+  card?.scrollIntoView({ block: 'end', behavior })
+}
+
+/** The user's reply at the foot of the thread, until the sent message arrives. */
+export function ReplyDockSending({ text, sent }: { text: string; sent: boolean }) {
+  return (
+    <article ref={scrollIntoView} data-thread-row="sending" className="flex scroll-mb-4 items-start gap-3 py-3">
+      <PersonAvatar name={COPY.you} seed={useDashboardEmail()} pixels={32} />
+      <div className="min-w-0 flex-1">
+        <div className="flex items-center justify-between">
+          <span className="type-row-dense font-medium text-ink-1">{COPY.you}</span>
+          <span className="type-meta text-ink-3">{sent ? COPY.sent : COPY.sending}</span>
+        </div>
+        <p className="type-body mt-1 wrap-anywhere whitespace-pre-wrap text-ink-2">{text}</p>
+      </div>
+    </article>
+  )
+}

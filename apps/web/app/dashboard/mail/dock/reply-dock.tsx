@@ -1,0 +1,107 @@
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { type DragEvent, type FocusEvent, useRef, useState } from 'react'
+import { ComposeBody } from '../../compose/compose-body.tsx'
+import { ComposeFooter } from '../../compose/compose-footer.tsx'
+import { DockBar } from './dock-bar.tsx'
+import { DockHead, SheetHead } from './dock-head.tsx'
+import { MODE_LOOKS } from './mode-looks.ts'
+import { useDockFocus } from './use-dock-focus.ts'
+import { useDockKeys } from './use-dock-keys.ts'
+import { type Dock, type ReplyDockProps, useReplyDock } from './use-reply-dock.ts'
+
+const SHAPES = {
+  bar: 'transition-colors hover:border-hairline-strong',
+  dock: 'max-h-[55vh] shadow-xs focus-within:border-hairline-strong',
+  sheet:
+    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover [app-region:no-drag]',
+}
+
+function useFileDrop({ core, isCleared }: Dock) {
+  const [isDragging, setDragging] = useState(false)
+  const accepts = (event: DragEvent) =>
+    core.canEditAttachments && !isCleared && event.dataTransfer.types.includes('Files')
+  return {
+    'data-dragging': isDragging || undefined,
+    onDragOver(event: DragEvent) {
+      if (!accepts(event)) return
+      event.preventDefault()
+      setDragging(true)
+    },
+    onDragLeave: () => setDragging(false),
+    onDrop(event: DragEvent) {
+      setDragging(false)
+      if (!accepts(event)) return
+      event.preventDefault()
+      core.addFiles([...event.dataTransfer.files])
+    },
+  }
+}
+
+/** The composer under a thread, as a bar, in place, or as a sheet. One instance answers one message. */
+export function ReplyDock(props: ReplyDockProps) {
+  const dock = useReplyDock(props)
+  const { core, layout, shape, mode, isCleared } = dock
+  const root = useRef<HTMLDivElement>(null)
+  const [isEditing, setEditing] = useState(mode === 'forward')
+  const fileDrop = useFileDrop(dock)
+  useDockKeys(root, dock)
+  useDockFocus(root, dock)
+
+  const isSheet = shape === 'sheet'
+  const reportFocus = (isInside: boolean) => props.report({ type: 'focused', isFocused: isInside && shape !== 'bar' })
+  function editRecipients() {
+    setEditing(true)
+    layout.focus('to')
+  }
+
+  return (
+    <>
+      {isSheet && (
+        <div aria-hidden className="fixed inset-0 z-(--layer-sheet) bg-overlay-scrim" onClick={layout.toggleSheet} />
+      )}
+      <div
+        ref={root}
+        role={isSheet ? 'dialog' : 'group'}
+        aria-modal={isSheet || undefined}
+        aria-label={MODE_LOOKS[mode].label}
+        inert={isCleared}
+        data-layout={shape}
+        data-mode={mode}
+        data-holding={dock.isHolding || undefined}
+        data-discarding={dock.isDiscarding || undefined}
+        data-zenqo-shortcut-scope={shape === 'bar' ? undefined : 'off'}
+        className={cn(
+          'flex flex-col rounded-[12px] border border-hairline bg-surface-1 data-dragging:border-brand',
+          SHAPES[shape],
+        )}
+        onFocus={() => reportFocus(true)}
+        onBlur={(event: FocusEvent) => reportFocus(event.currentTarget.contains(event.relatedTarget))}
+        {...fileDrop}
+      >
+        {shape === 'bar' ? (
+          <DockBar dock={dock} />
+        ) : (
+          <>
+            {isSheet ? (
+              <SheetHead dock={dock} />
+            ) : (
+              <DockHead dock={dock} isEditing={isEditing} onEdit={editRecipients} />
+            )}
+            {isCleared && <p className="type-body min-h-20 px-4 py-3 text-ink-4">{dock.prompt}…</p>}
+            <div className={cn('min-h-0 flex-1 flex-col', isCleared ? 'hidden' : 'flex')}>
+              <ComposeBody core={core} bar={isSheet} />
+            </div>
+            <ComposeFooter
+              core={core}
+              menu={layout.menu === 'mode' ? null : layout.menu}
+              onMenu={layout.setMenu}
+              onSend={dock.send}
+              hint={isSheet}
+              ready={!dock.isBlank && !dock.isDiscarding}
+            />
+          </>
+        )}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { ME, testMail } from '../thread/test-mail.ts'
+import { recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
+
+test.each([
+  [testMail('Ann', 'Me'), 'to Ann', 'to Ann'],
+  [testMail('Ann', 'Me Bob', 'Carl BOB Ann'), 'to Ann', 'to Ann · cc Bob, Carl'],
+  [testMail('Me', 'Bob Carl bob', 'Dora Carl'), 'to Bob, Carl', 'to Bob, Carl · cc Dora'],
+  [testMail('Ann', 'Me', '', { replyTo: 'List@x.example' }), 'to List@x.example', 'to List@x.example'],
+  [testMail('Me', 'Me'), '', ''],
+])('a reply to "$id"', (parent, ...expected) => {
+  const summaries = (['reply', 'reply-all'] as const).map(mode => {
+    const { to, cc } = replyRecipients(parent, mode, ME)
+    return recipientsSummary(to, cc, [])
+  })
+  expect(summaries).toEqual(expected)
+})
+
+test('a reply continues the headers, and a forward has none but takes the files', () => {
+  const headers = { subject: 'RE: Fw: Plans', threadId: 't', rfcMessageId: '<b>', references: ' <a>\n' }
+  const carried = [{ id: 'f', filename: 'a.pdf', mimeType: 'application/pdf', size: 1 }]
+  const input = { parent: testMail('Ann', 'Me', '', headers), draft: null, myEmails: ME, carried }
+
+  const reply = seedFor({ ...input, mode: 'reply' })
+  expect(reply).toMatchObject({ subject: 'Re: Plans', threadId: 't', inReplyTo: '<b>', references: '<a> <b>' })
+  expect(reply.attachments).toBeUndefined()
+  expect(seedFor({ ...input, mode: 'forward' })).toEqual({
+    mode: 'forward',
+    to: [],
+    subject: 'Fwd: Plans',
+    attachments: carried,
+  })
+  expect(seedFor({ ...input, mode: 'reply', parent: testMail('Ann', 'Me') }).subject).toBe('')
+})
+
+test.each([
+  [{ email: 'ANN@x.example', name: 'Ann Lee' }, 'Annie'],
+  [{ email: 'bob@x.example', name: ' Bob ' }, 'Bob'],
+  [{ email: 'list@x.example' }, 'Ann'],
+  [{ email: 'bob@x.example' }, 'bob@x.example'],
+])('a reply to %j is led by %s', (chip, lead) => {
+  expect(replyLead([chip], testMail('Ann', 'Me', '', { replyTo: 'list@x.example' }), 'Annie')).toBe(lead)
+})

@@ -1,0 +1,108 @@
+import type { MailboxMessage, Recipient } from '@zenqo/local-db/display/mail.ts'
+import type { ComposeInitial, RecipientChip } from '../../compose/compose-initial.ts'
+import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
+import type { DraftRecord } from '../../mailbox/draft-record.ts'
+import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
+import { normalizeSubject } from '../../mailbox/normalize-subject.ts'
+import { normalizeEmail } from '../../mailbox/thread-projection.ts'
+import { joinRecipientGroups, type SelfEmails } from '../thread/people-lines.ts'
+
+export const MODES = ['reply', 'reply-all', 'forward'] as const
+export type ReplyMode = (typeof MODES)[number]
+
+type Chips = readonly RecipientChip[]
+
+const toChip = ({ email, name }: Recipient): RecipientChip => (name ? { email, name } : { email })
+const keyOf = ({ email }: RecipientChip) => email.toLowerCase()
+const withoutSelf = (people: readonly Recipient[], myEmails: SelfEmails) =>
+  people.map(toChip).filter(chip => !myEmails.has(keyOf(chip)))
+
+function withoutRepeats(chips: Chips, against: Chips = []): RecipientChip[] {
+  const seen = new Set(against.map(keyOf))
+  return chips.filter(chip => !seen.has(keyOf(chip)) && seen.add(keyOf(chip)))
+}
+
+/** A reply to the user's own message goes to the people it was sent to. Bcc is never taken over. */
+export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmails: SelfEmails) {
+  const email = parent.replyTo || parent.fromEmail
+  const sender = withoutSelf(email ? [{ email, name: parent.replyTo ? null : parent.fromName }] : [], myEmails)
+  const parentTo = withoutSelf(parent.toRecipients, myEmails)
+  const to = sender.length > 0 ? sender : withoutRepeats(parentTo)
+  const others = [...parentTo, ...withoutSelf(parent.ccRecipients, myEmails)]
+  return { to, cc: mode === 'reply-all' ? withoutRepeats(others, to) : [] }
+}
+
+export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
+  replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
+
+export const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>
+  hasOtherRecipients(parent, myEmails) ? 'reply-all' : 'reply'
+
+const subjectOrEmpty = (subject: string) => (subject === NO_SUBJECT ? '' : subject)
+const prefixed = (prefix: 'Re' | 'Fwd', { subject }: MailboxMessage) =>
+  subjectOrEmpty(normalizeSubject(`${prefix}: ${subject ?? ''}`))
+
+function threading({ threadId, rfcMessageId, references }: MailboxMessage) {
+  const chain = [...(references?.split(/\s+/) ?? []), rfcMessageId].filter(Boolean).join(' ')
+  return {
+    ...(threadId && { threadId }),
+    ...(rfcMessageId && { inReplyTo: rfcMessageId }),
+    ...(chain && { references: chain }),
+  }
+}
+
+export interface SeedInput {
+  parent: MailboxMessage
+  mode: ReplyMode
+  draft: DraftRecord | null
+  myEmails: SelfEmails
+  /** The parent's attachments that a forward takes along. */
+  carried: readonly AttachmentRef[]
+}
+
+/** What the composer starts with. The quoted message is not part of it. */
+export function seedFor({ parent, mode, draft, myEmails, carried }: SeedInput): ComposeInitial {
+  if (mode === 'forward') {
+    return { mode, to: [], subject: prefixed('Fwd', parent), ...(carried.length > 0 && { attachments: carried }) }
+  }
+  if (!draft) {
+    return {
+      mode: 'reply',
+      ...replyRecipients(parent, mode, myEmails),
+      subject: prefixed('Re', parent),
+      ...threading(parent),
+    }
+  }
+  return {
+    mode: 'reply',
+    draftId: draft.id,
+    to: draft.to.map(toChip),
+    cc: draft.cc.map(toChip),
+    bcc: draft.bcc.map(toChip),
+    subject: subjectOrEmpty(draft.subject),
+    ...(draft.bodyHtml ? { bodyHtml: draft.bodyHtml } : { bodyText: draft.bodyText }),
+    ...(draft.attachments.length > 0 && { attachments: draft.attachments }),
+    ...(draft.threadId && { threadId: draft.threadId }),
+    ...threading(parent),
+  }
+}
+
+/** The name in "Reply to …". `contactFirstName` is that of the parent's sender. */
+export function replyLead([first]: Chips, parent: MailboxMessage, contactFirstName: string | null): string | null {
+  if (!first) return null
+  const nameIfAddressed = (email: string | null, name: string | null) =>
+    normalizeEmail(email) === normalizeEmail(first.email) && name?.trim()
+  return (
+    nameIfAddressed(parent.fromEmail, contactFirstName) ||
+    first.name?.trim() ||
+    nameIfAddressed(parent.replyTo, parent.fromName) ||
+    first.email.trim()
+  )
+}
+
+const namesOf = (chips: Chips) => chips.map(({ name, email }) => name || email)
+
+export const recipientsSummary = (to: Chips, cc: Chips, bcc: Chips) =>
+  joinRecipientGroups({ to: namesOf(to), cc: namesOf(cc), bcc: namesOf(bcc) })
+
+export const firstLine = (text: string) => text.trimStart().split('\n', 1)[0]!.trim()

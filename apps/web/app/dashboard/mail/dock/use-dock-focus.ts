@@ -1,0 +1,36 @@
+import { type RefObject, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { Dock } from './use-reply-dock.ts'
+
+/** Moves the focus where the dock asked for it, once for each request, as soon as that place is rendered. */
+export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout, shape, isCleared }: Dock) {
+  const served = useRef<unknown>(null)
+  useEffect(() => {
+    const { focusRequest: request } = layout
+    const { editor } = core
+    if (!request || request === served.current || isCleared) return undefined
+    if (!editor) return catchEarlyKey(() => layout.focus(request.target))
+
+    served.current = request
+    const find = (selector: string) => root.current?.querySelector<HTMLElement>(selector)
+    const wantsTo = request.target === 'to' || (request.target === 'start' && core.to.length === 0)
+    const control = shape === 'bar' ? find('button') : wantsTo && find('input[aria-label=To]')
+    if (control) return control.focus()
+    editor.commands.focus('end')
+    // The command waits for the next frame, which is too late for a fast typist.
+    return editor.view.focus()
+  })
+}
+
+/**
+ * A new dock gets its editor a render later. A key pressed in between would be a shortcut of the reader, such as e for
+ * archive; this forces the render instead, so that the key lands in the text.
+ */
+function catchEarlyKey(requestAgain: () => void) {
+  function handleKey(event: KeyboardEvent) {
+    event.stopImmediatePropagation()
+    flushSync(requestAgain)
+  }
+  window.addEventListener('keydown', handleKey, true)
+  return () => window.removeEventListener('keydown', handleKey, true)
+}

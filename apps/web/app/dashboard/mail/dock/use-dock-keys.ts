@@ -1,0 +1,58 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { promptLink } from '../../compose/link-prompt.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import type { Dock } from './use-reply-dock.ts'
+
+function stop(event: KeyboardEvent) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouched }: Dock) {
+  const focused = document.activeElement
+  if (event.key === 'Escape' && focused instanceof HTMLElement && root.contains(focused)) {
+    focused.blur()
+    return stop(event)
+  }
+  const isPlainR = event.key.toLowerCase() === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
+  if (!isPlainR || isTypingTarget(event.target) || isTypingTarget(focused)) return
+  layout.expand(true)
+  // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
+  if (isTouched) stop(event)
+}
+
+function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, shape, send }: Dock) {
+  const focused = document.activeElement
+  const isInside = root.contains(focused)
+  if (event.key === 'Escape') {
+    // Recipient suggestions, menus and dialogs above the dock close by themselves.
+    const isCovered = !isInside && focused?.closest('[role=dialog], [role=menu]')
+    if (isCovered || !(isInside || shape === 'sheet') || root.querySelector('[role=listbox]')) return
+    stop(event)
+    if (layout.menu) layout.setMenu(null)
+    else if (shape === 'sheet') layout.toggleSheet()
+    else layout.minimize()
+  }
+  if (!isInside || !(event.metaKey || event.ctrlKey)) return
+  if (event.key === 'Enter') {
+    stop(event)
+    send()
+  } else if (event.key.toLowerCase() === 'k' && core.editor) {
+    stop(event)
+    promptLink(core.editor)
+  }
+}
+
+/** Captures on the window, so that the dock has its keys before the editor and the reader. */
+export function useDockKeys(root: RefObject<HTMLElement | null>, dock: Dock) {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!root.current || event.isComposing) return
+    if (dock.shape === 'bar') handleBarKey(event, root.current, dock)
+    else handleOpenKey(event, root.current, dock)
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event)
+    window.addEventListener('keydown', listener, true)
+    return () => window.removeEventListener('keydown', listener, true)
+  }, [])
+}

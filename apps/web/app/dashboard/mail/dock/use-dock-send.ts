@@ -1,0 +1,46 @@
+import { useRef, useState } from 'react'
+import { dismissComposeToast, showSendingToast } from '../../compose/compose-toasts.ts'
+import type { ComposeCore } from '../../compose/use-compose-core.ts'
+import { type SendOutcome, UNDO_SEND_MS, useHeldSend } from '../../compose/use-held-send.ts'
+import type { PendingReply } from './handoff-state.ts'
+import type { DockLayout } from './use-dock-layout.ts'
+
+/** A send that is held for undo while the thread shows the reply as pending. A dock built meanwhile shows the hold too. */
+export function useDockSend(
+  core: ComposeCore,
+  thread: string,
+  layout: DockLayout,
+  onPending: (reply: PendingReply | null) => void,
+) {
+  const [isHolding, setHolding] = useState(false)
+  const toastId = useRef(0)
+
+  function endHold(outcome: SendOutcome) {
+    dismissComposeToast(toastId.current)
+    setHolding(false)
+    if (outcome !== 'sent') onPending(null)
+    if (outcome === 'undone') layout.focus('text')
+    if (outcome === 'failed') layout.expand(false)
+  }
+  const { start } = useHeldSend(
+    {
+      prepare: core.prepareSend,
+      dispatch: core.dispatchSend,
+      cancel: core.cancelSend,
+      onHold(undo) {
+        const scheduled = core.scheduledFor !== ''
+        setHolding(true)
+        toastId.current = showSendingToast({ scheduled, onUndo: undo })
+        if (!scheduled) onPending({ id: core.draftId, text: core.proseText.trim() })
+      },
+      onRelease: () => dismissComposeToast(toastId.current),
+      onUndo: () => endHold('undone'),
+      onFailed: () => endHold('failed'),
+      onAdopt: () => setHolding(true),
+      onEnd: endHold,
+    },
+    UNDO_SEND_MS,
+    [`thread:${thread}`, `draft:${core.draftId}`],
+  )
+  return { isHolding, start }
+}

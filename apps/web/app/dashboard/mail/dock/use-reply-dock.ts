@@ -1,0 +1,151 @@
+import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
+import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
+import { forwardedAttachments } from '../attachments/attachment-chips.ts'
+import type { SelfEmails } from '../thread/people-lines.ts'
+import type { DockRequest, HandoffEvent, LatchedDock } from './handoff-state.ts'
+import {
+  defaultReplyMode,
+  hasOtherRecipients,
+  replyLead,
+  type ReplyMode,
+  replyRecipients,
+  seedFor,
+} from './reply-prefill.ts'
+import { useDockLayout } from './use-dock-layout.ts'
+import { useDockSend } from './use-dock-send.ts'
+import type { DockParent } from './use-dock-sources.ts'
+import { useHeldDiscard } from './use-held-discard.ts'
+
+export interface ReplyDockProps {
+  record: LatchedDock
+  parent: DockParent
+  /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
+  request: DockRequest | null
+  /** Names the thread for held sends and for the memory of minimised docks. */
+  thread: string
+  myEmails: SelfEmails
+  contactFirstName: string | null
+  /** Without it, no new files can be attached. */
+  upload?: UploadAttachment
+  report: (event: HandoffEvent) => void
+}
+
+export type Dock = ReturnType<typeof useReplyDock>
+
+function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
+  const { draft } = record
+  const draftMode = draft && (draft.cc.length > 0 ? 'reply-all' : 'reply')
+  const mode = record.mode ?? draftMode ?? defaultReplyMode(row, myEmails)
+  const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: body !== null })
+  const seed = seedFor({ parent: row, mode, draft, myEmails, carried })
+  return { mode, seed, hasOthers: hasOtherRecipients(row, myEmails) }
+}
+
+/** Sanitises the whole parent, so it waits until it is needed: most threads are only read. */
+function useQuote({ row, body }: DockParent, isNeeded: boolean) {
+  const { fromName, fromEmail, sentAt, receivedAt } = row
+  const { timezone } = useTimezone()
+  const [wasNeeded, setWasNeeded] = useState(isNeeded)
+  if (isNeeded && !wasNeeded) setWasNeeded(true)
+  return useMemo(() => {
+    if (!wasNeeded || !body) return EMPTY_QUOTE
+    return buildQuoteBlock(
+      { fromName, fromEmail, sentAt, receivedAt, bodyHtml: body.html, bodyText: body.text },
+      timezone,
+    )
+  }, [wasNeeded, body, fromName, fromEmail, sentAt, receivedAt, timezone])
+}
+
+function promptFor(mode: ReplyMode, lead: string | null): string {
+  if (mode === 'forward') return 'Add a note'
+  return lead ? `Reply to ${lead}` : 'Write a reply'
+}
+
+/** The compose core with what is particular to replying in a thread: modes, the quote, and the reader's requests. */
+export function useReplyDock(props: ReplyDockProps) {
+  const { record, parent, request, thread, myEmails, report } = props
+  const hasDraft = record.draft !== null
+  const lifetime = useViewLifetime()
+  const [{ seed, hasOthers, mode: firstMode }] = useState(() => openDock(props))
+  const [mode, setMode] = useState(firstMode)
+  const layout = useDockLayout(thread, record.focus, hasDraft)
+
+  // The placeholder goes into the core and follows the core's To, so it is kept a render behind.
+  const [prompt, setPrompt] = useState('')
+  const core = useComposeCore({
+    initial: seed,
+    initialAccountId: parent.row.connectionId,
+    // A saved draft has its quote in its body.
+    quote: useQuote(parent, !hasDraft && layout.shape !== 'bar'),
+    placeholder: `${prompt}…`,
+    upload: props.upload,
+    onClose: () => lifetime.aborted || report({ type: 'end', draftId: core.draftId }),
+  })
+  const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName))
+  if (prompt !== currentPrompt) setPrompt(currentPrompt)
+
+  const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }))
+  const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })
+  const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
+  const isTouched = core.isDirty || core.savedAt !== null || hasDraft
+  useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
+
+  function switchMode(next: ReplyMode) {
+    layout.setMenu(null)
+    if (next !== mode) {
+      if (next === 'forward' || mode === 'forward' || !isTouched) return report({ type: 'restart', mode: next })
+      const { to, cc } = replyRecipients(parent.row, next, myEmails)
+      core.setTo(to)
+      core.setCc(cc)
+      setMode(next)
+    }
+    layout.focus('start')
+  }
+
+  const answered = useRef(request?.seq)
+  const answer = useEffectEvent(({ mode: next, retarget: to }: DockRequest) => {
+    layout.expand(true)
+    if (to) {
+      void core.flushThen(hasSaved => {
+        const draftId = hasSaved || hasDraft ? core.draftId : null
+        if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, draftId })
+      })
+    } else if (discarding.isDiscarding) discarding.complete()
+    else switchMode(next)
+  })
+  useEffect(() => {
+    if (!request || request.seq === answered.current) return
+    answered.current = request.seq
+    answer(request)
+  }, [request])
+
+  const isCleared = sending.isHolding || discarding.isDiscarding
+  return {
+    core,
+    layout,
+    /** A cleared dock leaves the sheet, so that the thread and the Undo can be seen. */
+    shape: isCleared && layout.shape === 'sheet' ? 'dock' : layout.shape,
+    mode,
+    hasOthers,
+    prompt,
+    isBlank,
+    isTouched,
+    isHolding: sending.isHolding,
+    isDiscarding: discarding.isDiscarding,
+    /** A send or a discard is waiting for its undo; the dock looks empty and takes no input. */
+    isCleared,
+    switchMode,
+    send() {
+      layout.setMenu(null)
+      if (!core.sendDisabled && !isBlank && !isCleared) void sending.start()
+    },
+    discard() {
+      layout.setMenu(null)
+      report({ type: 'focused', isFocused: false })
+      discarding.start()
+    },
+  }
+}

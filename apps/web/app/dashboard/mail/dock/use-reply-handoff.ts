@@ -1,0 +1,50 @@
+import { useReducer } from 'react'
+import type { ShownThread } from '../thread/use-shown-thread.ts'
+import {
+  draftLookupId,
+  handoffReducer,
+  INITIAL_HANDOFF,
+  latchParentId,
+  NO_INTENT,
+  offeredDraftId,
+  outdatedDockIntent,
+} from './handoff-state.ts'
+import type { ReplyMode } from './reply-prefill.ts'
+import { useDockParent, useDraftEntry } from './use-dock-sources.ts'
+
+export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
+
+/** The reader's side of the reply dock: which message it answers, with which draft, and when it is built again. */
+export function useReplyHandoff({ messages, projection }: ShownThread) {
+  const [state, dispatch] = useReducer(handoffReducer, INITIAL_HANDOFF)
+  const { dock, sending } = state
+  const facts = { loadedIds: messages.map(({ row }) => row.id), projectedDraftId: projection.draft?.id ?? null }
+
+  const parentId = dock?.parent ?? latchParentId(state, facts)
+  const { parent, bodyEntry } = useDockParent(parentId, messages.find(({ row }) => row.id === parentId)?.row)
+  const lookupId = draftLookupId(state, facts)
+  const draftEntry = useDraftEntry(lookupId)
+  // A forward waits for its parent's body, or it could go out without the forwarded mail.
+  const entry = state.intent.mode === 'forward' ? bodyEntry : draftEntry
+
+  // During the render, so that no frame is painted without a dock.
+  const replacement = outdatedDockIntent(state, facts)
+  if (replacement) dispatch({ type: 'relatch', intent: replacement })
+  else if (!dock && parentId && entry.status === 'ready')
+    dispatch({ type: 'latch', parent: parentId, draft: entry.draft })
+
+  const isShown = state.isTouched || facts.loadedIds.includes(parentId ?? '')
+  return {
+    dispatch,
+    dock: dock && parent && isShown ? { record: dock, parent, request: state.request } : null,
+    /** What the next dock is waiting for. */
+    entry: !dock && parentId && entry.status !== 'ready' ? entry : null,
+    offeredDraftId: offeredDraftId(state, facts),
+    sending: sending && !facts.loadedIds.includes(sending.id) ? sending : null,
+    /** While the dock holds the user's work, only `retarget` moves it to another message; otherwise its mode changes. */
+    requestReply: (messageId: string, mode: ReplyMode, retarget = false) =>
+      dispatch({ type: 'request', parentId: messageId, mode, retarget }),
+    cancelEntry: () =>
+      dispatch(lookupId ? { type: 'dismiss', draftId: lookupId } : { type: 'relatch', intent: NO_INTENT }),
+  }
+}

@@ -1,0 +1,88 @@
+import type { VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
+import { useRef, useState } from 'react'
+import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
+import { ReplyArea } from '../dock/reply-area.tsx'
+import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
+import type { ReplyMode } from '../dock/reply-prefill.ts'
+import { useReplyHandoff } from '../dock/use-reply-handoff.ts'
+import { ThreadList, type ThreadListProps } from './thread-list.tsx'
+import { ThreadStale, ThreadUnavailable } from './thread-notices.tsx'
+import { BACK, ThreadTopBar } from './thread-top-bar.tsx'
+import { useCorrespondentRail } from './use-correspondent-rail.ts'
+import { useShownThread } from './use-shown-thread.ts'
+import { useThreadActions } from './use-thread-actions.ts'
+import { type ThreadKeys, useThreadKeys } from './use-thread-keys.ts'
+import { useThreadLayout } from './use-thread-layout.ts'
+
+export interface ThreadDetailProps {
+  /** The message that the user opened; the rest of the thread is found from it. */
+  messageId: string
+  onClose: () => void
+  /** Whether the rail shows the thread's correspondent. Default: false. */
+  showCorrespondentRail?: boolean
+  /** Called when the opened message's body is first shown. */
+  onBodyReady?: ThreadListProps['onBodyReady']
+  /** Default: "Back". */
+  backLabel?: string
+}
+
+/** One mail conversation with its reply dock. Another `messageId` starts it afresh. */
+export const ThreadDetail = (props: ThreadDetailProps) => <ThreadReader key={props.messageId} {...props} />
+
+const inBothCases = (keys: ThreadKeys): ThreadKeys =>
+  Object.fromEntries(Object.entries(keys).flatMap(([key, handler]) => [key, key.toUpperCase()].map(k => [k, handler])))
+
+function ThreadReader(props: ThreadDetailProps) {
+  const { messageId, onClose, showCorrespondentRail = false, onBodyReady, backLabel = BACK } = props
+  const list = useRef<VirtualListHandle>(null)
+  const [isAtEnd, setAtEnd] = useState(true)
+  const thread = useShownThread(messageId)
+  const layout = useThreadLayout(messageId, thread.window)
+  const actions = useThreadActions(thread, layout.expandedIds, onClose)
+  const handoff = useReplyHandoff(thread)
+  useCorrespondentRail(showCorrespondentRail, thread)
+
+  // The bodies that are likely to be opened next.
+  const cursorId = thread.open ? layout.cursorId : undefined
+  useMessageBodyDemand([cursorId, thread.messages.at(-1)?.row.id].filter(id => id !== undefined))
+
+  const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
+  const replyKey = (mode: ReplyMode) => atCursor(id => handoff.requestReply(id, mode))
+  const letterKeys: ThreadKeys = {
+    j: () => layout.moveCursor(1),
+    k: () => layout.moveCursor(-1),
+    o: atCursor(layout.toggleExpanded),
+    O: layout.toggleAll,
+    '#': () => actions.trashThread?.(),
+    ...inBothCases({
+      r: replyKey('reply'),
+      a: replyKey('reply-all'),
+      f: replyKey('forward'),
+      e: () => actions.archiveThread?.(),
+      u: () => actions.markThreadUnread?.(),
+    }),
+  }
+  // While a dock is on its way, the user may be typing for it already.
+  useThreadKeys({ Escape: onClose, ...(handoff.entry?.status !== 'loading' && letterKeys) })
+
+  return (
+    <div data-thread-reader="" className="flex h-full min-h-0 flex-1 flex-col">
+      <ThreadTopBar backLabel={backLabel} onClose={onClose} actions={actions} />
+      {thread.open && thread.error && <ThreadStale thread={thread} />}
+      {thread.open ? (
+        <ThreadList
+          {...{ list, thread, layout, actions, onBodyReady }}
+          footer={handoff.sending && <ReplyDockSending {...handoff.sending} />}
+          onEndChange={setAtEnd}
+          onReply={({ id }, mode) => {
+            layout.focusMessageId(id)
+            handoff.requestReply(id, mode, true)
+          }}
+        />
+      ) : (
+        <ThreadUnavailable thread={thread} />
+      )}
+      <ReplyArea thread={thread} handoff={handoff} edge={!isAtEnd} />
+    </div>
+  )
+}

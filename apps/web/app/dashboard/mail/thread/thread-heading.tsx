@@ -1,0 +1,41 @@
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { useEffect, useRef, useState } from 'react'
+import { normalizeSubject } from '../../mailbox/normalize-subject.ts'
+import { ThreadColumn, usePhoneLayout } from './thread-column.tsx'
+
+/** Replies show the bare subject; a forwarded thread keeps its prefix. */
+const threadHeadingSubject = (subject: string | null) => normalizeSubject(subject).replace(/^Re: /, '')
+
+export interface ThreadHeadingProps {
+  subject: string | null
+  participants: string
+  /** Whether a narrow window shows a long subject whole without being asked. */
+  whole: boolean
+}
+
+export function ThreadHeading({ subject, participants, whole }: ThreadHeadingProps) {
+  const phone = usePhoneLayout()
+  const [isSubjectOpen, setSubjectOpen] = useState(false)
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    // A retained reader that is shown again has its focus back already, perhaps in the dock.
+    const reader = heading.current?.closest('[data-thread-reader]')
+    if (!reader?.contains(document.activeElement)) heading.current?.focus({ preventScroll: true })
+  }, [])
+
+  const text = threadHeadingSubject(subject)
+  return (
+    <ThreadColumn className="pt-8 pb-5">
+      <h1 ref={heading} tabIndex={-1} className="type-title-2 wrap-anywhere text-ink-1 outline-none">
+        {phone ? (
+          <button type="button" className="text-left" onClick={() => setSubjectOpen(!isSubjectOpen)}>
+            <span className={cn(!whole && !isSubjectOpen && 'line-clamp-3')}>{text}</span>
+          </button>
+        ) : (
+          text
+        )}
+      </h1>
+      {participants && <p className="type-secondary mt-1.5 text-ink-3">{participants}</p>}
+    </ThreadColumn>
+  )
+}

@@ -1,0 +1,122 @@
+import {
+  useDispatchArchive,
+  useDispatchInboxConversationAction,
+  useDispatchMarkRead,
+  useDispatchMarkUnread,
+  useDispatchStar,
+  useDispatchTrash,
+  useDispatchUnarchive,
+  useDispatchUnstar,
+  useDispatchUntrash,
+} from '@zenqo/hooks/local-actions/mail.ts'
+import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
+import { useEffect, useRef } from 'react'
+import { toast } from 'sonner'
+import { useLatest } from '../../navigation/use-latest.ts'
+import { openSnoozePalette } from '../../shell-signals/signals.ts'
+import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mail-actions.ts'
+import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
+import { perMessageAction } from './per-message-action.ts'
+import type { ShownThread } from './use-shown-thread.ts'
+
+/** An action that is undefined isn't offered. */
+export type ThreadActions = ReturnType<typeof useThreadActions>
+
+const ARCHIVED = { key: 'archive', label: 'Archived' }
+const TRASHED = { key: 'trash', label: 'Trashed' }
+const REPORTED = { key: 'spam', label: 'Reported spam' }
+
+/** One showing of the reader. A retained reader starts a new one each time it is shown again. */
+const newVisit = () => ({ isOver: false, isBusy: false, isLeftUnread: false, markedRead: new Set<string>() })
+
+function reportFailure(results: readonly { ok: boolean }[]) {
+  if (results.some(({ ok }) => !ok)) toast.error(SAVE_FAILED)
+}
+
+/** What the user can do to the thread and to its messages. It also marks the messages read that they open. */
+export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<string>, onClose: () => void) {
+  const { messageId, messages, open, conversationId } = thread
+  const act = useDispatchInboxConversationAction()
+  const [archive, unarchive] = [useDispatchArchive(), useDispatchUnarchive()]
+  const [trash, untrash] = [useDispatchTrash(), useDispatchUntrash()]
+  const [star, unstar] = [useDispatchStar(), useDispatchUnstar()]
+  const [markRead, markUnread] = [useDispatchMarkRead(), useDispatchMarkUnread()]
+  const unsubscribe = useMailUnsubscribe(open && messageId)
+  const close = useLatest(onClose)
+
+  const visit = useRef(newVisit())
+  useEffect(() => {
+    const started = (visit.current = newVisit())
+    return () => void (started.isOver = true)
+  }, [])
+
+  useEffect(() => {
+    const { isLeftUnread, markedRead } = visit.current
+    for (const { row } of isLeftUnread ? [] : messages) {
+      // Once only: a change that the server rejects comes back as unread, and would be sent for ever.
+      if (row.isRead || markedRead.has(row.id) || !(row.id === messageId || expandedIds.has(row.id))) continue
+      markedRead.add(row.id)
+      void markRead(row.id)
+    }
+  }, [messages, messageId, expandedIds, markRead])
+
+  /** Closes the reader when `work` returns true, unless the user has left it meanwhile. A repeated key is ignored. */
+  async function closeAfter(work: () => Promise<boolean>) {
+    const during = visit.current
+    if (during.isBusy) return
+    during.isBusy = true
+    const isDone = await work().finally(() => (during.isBusy = false))
+    if (isDone && !during.isOver) close.current()
+  }
+  const runAndClose = (action: MailAction) => () => void closeAfter(() => runMailActions([action]))
+  const leaveUnread = (dispatch: () => Promise<{ ok: boolean }>[]) =>
+    void closeAfter(async () => {
+      visit.current.isLeftUnread = true
+      reportFailure(await Promise.all(dispatch()))
+      return true
+    })
+
+  type Move = Parameters<typeof act>[0]['action']
+  const onConversation = (action: Move, undo: Move) =>
+    conversationId === null
+      ? undefined
+      : { onClick: () => act({ conversationId, action }), undo: () => act({ conversationId, action: undo }) }
+  const archiving = onConversation('archive', 'unarchive') ?? perMessageAction(thread.applyToThread, archive, unarchive)
+  const trashing = onConversation('trash', 'untrash') ?? perMessageAction(thread.applyToThread, trash, untrash)
+  const reporting = onConversation('spam', 'notSpam')
+  // Moved to another folder while it is still deleted, trashed mail would be in no list.
+  const movable = open?.folder === 'trash' ? null : open
+
+  return {
+    archiveThread: movable ? runAndClose({ ...ARCHIVED, ...archiving }) : undefined,
+    trashThread: open ? runAndClose({ ...TRASHED, ...trashing }) : undefined,
+    reportSpam: movable && reporting ? runAndClose({ ...REPORTED, ...reporting }) : undefined,
+    markThreadUnread: open
+      ? () =>
+          leaveUnread(() => [conversationId ? act({ conversationId, action: 'markUnread' }) : markUnread(messageId)])
+      : undefined,
+    snooze: movable ? () => snoozeMessage(movable) : undefined,
+    unsubscribe: open && unsubscribe.available ? () => void unsubscribe.run() : undefined,
+
+    toggleMessageStar: async ({ id, isStarred }: MailboxMessage) =>
+      reportFailure([await (isStarred ? unstar : star)(id)]),
+    /** With every later message. */
+    markMessageUnread({ id }: MailboxMessage) {
+      const ids = messages.map(({ row }) => row.id)
+      leaveUnread(() => ids.slice(ids.indexOf(id)).map(each => markUnread(each)))
+    },
+    trashMessage: ({ id }: MailboxMessage) =>
+      closeAfter(async () => {
+        const isTrashed = await runMailActions([{ ...TRASHED, onClick: () => trash(id), undo: () => untrash(id) }])
+        return isTrashed && messages.length <= 1
+      }),
+  }
+}
+
+const snoozeMessage = ({ id, subject, snippet }: MailboxMessage) =>
+  openSnoozePalette({
+    entityType: 'email',
+    entityId: id,
+    sourceTitle: subject || 'Message',
+    sourcePreview: snippet ?? '',
+  })

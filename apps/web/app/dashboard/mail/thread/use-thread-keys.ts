@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent } from 'react'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+
+/** By `KeyboardEvent.key`. A key without a handler is left to other listeners. */
+export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
+
+const LAYERS = '[role=menu], [role=dialog], [role=alertdialog], [role=listbox]'
+
+/** Listens on the document, which comes after the dock and before the rail. A hidden reader doesn't listen. */
+export function useThreadKeys(keys: ThreadKeys) {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const { key, target } = event
+    if (event.defaultPrevented || isTypingTarget(target) || (target instanceof Element && target.closest(LAYERS)))
+      return
+    const handler = keys[key]
+    if (!handler || (key !== 'Escape' && (event.metaKey || event.ctrlKey || event.altKey))) return
+    event.preventDefault()
+    if (key === 'Escape') event.stopImmediatePropagation()
+    handler()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event)
+    document.addEventListener('keydown', listener)
+    return () => document.removeEventListener('keydown', listener)
+  }, [])
+}

@@ -1,0 +1,81 @@
+import { useMemo, useState } from 'react'
+import type { ThreadWindow } from '../../mailbox/use-mailbox-thread.ts'
+import { foldThread, itemIndexOf, type PositionRange, type ThreadFold } from './fold-thread.ts'
+import type { ThreadView } from './thread-view-memory.ts'
+
+export type ThreadLayout = ReturnType<typeof useThreadLayout>
+
+/** The id keeps it on its message while older ones arrive; the position, while that message isn't loaded. */
+interface Cursor {
+  position: number
+  id: string | undefined
+  /** Keys bring the message into view; a click must not scroll it away under the pointer. */
+  byKey: boolean
+}
+
+function toggled(ids: ReadonlySet<string>, id: string): ReadonlySet<string> {
+  const next = new Set(ids)
+  if (!next.delete(id)) next.add(id)
+  return next
+}
+
+/** Every id that the window has held. Without them, open messages that it leaves would fold and shift the list. */
+function useSeenIds({ ids, total }: ThreadWindow): ThreadWindow['ids'] {
+  const [seen, setSeen] = useState({ ids, total, all: ids })
+  if (seen.ids === ids) return seen.all
+  const all = seen.total === total ? new Map([...seen.all, ...ids]) : ids
+  setSeen({ ids, total, all })
+  return all
+}
+
+/** Which messages are open or folded away, and where the keyboard cursor is. It rests on the newest until moved. */
+export function useThreadLayout(openId: string, window: ThreadWindow) {
+  const { total } = window
+  const seenIds = useSeenIds(window)
+  const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(() => new Set([openId]))
+  const [detailIds, setDetailIds] = useState<ReadonlySet<string>>(() => new Set())
+  const [revealed, setRevealed] = useState<readonly PositionRange[]>([])
+  const [cursor, setCursor] = useState<Cursor | null>(null)
+
+  const items = useMemo(
+    () => foldThread({ total, revealed, isOpen: position => expandedIds.has(seenIds.get(position) ?? '') }),
+    [total, revealed, expandedIds, seenIds],
+  )
+  const positionOf = (id: string | undefined) => [...window.ids].find(entry => entry[1] === id)?.[0]
+  const cursorPosition = positionOf(cursor?.id) ?? Math.min(cursor?.position ?? total, total - 1)
+  const reveal = ({ start, end }: ThreadFold) => setRevealed(ranges => [...ranges, [start, end]])
+
+  return {
+    items,
+    seenIds,
+    expandedIds,
+    detailIds,
+    revealed,
+    /** Null until the user moves it. */
+    cursor,
+    cursorPosition,
+    cursorId: window.ids.get(cursorPosition),
+    reveal,
+    toggleExpanded: (id: string) => setExpandedIds(ids => toggled(ids, id)),
+    toggleDetails: (id: string) => setDetailIds(ids => toggled(ids, id)),
+    toggleAll() {
+      const loaded = [...window.ids.values()]
+      setExpandedIds(new Set(loaded.every(id => expandedIds.has(id)) ? [] : [...expandedIds, ...loaded]))
+    },
+    focusMessageId(id: string) {
+      const position = positionOf(id)
+      if (position !== undefined && position !== cursorPosition) setCursor({ position, id, byKey: false })
+    },
+    /** Opens a fold that the cursor enters. */
+    moveCursor(step: 1 | -1) {
+      const position = Math.max(0, Math.min(cursorPosition + step, total - 1))
+      const item = items[itemIndexOf(items, position)]
+      if (item?.kind === 'fold') reveal(item)
+      setCursor({ position, id: window.ids.get(position), byKey: true })
+    },
+    restore(view: ThreadView) {
+      setExpandedIds(ids => new Set([...ids, ...view.expanded]))
+      setRevealed(ranges => [...ranges, ...view.revealed])
+    },
+  }
+}

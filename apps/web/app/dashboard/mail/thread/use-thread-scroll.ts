@@ -1,0 +1,84 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import type { ListView, VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { itemIndexOf } from './fold-thread.ts'
+import { clearThreadView, recallThreadView, rememberThreadView, type ThreadView } from './thread-view-memory.ts'
+import type { ShownThread } from './use-shown-thread.ts'
+import type { ThreadLayout } from './use-thread-layout.ts'
+
+/** Bodies get their heights late, so the remembered place may be out of reach at first. */
+const RESTORE_RETRY_MS = 50
+const RESTORE_TIMEOUT_MS = 1500
+
+/** Moves the loaded window with the list, follows the cursor, and saves and restores where the user left the thread. */
+export function useThreadScroll(list: RefObject<VirtualListHandle | null>, thread: ShownThread, layout: ThreadLayout) {
+  const { messageId, window } = thread
+  const { items, cursor } = layout
+  const lastView = useRef<ListView | null>(null)
+  const [drawn, setDrawn] = useState({ firstIndex: 0, lastIndex: 0 })
+
+  // These three are loaded wherever the window is, so it goes to the first message that needs it.
+  const isPinned = (position: number) => [0, window.seedIndex, window.total - 1].includes(position)
+  const [needed] = items
+    .slice(drawn.firstIndex, drawn.lastIndex + 1)
+    .flatMap(item => (item.kind === 'message' && !isPinned(item.index) ? item.index : []))
+  const moveWindow = useEffectEvent(window.setStart)
+  useEffect(() => {
+    if (needed !== undefined) moveWindow(needed)
+  }, [needed])
+
+  const followed = useRef(cursor)
+  useEffect(() => {
+    if (followed.current === cursor) return
+    followed.current = cursor
+    if (!cursor?.byKey) return
+    const align = layout.expandedIds.has(cursor.id ?? '') ? 'start' : 'auto'
+    list.current?.scrollToIndex(itemIndexOf(items, cursor.position), { align })
+  })
+
+  const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
+  const recalled = restore === 'waiting' && !thread.isPrepared && recallThreadView(messageId, window.total)
+  const restoreLayout = useEffectEvent((view: ThreadView) => {
+    layout.restore(view)
+    setRestore(view)
+  })
+  useEffect(() => {
+    if (recalled) restoreLayout(recalled)
+  }, [recalled])
+
+  const approach = useEffectEvent(({ anchor, scrolledPast }: ThreadView) => {
+    const index = itemIndexOf(items, anchor)
+    const top = lastView.current?.top
+    if (top?.index === index && Math.abs(top.relative - scrolledPast) < 2) setRestore('done')
+    else list.current?.scrollToIndex(index, { relative: scrolledPast })
+  })
+  useEffect(() => {
+    if (typeof restore === 'string') return undefined
+    approach(restore)
+    const timers = [
+      systemTime.every(RESTORE_RETRY_MS, () => approach(restore)),
+      systemTime.after(RESTORE_TIMEOUT_MS, () => setRestore('done')),
+    ]
+    return () => timers.forEach(timer => timer.cancel())
+  }, [restore])
+
+  function save({ index, relative }: ListView['top']) {
+    const item = items[index]
+    setRestore('done')
+    if (!item || (index === 0 && relative === 0)) return clearThreadView(messageId)
+    rememberThreadView(messageId, {
+      anchor: item.kind === 'fold' ? item.start : item.index,
+      scrolledPast: relative,
+      total: window.total,
+      expanded: [...layout.expandedIds],
+      revealed: layout.revealed,
+    })
+  }
+
+  return function handleViewChange(view: ListView) {
+    const { firstIndex, lastIndex } = view
+    if (firstIndex !== drawn.firstIndex || lastIndex !== drawn.lastIndex) setDrawn({ firstIndex, lastIndex })
+    if (lastView.current?.isScrolling && !view.isScrolling && typeof restore === 'string') save(view.top)
+    lastView.current = view
+  }
+}
