@@ -16,7 +16,7 @@ function openOnShortcut(event: KeyboardEvent) {
 
 /** Screens below this folder can't open a composer themselves, and ask through the rail. */
 function RailRequests() {
-  const { compose } = useContextPanelState()
+  const { compose } = useContextPanelState().state
   const { hideCompose } = useContextPanelDispatch()
   useEffect(() => {
     if (!compose) return

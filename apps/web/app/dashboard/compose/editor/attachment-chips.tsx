@@ -1,7 +1,8 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { ComposeAttachment } from '../core/attachments.ts'
-import { attachmentExtension, attachmentMeta } from './attachment-labels.ts'
+import { fileKind } from '../../pieces/file-kind.ts'
+import { attachmentMeta } from './attachment-labels.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
@@ -22,9 +23,9 @@ export function ComposeAttachmentChips({ attachments, onRemove }: ComposeAttachm
           className="group relative flex max-w-42 items-center gap-2 overflow-hidden rounded-md border border-hairline-strong p-1.5 data-[status=error]:order-first data-[status=error]:max-w-64 data-[status=error]:border-danger/40"
         >
           <span className="flex size-8 shrink-0 items-center justify-center rounded-sm bg-tab-pill text-[9px] font-semibold text-ink-2">
-            {attachmentExtension(attachment.filename)}
+            {fileKind(attachment.filename)}
           </span>
-          <span className="flex min-w-0 flex-col text-xs">
+          <span className="flex min-w-0 flex-col text-xs leading-snug">
             <span title={attachment.filename} className="truncate text-ink-1">
               {attachment.filename}
             </span>

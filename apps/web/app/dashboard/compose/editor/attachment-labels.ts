@@ -3,11 +3,6 @@ import type { ComposeAttachment } from '../core/attachments.ts'
 const KIB = 1024
 const MIB = 1024 * KIB
 
-export function attachmentExtension(filename: string): string {
-  const dot = filename.lastIndexOf('.')
-  return (dot > 0 && filename.slice(dot + 1, dot + 5).toUpperCase()) || 'FILE'
-}
-
 export function formatAttachmentSize(bytes: number): string {
   if (bytes < KIB) return `${bytes} B`
   if (bytes < MIB) return `${Math.round(bytes / KIB)} KB`

@@ -10,7 +10,7 @@ const BUBBLE_PLACEMENT = { placement: 'top', offset: 8, strategy: 'fixed' } as c
 const headingLevel = (editor: Editor) => HEADING_LEVELS.find(level => editor.isActive('heading', { level }))
 
 export function cycleHeading(editor: Editor): void {
-  const level = HEADING_LEVELS[headingLevel(editor) ?? 0]
+  const level = HEADING_LEVELS.at(headingLevel(editor) ?? 0)
   const chain = editor.chain().focus()
   if (level) chain.setHeading({ level }).run()
   else chain.setParagraph().run()

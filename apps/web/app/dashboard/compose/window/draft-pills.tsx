@@ -35,7 +35,7 @@ const DraftSummary = ({ meta }: { meta: SessionMeta }) => (
         <EditGlyph size={16} />
       </span>
     )}
-    <span className="flex min-w-0 flex-col text-left">
+    <span className="flex min-w-0 flex-col text-left leading-tight">
       <span className="truncate text-sm font-medium">{meta.title}</span>
       <span className={cn('truncate text-xs', meta.tone === 'failed' ? 'text-danger' : 'text-ink-3')}>
         {PILL_LABEL[meta.tone]}

@@ -60,7 +60,7 @@ interface WindowHeaderProps {
 export const WindowHeader = ({ title, detail, avatar, children }: WindowHeaderProps) => (
   <header className="flex min-h-12 shrink-0 items-center gap-0.5 border-b border-hairline py-2 pr-2 pl-4">
     {avatar}
-    <div className="mr-2 min-w-0 flex-1">
+    <div className="mr-2 min-w-0 flex-1 leading-snug">
       <h2 className="truncate text-sm font-semibold">{title}</h2>
       {detail && <p className="truncate text-xs text-ink-3">{detail}</p>}
     </div>

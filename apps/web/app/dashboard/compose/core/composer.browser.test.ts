@@ -1,0 +1,124 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ComposeInitial } from '../compose-initial.ts'
+import { createEditor } from '../editor/create-editor.ts'
+import type { ComposerEnvironment } from './composer-context.ts'
+import { createComposer } from './composer.ts'
+import { AUTOSAVE_DEBOUNCE_MS } from './draft-saves.ts'
+
+const READY = { accountId: 'work', to: 'Ada <ADA@engines.example>', subject: 'Hello' }
+
+function open(initial: ComposeInitial = READY) {
+  const time = createFakeTime()
+  const admission = { accessState: 'active' }
+  const environment = {
+    // Its outbox is empty, so every save counts as synced.
+    db: { admission, query: async () => ({ rows: [] }) } as unknown as LocalDb,
+    scope: { userId: 'user', workspaceId: 'workspace' },
+    saveDraft: vi.fn<ComposerEnvironment['saveDraft']>(async () => ({ ok: true })),
+    deleteDraft: vi.fn<ComposerEnvironment['deleteDraft']>(async () => {}),
+    onClose: vi.fn<() => void>(),
+  }
+  const composer = createComposer(initial, environment, time)
+  const saved = () => environment.saveDraft.mock.calls.map(([input]) => input)
+  const autosave = async () => {
+    await time.advance(AUTOSAVE_DEBOUNCE_MS)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  return { composer, environment, admission, time, saved, autosave }
+}
+
+test('prefilled values are not saved, and typing postpones the save', async () => {
+  const { composer, time, saved, autosave } = open()
+  await autosave()
+  composer.change({ subject: 'H' })
+  await time.advance(AUTOSAVE_DEBOUNCE_MS - 1)
+  composer.change({ subject: 'Hi' })
+  await autosave()
+  expect(saved()).toMatchObject([{ subject: 'Hi', to: [{ name: 'Ada', email: 'ada@engines.example' }] }])
+})
+
+test('a draft outlasts a lapsed lease, but is never written into another account', async () => {
+  const { composer, environment, admission, saved, autosave } = open()
+  admission.accessState = 'locked'
+  composer.change({ subject: 'While asleep' })
+  expect(await composer.close()).toBe(false)
+  expect(composer.getState().issue?.kind).toBe('save')
+
+  admission.accessState = 'active'
+  composer.resume()
+  await autosave()
+  expect(composer.getState().issue).toBeNull()
+
+  composer.setEnvironment({ ...environment, scope: { userId: 'other', workspaceId: 'workspace' } })
+  composer.change({ subject: 'After the switch' })
+  await autosave()
+  expect(composer.getState().issue?.kind).toBe('account')
+  expect(saved().map(({ subject }) => subject)).toEqual(['While asleep'])
+})
+
+test('edits without a From account keep the composer open', async () => {
+  const { composer, environment } = open({})
+  composer.change({ subject: 'Nowhere to go' })
+  expect(await composer.close()).toBe(false)
+  expect(environment.onClose).not.toHaveBeenCalled()
+})
+
+test('a chip that cannot be stored blocks the send but not the save', async () => {
+  const { composer, saved } = open()
+  composer.change({ cc: [{ email: 'josé@x.example' }] })
+  expect(await composer.prepareSend()).toBe(false)
+  expect(composer.getState().issue?.message).toBe('Add a valid email address for every recipient.')
+  expect(saved()).toMatchObject([{ cc: [] }])
+})
+
+test('a changed From is saved before a send, though it is no edit by itself', async () => {
+  const { composer, saved, autosave } = open({ ...READY, draftId: 'draft' })
+  composer.change({ accountId: 'home' })
+  await autosave()
+  expect(saved()).toEqual([])
+  expect(await composer.prepareSend()).toBe(true)
+  expect(saved()).toMatchObject([{ connectionId: 'home' }])
+})
+
+test.each([
+  { edit: {}, stage: 'finished' },
+  { edit: { subject: 'Newer' }, stage: 'sent-elsewhere' },
+])('a draft sent elsewhere ends as $stage and is not saved again', async ({ edit, stage }) => {
+  const { composer, saved, autosave } = open({ ...READY, draftId: 'draft' })
+  composer.change(edit)
+  composer.noticeSentElsewhere(false)
+  await autosave()
+  expect([composer.getState().stage, saved(), await composer.prepareSend()]).toEqual([stage, [], false])
+})
+
+test('files over the limit are dropped only when the user removes them', async () => {
+  const attachments = Array.from({ length: 11 }, (_, n) => ({ id: `${n}`, filename: 'a.pdf', mimeType: 'x', size: 1 }))
+  const { composer, saved, autosave } = open({ ...READY, draftId: 'draft', attachments })
+  composer.resume()
+  await autosave()
+  expect([saved(), composer.getState().values.attachments[10]?.error]).toEqual([[], 'too-many'])
+  composer.removeAttachment('ref:10')
+  await autosave()
+  expect(saved()[0]?.attachments).toEqual(attachments.slice(0, 10))
+})
+
+test('another program’s draft is saved byte for byte while its text is untouched', async () => {
+  const body = { bodyHtml: '<DIV>Mine</DIV><blockquote type=cite>Theirs</blockquote>', bodyText: 'Mine\r\n>Theirs' }
+  const { composer, saved, autosave } = open({ ...READY, draftId: 'draft', ...body })
+  expect(composer.getState().values.body.text).toBe('Mine')
+  composer.change({ subject: 'Changed' })
+  await autosave()
+  expect(saved()).toMatchObject([body])
+})
+
+test('a stored link keeps only its address, and a pasted address stays text', () => {
+  const { composer } = open({ bodyHtml: '<a class="fixed inset-0" target="_self" href="https://x.example/">x</a>' })
+  const { html } = composer.getState().values.body
+  const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })
+  onTestFinished(() => editor.destroy())
+  editor.view.pasteText('https://y.example/ ')
+  const links = [...editor.view.dom.querySelectorAll('a')].map(link => [link.href, link.className, link.target])
+  expect(links).toEqual([['https://x.example/', 'text-brand underline', '_blank']])
+})

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { chipsInText } from './addresses.ts'
+
+test.each([
+  ['Ada L <ADA@x.example>', [{ name: 'Ada L', email: 'ada@x.example' }]],
+  ['a@x.example; word, A@X.example,taken@x.example', [{ email: 'a@x.example' }]],
+  ['Ann <ann>', [{ name: 'Ann', email: 'ann' }]],
+  ['word', []],
+])('the text %j gives its new addresses once each', (text, chips) => {
+  expect(chipsInText(text, [{ email: 'Taken@x.example' }])).toEqual(chips)
+})

@@ -1,0 +1,44 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { expect, test } from 'vitest'
+import { createHeldSend } from './held-send.ts'
+
+const HOLD_MS = 5000
+
+function setUp(key: string) {
+  const time = createFakeTime()
+  const page = new EventTarget()
+  const log: string[] = []
+  const note = (entry: string) => () => void log.push(entry)
+  const handlers = {
+    prepare: async () => true,
+    dispatch: async ({ leaving }: { leaving: boolean }) => log.push(leaving ? 'sent leaving' : 'sent') > 0,
+    cancel: note('cancel'),
+    onEnd: (outcome: string) => void log.push(`adopted ${outcome}`),
+    onHold() {},
+    onRelease() {},
+    onUndo() {},
+    onFailed() {},
+  }
+  return { time, page, log, composer: () => createHeldSend({ handlers, holdMs: HOLD_MS, keys: [key] }, time, page) }
+}
+
+test('two presses and a second composer send once, and a late undo does nothing', async () => {
+  const { time, page, log, composer } = setUp('draft:a')
+  const first = composer()
+  await Promise.all([first.start(), first.start()])
+  await composer().start()
+  page.dispatchEvent(new Event('pagehide'))
+  first.undo()
+  await time.advance(HOLD_MS)
+  expect(log).toEqual(['sent leaving'])
+})
+
+test('the next composer of a thread can undo the hold of the one before', async () => {
+  const { time, log, composer } = setUp('thread:b')
+  await composer().start()
+  const next = composer()
+  next.adopt()
+  next.undo()
+  await time.advance(HOLD_MS)
+  expect([log, next.holding()]).toEqual([['cancel', 'adopted undone'], false])
+})

@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { sendJson } from './send-json.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+let application: Awaited<ReturnType<typeof openApplication>>
+let page: Page
+beforeAll(async () => {
+  application = await openApplication()
+  page = application.page
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
+const composer = () => page.locator('[data-compose-layout]:visible')
+const button = (name: string) => composer().getByRole('button', { name, exact: true })
+const text = () => composer().getByRole('textbox', { name: 'Message' })
+const toast = (words: string) => page.locator('[data-compose-toast]', { hasText: words })
+
+async function onServer(subject: string) {
+  const sql = 'SELECT folder, body_text AS text FROM mailbox_messages WHERE subject = $1'
+  return (await sendJson('POST', `${application.server}/stand-in/write`, { sql, params: [subject] })).json()
+}
+
+async function write(subject: string, to = 'ada@engines.example') {
+  await page.keyboard.press('ControlOrMeta+n')
+  await composer().getByRole('combobox', { name: 'To' }).fill(to)
+  await composer().getByRole('textbox', { name: 'Subject' }).fill(subject)
+  await text().pressSequentially('Hello')
+  await composer().getByText('Saved', { exact: true }).waitFor()
+}
+
+test('a mail survives minimising, closing and an undone send, and then goes out once', LONG, async () => {
+  await write('Round trip')
+  await button('Minimize').click()
+  await page.getByRole('button', { name: 'Open draft' }).click()
+  await button('Close').click()
+  await toast('Saved to Drafts').getByRole('button', { name: 'Open' }).click()
+  await soon(() => text().textContent()).toBe('Hello')
+
+  await button('Send').click()
+  await toast('Sending…').getByRole('button', { name: 'Undo' }).click()
+  await text().fill('Hello again')
+  expect(await onServer('Round trip')).toMatchObject([{ folder: 'drafts' }])
+
+  await page.keyboard.press('ControlOrMeta+Enter')
+  await soon(() => onServer('Round trip')).toEqual([{ folder: 'sent', text: 'Hello again' }])
+  await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
+})
+
+test('a refused mail comes back with the reason, and can be deleted', LONG, async () => {
+  await write('Refused', 'nobody@refused.example')
+  await button('Send').click()
+  await composer().getByText('Not sent.').waitFor()
+  await button('Delete draft').click()
+  await soon(() => onServer('Refused')).toEqual([])
+})
+
+test('a scheduled mail leaves Drafts without being sent', LONG, async () => {
+  await write('For later')
+  await button('Send later').click()
+  await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
+  await button('Schedule').click()
+  await soon(() => onServer('For later')).toEqual([{ folder: 'scheduled', text: 'Hello' }])
+})
+
+test('an invite is edited from its toast and sent', LONG, async () => {
+  await sendJson('POST', `${application.server}/stand-in/asks`, 'invite')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.locator('[data-ask-id]').getByRole('button', { name: 'Edit' }).click()
+  await composer().getByRole('textbox', { name: 'Title' }).fill('Renamed invite')
+  const answered = page.locator('[data-compose-layout], [data-ask-id]')
+  await button('Send invite').click()
+  await soon(() => answered.count()).toBe(0)
+  const sql = "SELECT title FROM calendar_events WHERE title = 'Renamed invite'"
+  await soon(async () => (await sendJson('POST', `${application.server}/stand-in/write`, { sql })).json()).toHaveLength(
+    1,
+  )
+})
+
+test('leaving the page during the undo window sends at once', LONG, async () => {
+  await write('On the way out')
+  await button('Send').click()
+  await toast('Sending…').waitFor()
+  await page.reload()
+  await soon(() => onServer('On the way out')).toEqual([{ folder: 'sent', text: 'Hello' }])
+})
