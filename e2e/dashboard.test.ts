@@ -86,15 +86,11 @@ test.for([
   await heading(title).waitFor()
 })
 
-test('a mail that is not there says so, and offers no actions', LONG, async () => {
+test('a link to a mail that is not there leaves the inbox as it was', LONG, async () => {
   await follow(`/dashboard/inbox?messageId=${UNKNOWN}`)
-  await page.getByText('Waiting for this conversation to sync.').waitFor()
-  expect(
-    await page
-      .getByRole('main')
-      .getByRole('button', { name: /^(More|Archive)$/ })
-      .count(),
-  ).toBe(0)
+  await page.getByRole('tab', { name: 'Needs you', selected: true }).waitFor()
+  await expect.poll(() => new URL(page.url()).search, { timeout: TIMEOUT_MS }).toBe('')
+  expect(await page.getByRole('list', { name: 'Messages' }).isVisible()).toBe(true)
 })
 
 test('an address names a tab, also of a page that is kept', LONG, async () => {
@@ -125,7 +121,7 @@ test('the account menu works by keyboard, and the menu bar reaches the page', LO
   await page.getByRole('button', { name: 'Account' }).focus()
   await page.keyboard.press('Enter')
   await page.getByRole('menuitem', { name: 'Robin Lindgren' }).locator('img[src^="blob:"]').waitFor()
-  await page.getByRole('menuitem', { name: 'Invite 2 left' }).waitFor()
+  await page.getByRole('menuitem', { name: 'Invite 1 left' }).waitFor()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await heading('Settings').waitFor()

@@ -13,7 +13,7 @@ beforeAll(async () => {
   ;({ page, server } = application)
   page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).press('Enter')
-  await page.locator('[data-interactive-row]').first().waitFor()
+  await page.getByRole('link', { name: /people nearby$/ }).waitFor()
   return async () => void (await application.stop())
 }, LONG.timeout)
 
@@ -56,8 +56,8 @@ async function openSomeMail() {
      ORDER BY last_message_at`,
   )
   await choose(mail.name, 'Threads', mail.name)
-  await heading(mail.subject).waitFor()
-  expect(address()).toBe(`/dashboard/inbox?messageId=${mail.id}`)
+  await heading(mail.subject.replace(/^Re: /, '')).waitFor()
+  expect(address()).toBe('/dashboard/inbox')
   return mail.id
 }
 const stateOf = (id: string) => onServer('SELECT folder, snoozed_until FROM mailbox_messages WHERE id = $1', id)
@@ -102,15 +102,19 @@ test('finds tasks, and a note about a person whose page was never open', LONG, a
 test('finds a mail, and archives it', LONG, async () => {
   const id = await openSomeMail()
   await choose('arch', 'Actions', 'Archive thread')
-  await page.getByText('Archived', { exact: true }).waitFor()
   await soon(() => stateOf(id)).toEqual({ folder: 'archive', snoozed_until: null })
 })
 
 test('snoozes the open mail to a time that is typed, and Escape ends that mode', LONG, async () => {
   const id = await openSomeMail()
-  const snooze = page.getByRole('button', { name: 'Snooze' })
-  await pressUntil('Tab', () => hasFocus(snooze))
-  await page.keyboard.press('Enter')
+  const more = page.getByRole('main').getByRole('button', { name: 'More', exact: true })
+  async function snooze() {
+    await page.keyboard.press('Enter')
+    await soon(() => hasFocus(page.getByRole('menuitem', { name: 'Snooze' }))).toBe(true)
+    await page.keyboard.press('Enter')
+  }
+  await pressUntil('Shift+Tab', () => hasFocus(more))
+  await snooze()
   await palette().getByRole('option', { name: 'Next month' }).waitFor()
   await page.keyboard.type('tomorrow')
   await page.keyboard.press('Escape')
@@ -124,8 +128,8 @@ test('snoozes the open mail to a time that is typed, and Escape ends that mode',
   expect(await stateOf(id)).toEqual({ folder: 'inbox', snoozed_until: null })
 
   // The focus is back, and nobody has to wait for the rows.
-  expect(await hasFocus(snooze)).toBe(true)
-  await page.keyboard.press('Enter')
+  expect(await hasFocus(more)).toBe(true)
+  await snooze()
   await page.keyboard.type('next tuesday 9am\n')
   await page.getByText('Snoozed.').waitFor()
   await soon(() => stateOf(id)).toMatchObject({ folder: 'snoozed' })

@@ -32,7 +32,7 @@ const controlServer = (path: string, body: unknown) => sendJson('PUT', server + 
 
 const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
-const firstRow = (page: Page) => page.locator('[data-interactive-row]:visible').first()
+const nearbyLine = (page: Page) => page.getByRole('link', { name: /people nearby$/ })
 
 async function signOut(page: Page) {
   await page.getByRole('button', { name: /^Account/ }).click()
@@ -106,10 +106,10 @@ test('a refusal is told once, the phone is another way in, and signing out leave
 test('signing out in one window ends the other, and the user can come back', LONG, async () => {
   const { page } = await open()
   await google(page).click()
-  await firstRow(page).waitFor()
+  await nearbyLine(page).waitFor()
   const second = await openSecondWindow(page, '/dashboard/network')
   second.setDefaultTimeout(TIMEOUT_MS)
-  await firstRow(second).waitFor()
+  await nearbyLine(second).waitFor()
 
   await page.bringToFront()
   await signOut(page)
@@ -118,7 +118,7 @@ test('signing out in one window ends the other, and the user can come back', LON
   expect(await whatIsLeft(page)).toEqual(NOTHING)
 
   await google(page).click()
-  await Promise.all([firstRow(page).waitFor(), firstRow(second).waitFor()])
+  await Promise.all([nearbyLine(page).waitFor(), nearbyLine(second).waitFor()])
 })
 
 test('the link that ends a sign-in can start the application', LONG, async () => {
@@ -141,7 +141,7 @@ test('a second account works beside what the first has left, and takes only its 
   const userDataDirectory = createFolder()
   const first = await open({ userDataDirectory })
   await google(first.page).click()
-  await firstRow(first.page).waitFor()
+  await nearbyLine(first.page).waitFor()
   const stores = await storesOf(first.page)
   await first.stop()
 
@@ -150,7 +150,7 @@ test('a second account works beside what the first has left, and takes only its 
   onTestFinished(async () => void (await other.stop()))
   const { page } = await open({ userDataDirectory, server: other.origin })
   await google(page).click()
-  await firstRow(page).waitFor()
+  await nearbyLine(page).waitFor()
   expect(await storesOf(page)).toHaveLength(2)
   await signOut(page)
   await page.waitForURL(/\/login/)
@@ -163,7 +163,7 @@ test('a session that the server ends leads to the sign-in at once', LONG, async 
   await google(page).click()
   await dashboard(page).waitFor()
   await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  await firstRow(page).waitFor()
+  await nearbyLine(page).waitFor()
   // The route alone, so that the page doesn't know.
   const status = await page.evaluate(async () => {
     const { context } = JSON.parse(localStorage.getItem('zenqo.local-shell.admission.v1')!)
@@ -180,7 +180,7 @@ test("after a sign-out the browser's cache holds nothing of the user's", LONG, a
   const { page, stop } = await open({ userDataDirectory })
   await google(page).click()
   await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  await firstRow(page).waitFor()
+  await nearbyLine(page).waitFor()
   await signOut(page)
   await google(page).waitFor()
   await stop()

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { withApplication } from '../filled-page.ts'
 import { workPerTask } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
@@ -24,16 +24,16 @@ async function takeFigures(page: Page) {
   const signIn = page.getByRole('button', { name: 'Continue with Google' })
   await signIn.waitFor()
   await page.evaluate(watchRequests)
-  const shown = async (list: string) => {
-    await page.getByRole('list', { name: list }).locator(ROW).first().waitFor()
+  const shown = async (content: Locator) => {
+    await content.first().waitFor()
     return page.evaluate(() => performance.now() - window.fill.beganAt)
   }
   let [homeMs, inboxMs] = [0, 0]
   const tasks = await workPerTask(page, async () => {
     await signIn.click()
-    homeMs = await shown('Coming up')
+    homeMs = await shown(page.locator('[data-home-nearby]'))
     await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-    inboxMs = await shown('Inbox')
+    inboxMs = await shown(page.getByRole('list', { name: 'Inbox' }).locator(ROW))
     await page.waitForFunction(isFilled, { ROWS, PAGE_SIZE, STILL_MS }, { polling: 1000 })
   })
   const wholeMs = await page.evaluate(() => window.fill.answeredAt - window.fill.beganAt)

@@ -31,7 +31,10 @@ export function conversationRoutes(server: AreaContext): Routes {
     'GET /api/chat/conversations': signedIn(async ({ url, account }) => {
       const conversations = await readRows(
         database,
-        sql`SELECT id, title, updated_at AS "updatedAt" FROM chat_conversations c
+        sql`SELECT id, title, updated_at AS "updatedAt",
+            (SELECT left(content, 300) FROM chat_messages m WHERE m.conversation_id = c.id AND content <> ''
+              ORDER BY m.created_at DESC, role LIMIT 1) AS preview
+          FROM chat_conversations c
           WHERE ${ownedBy(account, 'c')} AND is_archived = 0 AND ${SURFACE} = 'app'
           ORDER BY updated_at DESC, id LIMIT ${Limit.parse(url.searchParams.get('limit'))}`,
       )

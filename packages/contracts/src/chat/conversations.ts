@@ -1,17 +1,25 @@
 import { z } from 'zod'
 import { boundedText } from '../fields.ts'
 
+export type ConversationSummary = z.infer<typeof conversationSummarySchema>
 export const conversationSummarySchema = z.object({
   id: z.string().min(1),
   title: z.string().nullable(),
   updatedAt: z.string(),
+  isArchived: z.boolean().optional().catch(undefined),
+  /** The start of the latest message, in markdown. */
+  preview: z.string().nullish().catch(null),
 })
 
 /** The answer of `GET /api/chat/conversations?limit=`, the newest first. The history hides `excludedIds`. */
 export type ConversationList = z.infer<typeof conversationListSchema>
 export const conversationListSchema = z.object({
-  conversations: z.array(conversationSummarySchema),
-  excludedIds: z.array(z.string()).default([]),
+  /** Malformed items are dropped one by one. */
+  conversations: z
+    .array(z.unknown())
+    .catch([])
+    .transform(items => items.flatMap(item => conversationSummarySchema.safeParse(item).data ?? [])),
+  excludedIds: z.array(z.string()).catch([]),
 })
 
 /** The answer of `GET /api/chat/qiro-thread`: the conversation that the user holds by text message. */

@@ -1,7 +1,60 @@
-import type { AgentLayer } from '../rail/context-panel.tsx'
-import { ContextPanelUnavailable } from '../rail/panel-states.tsx'
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
+import { homeConversationHref } from '../navigation/conversation-address.ts'
+import { useLocalRouter } from '../navigation/router.ts'
+import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { ChatTranscript } from './host/chat-transcript.tsx'
+import { PanelComposer } from './panel/panel-composer.tsx'
+import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
+import { useChatPageContext } from './use-chat-page-context.ts'
+import { usePendingAgentAction } from './use-pending-agent-action.ts'
 
-/** Stub: Qiro's panel is not built yet. */
-export const AgentPanelContainer = (_props: { view: AgentLayer; onClose: () => void }) => (
-  <ContextPanelUnavailable title="Qiro" detail="This version can’t talk to Qiro here yet." />
-)
+const NewChatGlyph = SEMANTIC_ICONS['action.newConversation']
+const ExpandGlyph = SEMANTIC_ICONS['action.expand']
+const CloseGlyph = SEMANTIC_ICONS['action.close']
+const COPY = { title: 'Ask Qiro', newChat: 'New chat', expand: 'Open in full view', close: 'Close (Esc)' }
+
+/** The assistant in the rail, beside any screen but Home. */
+export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClose: () => void }) {
+  const { push } = useLocalRouter()
+  const { clearAgentPendingAction } = useContextPanelDispatch()
+  const { newConversation, hydrateConversation } = useAgentChatDispatch()
+  const conversationId = useAgentChatSelector(state => state.conversationId)
+  const isHydrating = useAgentChatSelector(state => state.isHydrating)
+  const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
+
+  function startNewChat() {
+    newConversation()
+    forgetSentAction()
+  }
+
+  return (
+    <section aria-label={COPY.title} className="flex h-full flex-col">
+      <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
+        <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
+        <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>
+          <NewChatGlyph />
+        </IconButton>
+        <QuickHistoryDropdown
+          activeConversationId={conversationId}
+          onSelect={id => void hydrateConversation(id)}
+          onCreate={startNewChat}
+        />
+        <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>
+          <ExpandGlyph />
+        </IconButton>
+        <IconButton tooltip={COPY.close} onClick={onClose}>
+          <CloseGlyph />
+        </IconButton>
+      </header>
+      <div className="flex min-h-0 flex-1 flex-col">
+        <ChatTranscript presentation="panel" />
+      </div>
+      <div className="p-3 pt-1">
+        {/* A panel that a page opened by itself leaves the keyboard to that page. */}
+        <PanelComposer autoFocus={view.source !== 'page-mount'} />
+      </div>
+    </section>
+  )
+}

@@ -6,6 +6,6 @@ import type { ChatUiAction } from '../message/callbacks.ts'
 export function applyChatUiAction(router: Pick<LocalRouter, 'push'>, { type, messageIds }: ChatUiAction): boolean {
   const [messageId] = messageIds
   if (type !== 'highlight_inbox' || messageId === undefined) return false
-  router.push(mailHref(encodeURIComponent(messageId)))
+  router.push(mailHref(messageId))
   return true
 }

@@ -1,0 +1,42 @@
+import { isUuid } from '@zenqo/contracts/fields.ts'
+import { readServer } from '@zenqo/hooks/server/call-server.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { toast } from 'sonner'
+import { saveFile } from '../../window/save-file.ts'
+import { withQuery } from '../navigation/addresses.ts'
+
+const COMPUTER_FILE_TIMEOUT_MS = 60_000
+const OPEN_RETRY = 'Try again'
+
+/** A file that the assistant made, or a stored recording. */
+export interface ComputerFile {
+  id: string
+  name: string
+}
+
+export const computerFileUrl = (fileId: string, workspace: string): string | null =>
+  isUuid(fileId) && workspace ? withQuery(`/api/qiro/computer/files/${fileId}`, { workspace }) : null
+
+/** Null after any failure, cancellation included. */
+export async function fetchComputerFile(
+  { id }: Pick<ComputerFile, 'id'>,
+  scope: AccountScope | null,
+  signal?: AbortSignal,
+): Promise<Blob | null> {
+  const url = scope && computerFileUrl(id, scope.workspaceId)
+  if (!url || signal?.aborted) return null
+  const request = { scope, signal, timeoutMs: COMPUTER_FILE_TIMEOUT_MS }
+  return readServer(url, request, response => response.blob()).catch(() => null)
+}
+
+/** Downloads the file and asks where to save it. Reports its own failure. */
+export async function openComputerFile(file: ComputerFile, scope: AccountScope | null): Promise<boolean> {
+  const content = await fetchComputerFile(file, scope)
+  const isSaved = content && (await saveFile(file.name, content).catch(() => null))
+  if (isSaved === null) reportFileFailure(file, () => void openComputerFile(file, scope))
+  return isSaved === true
+}
+
+export function reportFileFailure({ id, name }: ComputerFile, retry: () => void): void {
+  toast.error(`Couldn’t open ${name}.`, { id: `open-file:${id}`, action: { label: OPEN_RETRY, onClick: retry } })
+}

@@ -1,0 +1,43 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { browserTranscriptStore } from '../../chat-session/transcript-store.ts'
+import { CONVERSATIONS_KEY } from '../conversation-queries.ts'
+import { createHistoryEdits, type HistoryServer } from './history-edits.ts'
+
+/** Renames and deletes, shown at once. Leaving the view or closing the window ends the time to undo. */
+export function useHistoryEdits() {
+  const scope = useDashboardScope()
+  const cache = useQueryClient()
+  const edits = useMemo(() => {
+    async function change(id: string, request: ServerRequest) {
+      try {
+        await callServer(`/api/chat/${encodeURIComponent(id)}`, { ...request, scope })
+      } catch {
+        return false
+      }
+      void cache.invalidateQueries({ queryKey: [CONVERSATIONS_KEY] })
+      return true
+    }
+    const server: HistoryServer = {
+      rename: (id, title) => change(id, { method: 'PATCH', body: { title } }),
+      remove(id, keepalive) {
+        if (scope) void browserTranscriptStore.forget(scope, id)
+        return change(id, { method: 'DELETE', keepalive })
+      },
+    }
+    return createHistoryEdits(server, systemTime)
+  }, [scope, cache])
+
+  useEffect(() => {
+    window.addEventListener('pagehide', edits.flush)
+    return () => {
+      window.removeEventListener('pagehide', edits.flush)
+      edits.flush()
+    }
+  }, [edits])
+
+  return { ...edits, state: useSyncExternalStore(edits.subscribe, edits.getState) }
+}

@@ -1,0 +1,43 @@
+import { useRef, useState } from 'react'
+import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
+import { type AskFile, attachDocument, clearAskFile, documentQuestion, useAskFile } from '../ask-file.ts'
+import { AskFileChip } from '../attachments/file-chips.tsx'
+import { composerPlaceholder, QiroComposer } from '../qiro-composer.tsx'
+import { useQiroComposer } from '../use-qiro-composer.ts'
+import { useReplyFocus } from '../use-reply-focus.ts'
+
+const ASK_FILE_PLACEHOLDER = 'Ask about this file'
+
+export function PanelComposer({ autoFocus }: { autoFocus: boolean }) {
+  const { send, ...composer } = useQiroComposer()
+  const hasThread = useAgentChatSelector(state => state.messages.length > 0)
+  const askFile = useAskFile()
+  const [isAttaching, setAttaching] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useReplyFocus(field)
+
+  async function askAbout({ documentId, name }: AskFile, text: string) {
+    setAttaching(true)
+    await attachDocument(documentId)
+    setAttaching(false)
+    send(documentQuestion(name, text))
+    clearAskFile(documentId)
+  }
+  function submit(text: string) {
+    if (askFile) void askAbout(askFile, text)
+    else send(text)
+    return true
+  }
+
+  return (
+    <QiroComposer
+      {...composer}
+      inputRef={field}
+      autoFocus={autoFocus}
+      onSubmit={submit}
+      holdSend={composer.holdSend || isAttaching}
+      placeholder={askFile ? ASK_FILE_PLACEHOLDER : composerPlaceholder(hasThread)}
+      context={askFile && <AskFileChip file={askFile} onRemove={() => clearAskFile(askFile.documentId)} />}
+    />
+  )
+}

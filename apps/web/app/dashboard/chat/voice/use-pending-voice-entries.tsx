@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { usePendingVoiceMessages, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
+import { toChatMessageView, type TranscriptEntry } from '../transcript/message-view.ts'
+import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
+import { useDeliverVoice } from './use-deliver-voice.ts'
+import { VoiceMessageBubble } from './voice-bubble.tsx'
+
+/** Transcript entries for the conversation's voice messages that have not become turns yet. */
+export function usePendingVoiceEntries(conversationId: string | null): TranscriptEntry[] {
+  const pending = usePendingVoiceMessages(conversationId)
+  const deliver = useDeliverVoice()
+  return useMemo(() => pending.map(entry => pendingEntry(entry, () => deliver(entry.key))), [pending, deliver])
+}
+
+function pendingEntry(entry: VoiceOutboxEntry, retry: () => void): TranscriptEntry {
+  const { key, state, peaks, durationSeconds, audioUrl } = entry
+  const id = `voice-${key}`
+  const voice = { peaks, durationSeconds, transcript: '', ...(audioUrl && { audioUrl }) }
+  return {
+    id,
+    message: toChatMessageView({ id, role: 'user', text: '', toolParts: [], workSteps: [] }),
+    callbacks: {},
+    body: (
+      <div className="flex w-full flex-col gap-(--thread-block)">
+        <VoiceMessageBubble voice={voice} state={state === 'failed' ? 'ready' : state} onRetry={retry} />
+        {state === 'failed' && <TurnErrorRow onRetry={retry} />}
+      </div>
+    ),
+  }
+}

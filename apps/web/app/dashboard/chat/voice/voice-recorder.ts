@@ -1,0 +1,82 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import { VOICE_MAX_MS, type VoiceRecording } from '../../chat-session/voice-uploads.ts'
+import { peaksOf } from './levels.ts'
+import type { Microphone } from './microphone.ts'
+
+const TICK_MS = 200
+
+export interface RecorderState {
+  /** "full": paused at the time limit, until the user sends or cancels. */
+  status: 'idle' | 'starting' | 'recording' | 'full' | 'denied' | 'failed'
+  elapsedMs: number
+}
+
+export type VoiceRecorder = ReturnType<typeof createVoiceRecorder>
+
+const IDLE: RecorderState = { status: 'idle', elapsedMs: 0 }
+
+const isRefusal = (error: unknown) =>
+  error instanceof DOMException && ['NotAllowedError', 'SecurityError'].includes(error.name)
+
+export function createVoiceRecorder(openMicrophone: () => Promise<Microphone>, time: Time) {
+  const { getState, setState, subscribe } = createObservable(IDLE)
+  let capture: { microphone: Microphone; startedAt: number; levels: number[]; timer: { cancel(): void } } | null = null
+  /** Grows with each cancel, so that a microphone that is allowed later is turned off at once. */
+  let attempt = 0
+
+  const elapsedMs = () => Math.min(VOICE_MAX_MS, Math.round(time.now() - (capture?.startedAt ?? time.now())))
+  const isRecording = () => getState().status === 'recording'
+
+  function tick() {
+    if (elapsedMs() < VOICE_MAX_MS) return setState({ status: 'recording', elapsedMs: elapsedMs() })
+    capture?.timer.cancel()
+    capture?.microphone.pause()
+    setState({ status: 'full', elapsedMs: VOICE_MAX_MS })
+  }
+
+  function cancel() {
+    attempt += 1
+    capture?.timer.cancel()
+    capture?.microphone.release()
+    capture = null
+    setState(IDLE)
+  }
+
+  async function start() {
+    if (capture || getState().status === 'starting') return
+    const own = attempt
+    setState({ status: 'starting', elapsedMs: 0 })
+    let microphone: Microphone | undefined
+    try {
+      microphone = await openMicrophone()
+      if (own !== attempt) return microphone.release()
+      microphone.record()
+      capture = { microphone, startedAt: time.now(), levels: [], timer: time.every(TICK_MS, tick) }
+      tick()
+    } catch (error) {
+      microphone?.release()
+      if (own === attempt) setState({ status: isRefusal(error) ? 'denied' : 'failed', elapsedMs: 0 })
+    }
+  }
+
+  /** Null when nothing was recorded, or the recording was cancelled meanwhile. */
+  async function finish(): Promise<VoiceRecording | null> {
+    const [own, finished, durationMs] = [attempt, capture, elapsedMs()]
+    finished?.timer.cancel()
+    const audio = await finished?.microphone.stop()
+    if (own !== attempt) return null
+    cancel()
+    return finished && audio?.blob.size ? { ...audio, durationMs, peaks: peaksOf(finished.levels) } : null
+  }
+
+  return {
+    getState,
+    subscribe,
+    start,
+    finish,
+    cancel,
+    level: () => (capture && isRecording() ? capture.microphone.level() : 0),
+    noteLevel: (value: number) => void (isRecording() && capture?.levels.push(value)),
+  }
+}
