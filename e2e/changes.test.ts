@@ -35,14 +35,17 @@ async function start(options: { server: string; userDataDirectory: string }) {
   // Also after a kill, when the sign-in was only seconds old: a browser takes its time to store that.
   await inbox.or(signIn).waitFor()
   if (await signIn.isVisible()) await signIn.click()
-  const rows = page.getByRole('list', { name: 'Inbox' }).locator('[data-interactive-row]:visible')
+  const rows = page.getByRole('list', { name: 'Messages' }).locator('[data-interactive-row]:visible')
   return {
     /** Snoozes the mail in a row of the inbox, and returns its id once the user is told so. */
     async snoozeRow(index: number) {
       await inbox.click()
-      await rows.nth(index).click()
-      await page.getByRole('button', { name: 'Snooze' }).click()
-      const id = new URL(page.url()).searchParams.get('messageId')
+      await page.getByRole('tab', { name: 'Important' }).click()
+      const conversationId = await rows.nth(index).getAttribute('data-inbox-row-id')
+      const sql = `SELECT representative_message_id AS id FROM mail_threads WHERE id = '${conversationId}'`
+      const [{ id }] = await (await sendJson('POST', `${options.server}/stand-in/write`, { sql })).json()
+      await page.locator(`[data-inbox-row-id="${conversationId}"]:visible`).click({ button: 'right' })
+      await page.getByRole('menuitem', { name: 'Snooze' }).click()
       await page.getByRole('option', { name: 'Tomorrow morning' }).click()
       await page.getByText('Snoozed.').waitFor()
       return id

@@ -60,14 +60,14 @@ async function openMail(subject: string) {
 
 test('a tab whose later pages are refused says so, and goes on when asked to', LONG, async () => {
   await tab('Important').click()
-  const notice = page.getByText('Some of this list could not load.')
+  const notice = page.getByRole('status').filter({ hasText: 'Couldn’t reach' })
   await notice.waitFor()
-  const row = page.getByRole('list', { name: 'Inbox' }).getByRole('listitem').first()
+  const row = page.getByRole('list', { name: 'Messages' }).getByRole('listitem').first()
   const countRows = async () => Number(await row.getAttribute('aria-setsize'))
   expect(await countRows()).toBeLessThan(600)
 
   await refusal.evaluate(({ end }) => end())
-  await notice.getByRole('button', { name: 'Try again' }).click()
+  await notice.getByRole('button', { name: 'Retry' }).click()
   await soon(countRows).toBeGreaterThan(600)
   expect(await notice.count()).toBe(0)
 })

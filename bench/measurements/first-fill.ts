@@ -33,7 +33,7 @@ async function takeFigures(page: Page) {
     await signIn.click()
     homeMs = await shown(page.locator('[data-home-nearby]'))
     await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-    inboxMs = await shown(page.getByRole('list', { name: 'Inbox' }).locator(ROW))
+    inboxMs = await shown(page.getByRole('list', { name: 'Messages' }).locator(ROW))
     await page.waitForFunction(isFilled, { ROWS, PAGE_SIZE, STILL_MS }, { polling: 1000 })
   })
   const wholeMs = await page.evaluate(() => window.fill.answeredAt - window.fill.beganAt)

@@ -1,7 +1,9 @@
 import { mailContentSplit } from '@zenqo/contracts/mail/content-split.ts'
+import { RecoveryDrafts } from '@zenqo/contracts/mail/recovery-drafts.ts'
 import { REPLICATION_SCHEMA_EPOCH } from '@zenqo/local-db/schema/replication-registry.ts'
 import { expect, test } from 'vitest'
 import { serveForTests } from '../../testing/test-server.ts'
+import { createMailDraft } from '../actions/drafts/write-draft.ts'
 import { REFUSED_ADDRESS } from './send.ts'
 
 const server = serveForTests()
@@ -55,6 +57,22 @@ test('archiving a conversation and bringing it back leaves own mails in Sent and
   expect(await folders()).toEqual(['sent', 'archive', 'trash'])
   await change('inbox.conversation.act', { conversationId, action: 'unarchive' })
   expect(await folders()).toEqual(['sent', 'inbox', 'trash'])
+})
+
+test('a draft of the assistant waits in Needs you, with what to check, until it is sent', async () => {
+  const { draftId } = (
+    await createMailDraft(server.context, { to: [{ email: 'new@a.example' }], subject: 'Hello', bodyText: 'Hi' })
+  ).part
+  const waiting = async () =>
+    RecoveryDrafts.parse((await (await server.asUser('GET /api/inbox/recovery-drafts')).json()).data).find(
+      item => item.draftId === draftId,
+    )
+  expect(await waiting()).toMatchObject({
+    draft: { subject: 'Hello' },
+    needsReview: [expect.stringContaining('new@a.example')],
+  })
+  await effect('mail.sendDraft', { draftId })
+  expect(await waiting()).toBeUndefined()
 })
 
 test('a draft is sent once, under its own id, from the account that it was last saved with', async () => {

@@ -3,8 +3,8 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { z } from 'zod'
 import type { Routes } from '../../http/routes.ts'
 import { asText } from '../../sample/world/moments.ts'
+import { listRecoveryDrafts } from '../actions/drafts/recovery-drafts.ts'
 import type { AreaContext } from '../area.ts'
-import { recoveryDrafts } from './records.ts'
 
 const countOf = (folder: string) =>
   `count(*) FILTER (WHERE ${folder === 'starred' ? 'is_starred AND NOT is_deleted' : `folder = '${folder}'`})::int AS ${folder}`
@@ -20,7 +20,8 @@ const FREQUENT_RECIPIENTS_SQL = `
   WHERE user_id = $1 AND workspace_id = $2 AND folder = 'sent'
   GROUP BY 1 ORDER BY count(*) DESC, 1 LIMIT 5`
 
-export function summaryRoutes({ database, signedIn, records, time }: AreaContext): Routes {
+export function summaryRoutes(context: AreaContext): Routes {
+  const { database, signedIn, time } = context
   const summary = ({ userId, workspaceId }: AccountScope, data: unknown) =>
     Response.json({ userId, workspaceId, asOf: asText(time.now()), data } satisfies ServerSummary)
   const select = async (sql: string, { userId, workspaceId }: AccountScope, ...values: unknown[]) =>
@@ -34,6 +35,8 @@ export function summaryRoutes({ database, signedIn, records, time }: AreaContext
     'GET /api/inbox/frequent-recipients': signedIn(async ({ account }) =>
       summary(account, await select(FREQUENT_RECIPIENTS_SQL, account)),
     ),
-    'GET /api/inbox/recovery-drafts': signedIn(({ account }) => summary(account, records(recoveryDrafts).values())),
+    'GET /api/inbox/recovery-drafts': signedIn(async ({ account }) =>
+      summary(account, await listRecoveryDrafts(context)),
+    ),
   }
 }

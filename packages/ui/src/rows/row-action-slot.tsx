@@ -31,7 +31,7 @@ export function RowActionSlot({ resting, className, children, ...attributes }: R
       {children !== undefined && (
         <div
           data-row-actions=""
-          className="pointer-events-none flex items-center opacity-0 transition-opacity group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
+          className="pointer-events-none relative flex items-center opacity-0 transition-opacity group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
         >
           {isSettled && children}
         </div>

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import type { Glyph } from '../icons/glyph.ts'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem } from '../layers/dropdown-menu.tsx'
+import { unlessFocusMovedOn } from '../layers/return-focus.ts'
 import { cn } from '../styles/class-names.ts'
 import { HoverActionButton } from './hover-action-button.tsx'
 
@@ -13,6 +14,7 @@ export interface RowAction {
   readonly key: string
   readonly label: string
   readonly icon?: Glyph | undefined
+  readonly iconClassName?: string | undefined
   readonly disabled?: boolean | undefined
   /** Whether the action destroys something. */
   readonly danger?: boolean | undefined
@@ -47,21 +49,25 @@ export function RowOverflowMenu({ actions, label = DEFAULT_LABEL }: RowOverflowM
         <DropdownMenu open={open} onOpenChange={setOpen}>
           <DropdownMenuContent
             anchor={button}
-            finalFocus={button}
+            finalFocus={() => unlessFocusMovedOn(button.current)}
             align="end"
             aria-label={label}
             data-row-action=""
             onClick={event => event.stopPropagation()}
           >
-            {actions.map(({ key, label, icon: Icon, disabled, danger, onSelect }) => (
+            {actions.map(({ key, label, icon: Icon, iconClassName, disabled, danger, onSelect }) => (
               <DropdownMenuItem
                 key={key}
                 data-row-action=""
                 disabled={disabled}
                 className={cn(danger && 'text-danger')}
-                onSelect={onSelect}
+                onSelect={() => {
+                  // First, so that a dialog that the action opens returns the focus to the row.
+                  button.current?.focus({ preventScroll: true })
+                  onSelect()
+                }}
               >
-                {Icon && <Icon size={16} />}
+                {Icon && <Icon size={16} className={iconClassName} />}
                 {label}
               </DropdownMenuItem>
             ))}

@@ -13,7 +13,7 @@ export type NewMail = Omit<z.input<typeof DraftSaveSchema>, 'id' | 'connectionId
 
 export async function createMailDraft(server: AreaContext, { scheduledFor = null, ...mail }: NewMail): Promise<Draft> {
   const id = crypto.randomUUID()
-  await saveMail(server, { connectionId: server.owner.work.id, ...mail, id })
+  await saveMail(server, { connectionId: server.owner.work.id, ...mail, id }, 'qiro')
   changeDraftState(server, id, { scheduledFor })
   return (await readDraft(server, id))!
 }
@@ -56,7 +56,11 @@ export async function editDraft(
 
 const withoutEmptyName = ({ email, name }: Recipient) => ({ email, ...(name && { name }) })
 
-async function saveMail({ database, owner, time }: AreaContext, mail: z.input<typeof DraftSaveSchema>) {
+async function saveMail(
+  { database, owner, time }: AreaContext,
+  mail: z.input<typeof DraftSaveSchema>,
+  origin?: 'qiro',
+) {
   const { data: draft } = DraftSaveSchema.safeParse(mail)
   if (!draft) throw refuse('VALIDATION', 'Check the recipients and the subject of this draft.')
   await database.write(async transaction => {
@@ -66,5 +70,7 @@ async function saveMail({ database, owner, time }: AreaContext, mail: z.input<ty
       sql`UPDATE mailbox_messages SET draft_revision = draft_revision + 1 WHERE id = ${draft.id}`,
     )
     await saveDraft(transaction, owner, draft, time.now())
+    if (origin)
+      await queryRows(transaction, sql`UPDATE mailbox_messages SET draft_origin = ${origin} WHERE id = ${draft.id}`)
   })
 }

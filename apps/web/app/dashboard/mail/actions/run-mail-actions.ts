@@ -31,10 +31,13 @@ async function attempt(operation: MailOperation, failure: string): Promise<boole
   return false
 }
 
+/** Runs one change that has no Undo, and reports its failure. True when it succeeded. */
+export const attemptMailChange = (operation: MailOperation) => attempt(operation, SAVE_FAILED)
+
 /** Runs the actions in order, past any that fail, and offers one Undo for the rest. True when all succeeded. */
 export async function runMailActions(actions: readonly MailAction[]): Promise<boolean> {
   const completed: MailAction[] = []
-  for (const action of actions) if (await attempt(action.onClick, SAVE_FAILED)) completed.push(action)
+  for (const action of actions) if (await attemptMailChange(action.onClick)) completed.push(action)
 
   const notice = `${completed[0]?.label || 'Updated'}${completed.length > 1 ? ` (${completed.length})` : ''}`
   const undos = completed.flatMap(({ undo }) => undo ?? [])

@@ -1,0 +1,43 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import { DISCARD_UNDO_MS, dismissComposeToast, showMailUndoToast } from '../../compose/compose-toasts.ts'
+
+const DELETED = 'Draft deleted'
+
+/** Deletes drafts once their undo window has passed. `deleteDraft` resolves to whether it succeeded. */
+export function createDraftDeletions(time: Time, deleteDraft: (id: string) => Promise<boolean>) {
+  /** The drafts whose deletion is pending or under way. */
+  const leaving = createObservable<readonly string[]>([])
+  /** By draft id: what stops its timer and removes its toast. */
+  const pending = new Map<string, () => void>()
+
+  const restore = (id: string) => leaving.setState(leaving.getState().filter(other => other !== id))
+
+  /** Undo and expiry race through this: only the first gets true. */
+  function settle(id: string): boolean {
+    pending.get(id)?.()
+    return pending.delete(id)
+  }
+
+  async function commit(id: string) {
+    if (settle(id) && !(await deleteDraft(id))) restore(id)
+  }
+
+  return {
+    leaving,
+    start(id: string): void {
+      if (leaving.getState().includes(id)) return
+      leaving.setState([...leaving.getState(), id])
+      const timer = time.after(DISCARD_UNDO_MS, () => void commit(id))
+      const toastId = showMailUndoToast(DELETED, () => void (settle(id) && restore(id)), DISCARD_UNDO_MS)
+      pending.set(id, () => {
+        timer.cancel()
+        dismissComposeToast(toastId)
+      })
+    },
+    /** Deletes every pending draft now. */
+    flush(): void {
+      for (const id of pending.keys()) void commit(id)
+    },
+  }
+}

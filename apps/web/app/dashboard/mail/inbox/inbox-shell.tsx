@@ -1,0 +1,111 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { MailAccountsDialog } from '../../connections/mail-accounts.tsx'
+import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
+import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
+import { openCommandPalette } from '../../shell-signals/signals.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { focusFirstRow, rowIdAt } from '../rows/row-focus.ts'
+import { SelectionSlotContext } from '../rows/selection-bar.tsx'
+import { AddTabPopover } from '../tabs/add-tab/add-tab-popover.tsx'
+import { stripTabs } from '../tabs/split-catalog.ts'
+import { useSplitCatalog } from '../tabs/use-split-catalog.ts'
+import { InboxTitle } from './inbox-title.tsx'
+import { InboxTopBar, SignInBanner } from './inbox-top-bar.tsx'
+import { MailboxPanel } from './mailbox-panel.tsx'
+import { MESSAGES_ID, MessagesRegion } from './messages-region.tsx'
+import { ShortcutsDialog } from './shortcuts-dialog.tsx'
+import { useInboxAccounts } from './use-inbox-accounts.ts'
+import { useComposeLink, useMailLink } from './use-inbox-links.ts'
+import { useInboxView } from './use-inbox-view.ts'
+import { useOpenThread } from './use-open-thread.ts'
+
+const COPY = { label: 'Inbox', skip: 'Skip to messages' }
+const INTO_LIST_KEYS = ['j', 'k', 'ArrowDown', 'ArrowUp']
+
+const isPlainKey = ({ defaultPrevented, altKey, ctrlKey, metaKey, target }: KeyboardEvent) =>
+  !(defaultPrevented || altKey || ctrlKey || metaKey || isTypingTarget(target)) &&
+  !(target as Element).closest('[role="menu"], [role="dialog"]')
+
+/** The frame of the mail screen: it chooses the view and the open thread, and wires the pieces together. */
+export function InboxShell() {
+  const { splits, isLoading: areSplitsLoading } = useSplitCatalog()
+  const tabs = stripTabs(splits)
+  const unread = useSplitUnreadCounts(tabs, true)
+  const { identities, scoped, needsSignIn, composeNew } = useInboxAccounts()
+  const { activeView, selectView, chooseView, selectWhenAdded } = useInboxView(splits, areSplitsLoading)
+  const thread = useOpenThread(activeView)
+  useComposeLink()
+  useMailLink(splits, areSplitsLoading, (view, messageId) => {
+    chooseView(view)
+    thread.openLinked(view, messageId)
+  })
+
+  const region = useRef<HTMLDivElement>(null)
+  const [selectionSlot, setSelectionSlot] = useState<HTMLElement | null>(null)
+  const [isPanelOpen, setPanelOpen] = useState(false)
+  const [dialog, setDialog] = useState<'shortcuts' | 'accounts' | null>(null)
+  const showsList = thread.messageId === null
+
+  function handleKey(event: KeyboardEvent) {
+    if (!isPlainKey(event)) return
+    const entersList = showsList && INTO_LIST_KEYS.includes(event.key) && rowIdAt(event.target as Element) === null
+    if (event.key === 'c') composeNew()
+    else if (event.key === '/') openCommandPalette()
+    else if (event.key === '?') setDialog('shortcuts')
+    else if (!(entersList && region.current && focusFirstRow(region.current))) return
+    event.preventDefault()
+  }
+
+  const navigation = { activeView, unread, onSelectView: selectView }
+  const addTab = (sideOffset: number) => (
+    <AddTabPopover splits={splits} onAdded={selectWhenAdded} sideOffset={sideOffset} />
+  )
+  return (
+    <section aria-label={COPY.label} className="relative flex h-full flex-col" onKeyDown={handleKey}>
+      {isPanelOpen && showsList && (
+        <FrameSidebar>
+          <MailboxPanel
+            {...navigation}
+            tabs={tabs}
+            accounts={identities}
+            addTab={addTab(4)}
+            onManageAccounts={() => setDialog('accounts')}
+          />
+        </FrameSidebar>
+      )}
+      <Button asChild variant="secondary" size="sm" className="absolute top-3 left-14 z-10 not-focus:sr-only">
+        <a
+          href={`#${MESSAGES_ID}`}
+          onClick={event => {
+            event.preventDefault()
+            region.current?.focus()
+          }}
+        >
+          {COPY.skip}
+        </a>
+      </Button>
+      {showsList && (
+        <InboxTopBar
+          selectionSlotRef={setSelectionSlot}
+          isPanelOpen={isPanelOpen}
+          scopedEmail={scoped?.email}
+          onTogglePanel={() => setPanelOpen(!isPanelOpen)}
+          onCompose={composeNew}
+        >
+          <InboxTitle {...navigation} splits={splits} addTab={addTab(16)} />
+        </InboxTopBar>
+      )}
+      {showsList && needsSignIn && <SignInBanner identity={needsSignIn} />}
+      <SelectionSlotContext value={selectionSlot}>
+        <MessagesRegion ref={region} splits={splits} view={activeView} thread={thread} />
+      </SelectionSlotContext>
+      <ShortcutsDialog open={dialog === 'shortcuts'} onClose={() => setDialog(null)} />
+      <MailAccountsDialog
+        open={dialog === 'accounts'}
+        onOpenChange={open => open || setDialog(null)}
+        accounts={identities}
+      />
+    </section>
+  )
+}

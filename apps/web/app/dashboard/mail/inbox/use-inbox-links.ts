@@ -1,0 +1,61 @@
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
+import { useEffect, useEffectEvent } from 'react'
+import { openCompose } from '../../compose/compose-sessions.ts'
+import type { ResolvedSplit } from '../tabs/split-catalog.ts'
+import { findLinkedMessage, findLinkedThread, type LinkedMail, type LinkLookup } from './find-linked-mail.ts'
+import { useEditSearch } from './use-edit-search.ts'
+import { type InboxView, linkedSplitView, viewOfFolder } from './views.ts'
+
+/** Opens the mail that `thread`, `messageId` or `m` names, and then takes the parameter out of the address. */
+export function useMailLink(
+  splits: readonly ResolvedSplit[],
+  areSplitsLoading: boolean,
+  onOpen: (view: InboxView, messageId: string) => void,
+): void {
+  const [search, editSearch] = useEditSearch()
+  const scope = useDashboardScope()
+  const { lease, canRead } = useLease()
+  const db = canRead && !areSplitsLoading ? lease?.db : null
+  const thread = search.get('thread')
+  const key = thread || search.get('messageId') || search.get('m')
+
+  const finish = useEffectEvent((mail: LinkedMail | null) => {
+    const requested = thread ? linkedSplitView(splits, search.get('split')) : null
+    if (mail) onOpen(requested ?? viewOfFolder(splits, mail.folder), mail.messageId)
+    editSearch(thread ? { thread: null } : { messageId: null, m: null })
+  })
+
+  useEffect(() => {
+    if (!key || !db || !scope) return undefined
+    const controller = new AbortController()
+    const { signal } = controller
+    const lookup: LinkLookup = {
+      scope,
+      query: (text, params) => db.query(text, params),
+      acquire: (table, id) => requestAcquisition(db, table, { kind: 'ids', ids: [id] }, { signal }),
+    }
+    void (thread ? findLinkedThread : findLinkedMessage)(lookup, key)
+      .catch((error: unknown) => {
+        if (!signal.aborted) console.warn('A mail link could not be looked up', error)
+        return null
+      })
+      .then(mail => signal.aborted || finish(mail))
+    return () => controller.abort()
+  }, [key, thread, db, scope])
+}
+
+/** Opens a new message for `compose=1`, addressed to `to-email` if there is one. */
+export function useComposeLink(): void {
+  const [search, editSearch] = useEditSearch()
+  useEffect(() => {
+    if (search.get('compose') !== '1') return
+    const [email, name] = [search.get('to-email'), search.get('to-name')]
+    openCompose({
+      key: `link:${email ?? ''}`,
+      initial: { mode: 'new', ...(email && { to: [{ email, ...(name && { name }) }] }) },
+    })
+    editSearch({ compose: null, 'to-email': null, 'to-name': null })
+  }, [search, editSearch])
+}

@@ -1,0 +1,68 @@
+import { useCallback, useEffect, useState } from 'react'
+import { useRouteStateRegistration } from '../../navigation/route-state.ts'
+import type { ResolvedSplit } from '../tabs/split-catalog.ts'
+import { useEditSearch } from './use-edit-search.ts'
+import {
+  firstTabView,
+  type InboxView,
+  isHiddenSplit,
+  linkedSplitView,
+  normalizeSplitSlug,
+  restoredView,
+  splitSlugView,
+} from './views.ts'
+
+const LINK_PARAMETERS = ['thread', 'messageId', 'm', 'split']
+
+/** Which view the inbox shows: chosen by the user, by a `split` link or by a restore, else the first tab. */
+export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading: boolean) {
+  const [search, editSearch] = useEditSearch()
+  const [chosenView, chooseView] = useState<InboxView | null>(null)
+  const activeView = chosenView ?? firstTabView(splits)
+
+  const linkedSlug = search.get('split')
+  const linkedView = linkedSplitView(splits, linkedSlug)
+  const [appliedView, setAppliedView] = useState<InboxView | null>(null)
+  if (linkedView !== appliedView) {
+    setAppliedView(linkedView)
+    if (linkedView) chooseView(linkedView)
+  } else if (!areSplitsLoading && linkedSlug === null && chosenView && isHiddenSplit(splits, chosenView)) {
+    // A split without a tab stays only as long as its link does.
+    chooseView(null)
+  }
+  useEffect(() => {
+    const slug = linkedSlug && normalizeSplitSlug(linkedSlug)
+    if (slug !== linkedSlug) editSearch({ split: slug })
+  }, [linkedSlug, editSearch])
+
+  useRouteStateRegistration({
+    key: 'inbox.active-view',
+    capture: () => activeView,
+    restore(saved) {
+      const isLink = search.get('compose') === '1' || LINK_PARAMETERS.some(name => search.get(name))
+      const view = restoredView(splits, saved)
+      if (view && !isLink) chooseView(view)
+    },
+  })
+
+  const selectView = useCallback(
+    (view: InboxView) => {
+      chooseView(view)
+      editSearch({ split: null })
+    },
+    [editSearch],
+  )
+
+  // The saved tab reaches the catalogue a moment later; selected before that, it would count as hidden.
+  const [addedView, setAddedView] = useState<InboxView | null>(null)
+  if (addedView && !isHiddenSplit(splits, addedView)) {
+    setAddedView(null)
+    chooseView(addedView)
+  }
+  function selectWhenAdded(slug: string) {
+    setAddedView(splitSlugView(slug))
+    editSearch({ split: null })
+  }
+
+  return { activeView, selectView, chooseView, selectWhenAdded }
+}

@@ -1,0 +1,58 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { type Measurement, type Outcome, startPreviewMeasurement } from '../../../telemetry/preview-diagnostics.ts'
+import { useRouteStateRegistration } from '../../navigation/route-state.ts'
+import { publishSelection } from '../../shell-signals/current-selection.ts'
+import type { OpenMessage } from '../list/list-view.ts'
+import { focusRow } from '../rows/row-focus.ts'
+import type { InboxView } from './views.ts'
+
+interface OpenThread {
+  messageId: string
+  /** The row that gets the focus back. A link has none. */
+  rowId?: string
+}
+
+/** Keeps one open thread for each view, and tells the palette and the assistant about the one on screen. */
+export function useOpenThread(activeView: InboxView) {
+  const [threads, setThreads] = useState<Partial<Record<InboxView, OpenThread | null>>>({})
+  const setThread = useCallback(
+    (view: InboxView, thread: OpenThread | null) => setThreads(last => ({ ...last, [view]: thread })),
+    [],
+  )
+  // Drafts open in a compose window, never in the reader.
+  const thread = activeView === 'drafts' ? null : threads[activeView]
+  const messageId = thread?.messageId ?? null
+
+  const measurement = useRef<Measurement & { messageId: string }>(null)
+  useEffect(() => {
+    if (!messageId) return undefined
+    publishSelection({ kind: 'thread', id: messageId })
+    return () => {
+      publishSelection(null)
+      if (measurement.current?.messageId === messageId) measurement.current.cancel()
+    }
+  }, [messageId])
+  useRouteStateRegistration({ key: 'inbox.selection', capture: () => (messageId ? { messageId } : null), restore() {} })
+
+  const open: OpenMessage = useCallback(
+    (id, rowId) => {
+      measurement.current = { ...startPreviewMeasurement('inbox.body'), messageId: id }
+      setThread(activeView, { messageId: id, rowId })
+    },
+    [activeView, setThread],
+  )
+
+  return {
+    messageId,
+    open,
+    openLinked: (view: InboxView, id: string) => setThread(view, { messageId: id }),
+    close() {
+      setThread(activeView, null)
+      const rowId = thread?.rowId
+      if (rowId) requestAnimationFrame(() => focusRow(rowId))
+    },
+    onBodyReady(outcome: Outcome) {
+      if (measurement.current?.messageId === messageId) measurement.current.ready(outcome)
+    },
+  }
+}

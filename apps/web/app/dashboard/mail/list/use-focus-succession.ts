@@ -1,0 +1,25 @@
+import { type FocusEvent, useLayoutEffect, useRef } from 'react'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
+import { focusRow, rowIdAt } from '../rows/row-focus.ts'
+
+/**
+ * When the focused row leaves the list, as after "e", the row that takes its place gets the focus, so that the next
+ * key still works. Returns the list's focus handler.
+ */
+export function useFocusSuccession(ids: readonly string[], offset: number) {
+  const focused = useRef<string | null>(null)
+  const before = useRef({ ids, offset })
+  useLayoutEffect(() => {
+    const last = before.current
+    before.current = { ids, offset }
+    const id = focused.current
+    // With another offset the row was only scrolled out of the window.
+    if (id === null || last.offset !== offset || !last.ids.includes(id) || ids.includes(id)) return
+    focused.current = null
+    const successor = ids[last.ids.indexOf(id)] ?? ids.at(-1)
+    if (successor && isFocusLost()) focusRow(successor)
+  }, [ids, offset])
+  return ({ target }: FocusEvent) => {
+    focused.current = rowIdAt(target) ?? focused.current
+  }
+}

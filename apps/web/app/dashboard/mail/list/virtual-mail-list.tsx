@@ -1,0 +1,120 @@
+import { type ListView, VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
+import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
+import type { MailListWindow } from '../../mailbox/inbox-email.ts'
+import { usePrepareContacts } from '../../rail/contact-preparation.ts'
+import { InboxRow, type InboxRowProps } from '../rows/inbox-row.tsx'
+import { MailSelection, WithoutSelection } from '../rows/mail-selection.tsx'
+import { MailPlaceholderRows, MailReachLine } from './loading-lines.tsx'
+import { useFocusSuccession } from './use-focus-succession.ts'
+import { useMailboxViewport } from './visible-preparation.ts'
+
+const ROW_HEIGHT = 46
+const OVERSCAN_PX = 240
+const MAIL_END_ROWS = 3
+const COPY = { label: 'Messages', loadingMore: 'Loading more mail' }
+
+export interface MailListRow {
+  id: string
+  /** Of a conversation: the mail that stands for it. */
+  messageId?: string | null
+  fromContactId?: string | null
+}
+
+export interface VirtualMailListProps<Row> {
+  /** Names the list's scroll memory. */
+  listKey: string
+  /** The loaded rows, from `window.offset` on. */
+  rows: readonly Row[]
+  window: MailListWindow
+  /** Rows render again when this function changes. */
+  describeRow: (row: Row) => InboxRowProps
+  header?: ReactNode
+}
+
+/** A mail list of any length, with its selection, its scroll memory and the preparation of the rows on screen. */
+export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListProps<Row>) {
+  const { listKey, rows, window, describeRow, header } = props
+  const { offset, total, hasMore, loading, error, loadMore } = window
+  const list = useRef<VirtualListHandle>(null)
+  const ids = useMemo(() => rows.map(({ id }) => id), [rows])
+  const place = useVirtualWindow({
+    name: `inbox.${listKey}`,
+    ids,
+    offset,
+    total,
+    request: window.setStart,
+    scroll: (index, relative) => list.current?.scrollToIndex(index, { relative }) ?? false,
+  })
+  const handleFocus = useFocusSuccession(ids, offset)
+
+  const [[first, last], setRange] = useState([0, -1])
+  function handleViewChange({ top, firstIndex, lastIndex, isScrolling }: ListView) {
+    place.observe(top.index, top.relative)
+    // Rows that only fly past are not worth fetching.
+    if (!isScrolling || lastIndex === total - 1) {
+      setRange(range => (range[0] === firstIndex && range[1] === lastIndex ? range : [firstIndex, lastIndex]))
+    }
+  }
+  const wantsMore = last === total - 1 && hasMore && !loading && !error
+  useEffect(() => {
+    if (wantsMore) loadMore()
+  }, [wantsMore, loadMore])
+  usePrepareRows(
+    useMemo(() => rows.slice(Math.max(0, first - offset), Math.max(0, last - offset + 1)), [rows, offset, first, last]),
+  )
+
+  const renderItem = useCallback(
+    (index: number) => {
+      const row = rows[index - offset]
+      return row ? <InboxRow {...describeRow(row)} /> : <div style={{ height: ROW_HEIGHT }} />
+    },
+    [rows, offset, describeRow],
+  )
+  const itemKey = useCallback((index: number) => ids[index - offset] ?? `${listKey}:${index}`, [ids, offset, listKey])
+  const itemAttributes = useCallback(
+    (index: number) => (ids[index - offset] ? {} : { 'aria-hidden': true }),
+    [ids, offset],
+  )
+  function resolveActions(id: string) {
+    const row = rows[ids.indexOf(id)]
+    return row ? describeRow(row).actions : []
+  }
+
+  return (
+    <div className="flex h-full flex-col" onFocus={handleFocus}>
+      <MailSelection ids={ids} resolveActions={resolveActions} isArchive={listKey === 'archive'}>
+        <VirtualList
+          ref={list}
+          ariaLabel={COPY.label}
+          count={total}
+          estimatedHeight={ROW_HEIGHT}
+          overscan={OVERSCAN_PX}
+          itemKey={itemKey}
+          itemAttributes={itemAttributes}
+          renderItem={renderItem}
+          header={
+            <div className="pt-1.5">
+              {error && <MailReachLine loadedAt={window.loadedAt} retry={loadMore} />}
+              <WithoutSelection>{header}</WithoutSelection>
+            </div>
+          }
+          footer={
+            hasMore && loading && !error && <MailPlaceholderRows count={MAIL_END_ROWS} label={COPY.loadingMore} />
+          }
+          onViewChange={handleViewChange}
+          className="min-h-0 flex-1"
+        />
+      </MailSelection>
+    </div>
+  )
+}
+
+function usePrepareRows(visible: readonly MailListRow[]) {
+  const prepare = useMailboxViewport()
+  useEffect(() => {
+    // While the window catches up with a jump, the last preparation stands.
+    if (visible.length > 0) prepare(visible.map(({ id, messageId }) => messageId ?? id))
+  }, [visible, prepare])
+  usePrepareContacts(visible.map(({ fromContactId }) => fromContactId))
+}

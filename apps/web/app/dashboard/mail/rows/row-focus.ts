@@ -1,0 +1,30 @@
+const ROW = '[data-inbox-row-id]'
+const PRIMARY_ACTION = '[data-row-primary-action]'
+
+export const primaryActionOf = (row: Element | null | undefined) =>
+  row?.querySelector<HTMLElement>(PRIMARY_ACTION) ?? null
+
+export const rowIdAt = (element: Element) => element.closest<HTMLElement>(ROW)?.dataset['inboxRowId'] ?? null
+
+/** In display order. Retained lists keep their rows in the document, so hidden ones are left out. */
+const shownRows = (root: ParentNode) =>
+  [...root.querySelectorAll<HTMLElement>(ROW)].filter(row => row.checkVisibility() && !row.inert)
+
+function focus(row: Element | undefined): boolean {
+  const action = primaryActionOf(row)
+  // The browser's own scrolling would centre the row, and the list would jump.
+  action?.focus({ preventScroll: true })
+  action?.scrollIntoView({ block: 'nearest' })
+  return action !== null
+}
+
+/** These return whether there was such a row. */
+export const focusRow = (id: string) => focus(shownRows(document).find(row => rowIdAt(row) === id))
+
+export const focusFirstRow = (region: Element) =>
+  focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
+
+export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
+  const rows = shownRows(document)
+  return focus(rows[rows.indexOf(row) + step])
+}

@@ -1,0 +1,51 @@
+import type { MailAction } from '../actions/run-mail-actions.ts'
+
+export interface Selection {
+  /** In the order in which they were ticked. */
+  selected: ReadonlySet<string>
+  /** The row toggled last, where a range starts. */
+  anchor: string | null
+}
+
+export const NO_SELECTION: Selection = { selected: new Set(), anchor: null }
+
+/** Flips one row. A range ticks everything from the anchor to the row, and never unticks. */
+export function toggleRow({ selected, anchor }: Selection, ids: readonly string[], id: string, range: boolean) {
+  const next = new Set(selected)
+  const [from, to] = [anchor === null ? -1 : ids.indexOf(anchor), ids.indexOf(id)]
+  if (range && from >= 0 && to >= 0) {
+    for (const between of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) next.add(between)
+  } else if (!next.delete(id)) next.add(id)
+  return { selected: next, anchor: id }
+}
+
+export interface BarAction {
+  key: string
+  label: string
+  /** For toggles: the state that every row gets. */
+  state?: boolean
+}
+
+export const barActions = (isArchive: boolean): readonly BarAction[] => [
+  { key: 'archive', label: isArchive ? 'Move to Inbox' : 'Archive' },
+  { key: 'trash', label: 'Delete' },
+  { key: 'read', label: 'Mark read', state: true },
+  { key: 'read', label: 'Mark unread', state: false },
+  { key: 'star', label: 'Star', state: true },
+]
+
+/** One action for each ticked row; null when any row has left the list or lacks the action. */
+export function planBarAction(
+  { key, label, state }: BarAction,
+  selected: ReadonlySet<string>,
+  resolveActions: (id: string) => readonly MailAction[],
+): MailAction[] | null {
+  const actions = [...selected].flatMap(id => resolveActions(id).filter(action => action.key === key))
+  if (actions.length !== selected.size) return null
+  if (state === undefined) return actions
+  return actions.map(action => ({
+    ...action,
+    label,
+    onClick: () => (action.set ? action.set(state) : action.onClick()),
+  }))
+}

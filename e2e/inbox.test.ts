@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { sendJson } from './send-json.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+let application: Awaited<ReturnType<typeof openApplication>>
+let page: Page
+beforeAll(async () => {
+  application = await openApplication()
+  page = application.page
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const rows = () => page.getByRole('list', { name: 'Messages' }).locator('[data-inbox-row-id]')
+const rowIds = () => rows().evaluateAll(all => all.map(row => row.getAttribute('data-inbox-row-id')))
+const focusedId = () =>
+  page.evaluate(() => document.activeElement?.closest('[data-inbox-row-id]')?.getAttribute('data-inbox-row-id'))
+const onServer = async (sql: string, ...params: unknown[]): Promise<Record<string, string>[]> =>
+  (await sendJson('POST', `${application.server}/stand-in/write`, { sql, params })).json()
+const follow = (query: string) =>
+  page.evaluate(href => {
+    const anchor = document.body.appendChild(Object.assign(document.createElement('a'), { href }))
+    anchor.click()
+    anchor.remove()
+  }, `/dashboard/inbox?${query}`)
+
+async function showImportant() {
+  await page.getByRole('tab', { name: 'Important' }).click()
+  await soon(async () => (await rowIds()).length).toBeGreaterThan(10)
+  return rowIds()
+}
+
+test('the keys move, archive and open without losing the focus, and Undo brings the row back', LONG, async () => {
+  const [, second, third] = await showImportant()
+  await page.keyboard.press('j')
+  await page.keyboard.press('j')
+  expect(await focusedId()).toBe(second)
+  await page.keyboard.press('e')
+  await soon(focusedId).toBe(third)
+  expect(await rowIds()).not.toContain(second)
+  await button('Undo').click()
+  await soon(rowIds).toContain(second)
+
+  await page.locator(`[data-inbox-row-id="${third}"]:visible`).click()
+  await button('Reply').first().waitFor()
+  await page.keyboard.press('Escape')
+  await soon(focusedId).toBe(third)
+})
+
+test(
+  'a range of ticked rows outlasts a change of tab, and goes to Trash, which empties in two steps',
+  LONG,
+  async () => {
+    const ids = (await showImportant()).slice(0, 3)
+    await rows().nth(0).locator('[data-row-primary-action]').press('x')
+    await rows()
+      .nth(2)
+      .getByRole('checkbox')
+      .click({ modifiers: ['Shift'] })
+    const bar = page.getByRole('toolbar', { name: 'Selected messages' })
+    await follow('split=other')
+    await page.getByRole('tab', { name: 'Important' }).click()
+    await bar.getByText('3 selected').waitFor()
+    await bar.getByRole('button', { name: 'Delete' }).click()
+    const folders = () =>
+      onServer('SELECT DISTINCT folder FROM mailbox_messages WHERE conversation_id = ANY ($1::uuid[])', ids)
+    await soon(folders).toEqual([{ folder: 'trash' }])
+
+    await button('Mailboxes').click()
+    await button('Trash').first().click()
+    await button(/^Empty Trash \(\d+\)$/).dblclick()
+    expect(await button('Confirm empty trash').isVisible()).toBe(true)
+    await button('Confirm empty trash').click()
+    await page.getByText('Trash is empty').waitFor()
+    await soon(folders).toEqual([])
+  },
+)
+
+test('a link opens a mail that the mirror does not hold, in the view of its folder', LONG, async () => {
+  const [mail] = await onServer("SELECT id, subject FROM mailbox_messages WHERE folder = 'spam'")
+  await follow(`m=${mail!['id']}`)
+  await page.getByRole('heading', { name: mail!['subject']! }).waitFor()
+  expect(new URL(page.url()).search).toBe('')
+  await page.keyboard.press('Escape')
+  await page.getByRole('heading', { name: 'Spam', exact: true }).waitFor()
+})
+
+test('Done closes a loop of Needs you, where the drafts of Qiro wait too', LONG, async () => {
+  await follow('split=needs-you')
+  await page.locator('[data-inbox-row-id^="recovery:"]').getByText('It has been a while').waitFor()
+  const countOpen = async () => (await onServer("SELECT id FROM ledger_items WHERE status = 'open'")).length
+  const before = await countOpen()
+  const row = rows()
+    .filter({ has: button('Done') })
+    .first()
+  await row.hover()
+  await row.getByRole('button', { name: 'Done', exact: true }).click()
+  await soon(countOpen).toBe(before - 1)
+})
+
+test('VIP is added with the people chosen in its step, and becomes the active tab', LONG, async () => {
+  await page.getByRole('region', { name: 'Inbox' }).getByRole('button', { name: 'Add a tab' }).click()
+  await button(/^VIP/).click()
+  const people = page.getByRole('menuitemcheckbox')
+  await soon(() => people.count()).toBe(5)
+  await people.first().click()
+  await page.getByRole('textbox', { name: 'Add someone' }).fill('New@Example.org')
+  await button('Add VIP').click()
+  await page.getByRole('tab', { name: 'VIP', selected: true }).waitFor()
+  await soon(
+    async () => (await onServer("SELECT sender_emails FROM inbox_splits WHERE slug = 'vip'"))[0]?.['sender_emails'],
+  ).toEqual([...Array.from({ length: 4 }, () => expect.any(String)), 'new@example.org'])
+})
