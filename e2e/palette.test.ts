@@ -96,7 +96,7 @@ test('finds tasks, and a note about a person whose page was never open', LONG, a
   )
   await choose(note.text, 'Notes', `Note · ${note.name}`)
   await heading(note.name).waitFor()
-  expect(address()).toContain(`?note=${note.id}`)
+  await page.getByRole('main').getByText(note.text).first().waitFor()
 })
 
 test('finds a mail, and archives it', LONG, async () => {

@@ -97,7 +97,7 @@ export function ComposeToolbar({ editor }: { editor: Editor }) {
 }
 
 const hasSelection = ({ editor }: { editor: Editor }) =>
-  editor.isEditable && editor.view.hasFocus() && !editor.state.selection.empty
+  editor.isEditable && editor.isFocused && !editor.state.selection.empty
 
 export const FormatBubble = ({ editor }: { editor: Editor }) => (
   <BubbleMenu

@@ -37,7 +37,7 @@ function ThreadReader(props: ThreadDetailProps) {
   const list = useRef<VirtualListHandle>(null)
   const [isAtEnd, setAtEnd] = useState(true)
   const thread = useShownThread(messageId)
-  const layout = useThreadLayout(messageId, thread.window)
+  const layout = useThreadLayout(messageId, thread.window, thread.isPrepared)
   const actions = useThreadActions(thread, layout.expandedIds, onClose)
   const handoff = useReplyHandoff(thread)
   useCorrespondentRail(showCorrespondentRail, thread)

@@ -1,7 +1,7 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import type { ThreadWindow } from '../../mailbox/use-mailbox-thread.ts'
 import { foldThread, itemIndexOf, type PositionRange, type ThreadFold } from './fold-thread.ts'
-import type { ThreadView } from './thread-view-memory.ts'
+import { recallThreadView, type ThreadView } from './thread-view-memory.ts'
 
 export type ThreadLayout = ReturnType<typeof useThreadLayout>
 
@@ -29,13 +29,21 @@ function useSeenIds({ ids, total }: ThreadWindow): ThreadWindow['ids'] {
 }
 
 /** Which messages are open or folded away, and where the keyboard cursor is. It rests on the newest until moved. */
-export function useThreadLayout(openId: string, window: ThreadWindow) {
+export function useThreadLayout(openId: string, window: ThreadWindow, isPrepared: boolean) {
   const { total } = window
   const seenIds = useSeenIds(window)
   const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(() => new Set([openId]))
   const [detailIds, setDetailIds] = useState<ReadonlySet<string>>(() => new Set())
   const [revealed, setRevealed] = useState<readonly PositionRange[]>([])
   const [cursor, setCursor] = useState<Cursor | null>(null)
+
+  const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
+  const recalled = restore === 'waiting' && !isPrepared && recallThreadView(openId, total)
+  if (recalled) {
+    setRestore(recalled)
+    setExpandedIds(new Set([...expandedIds, ...recalled.expanded]))
+    setRevealed([...revealed, ...recalled.revealed])
+  }
 
   const items = useMemo(
     () => foldThread({ total, revealed, isOpen: position => expandedIds.has(seenIds.get(position) ?? '') }),
@@ -55,6 +63,9 @@ export function useThreadLayout(openId: string, window: ThreadWindow) {
     cursor,
     cursorPosition,
     cursorId: window.ids.get(cursorPosition),
+    /** The remembered view, until the list has scrolled there. */
+    restoring: typeof restore === 'string' ? null : restore,
+    endRestore: useCallback(() => setRestore('done'), []),
     reveal,
     toggleExpanded: (id: string) => setExpandedIds(ids => toggled(ids, id)),
     toggleDetails: (id: string) => setDetailIds(ids => toggled(ids, id)),
@@ -72,10 +83,6 @@ export function useThreadLayout(openId: string, window: ThreadWindow) {
       const item = items[itemIndexOf(items, position)]
       if (item?.kind === 'fold') reveal(item)
       setCursor({ position, id: window.ids.get(position), byKey: true })
-    },
-    restore(view: ThreadView) {
-      setExpandedIds(ids => new Set([...ids, ...view.expanded]))
-      setRevealed(ranges => [...ranges, ...view.revealed])
     },
   }
 }

@@ -2,7 +2,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import type { ListView, VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { itemIndexOf } from './fold-thread.ts'
-import { clearThreadView, recallThreadView, rememberThreadView, type ThreadView } from './thread-view-memory.ts'
+import { clearThreadView, rememberThreadView, type ThreadView } from './thread-view-memory.ts'
 import type { ShownThread } from './use-shown-thread.ts'
 import type { ThreadLayout } from './use-thread-layout.ts'
 
@@ -13,7 +13,7 @@ const RESTORE_TIMEOUT_MS = 1500
 /** Moves the loaded window with the list, follows the cursor, and saves and restores where the user left the thread. */
 export function useThreadScroll(list: RefObject<VirtualListHandle | null>, thread: ShownThread, layout: ThreadLayout) {
   const { messageId, window } = thread
-  const { items, cursor } = layout
+  const { items, cursor, restoring, endRestore } = layout
   const lastView = useRef<ListView | null>(null)
   const [drawn, setDrawn] = useState({ firstIndex: 0, lastIndex: 0 })
 
@@ -36,35 +36,25 @@ export function useThreadScroll(list: RefObject<VirtualListHandle | null>, threa
     list.current?.scrollToIndex(itemIndexOf(items, cursor.position), { align })
   })
 
-  const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
-  const recalled = restore === 'waiting' && !thread.isPrepared && recallThreadView(messageId, window.total)
-  const restoreLayout = useEffectEvent((view: ThreadView) => {
-    layout.restore(view)
-    setRestore(view)
-  })
-  useEffect(() => {
-    if (recalled) restoreLayout(recalled)
-  }, [recalled])
-
   const approach = useEffectEvent(({ anchor, scrolledPast }: ThreadView) => {
     const index = itemIndexOf(items, anchor)
     const top = lastView.current?.top
-    if (top?.index === index && Math.abs(top.relative - scrolledPast) < 2) setRestore('done')
+    if (top?.index === index && Math.abs(top.relative - scrolledPast) < 2) endRestore()
     else list.current?.scrollToIndex(index, { relative: scrolledPast })
   })
   useEffect(() => {
-    if (typeof restore === 'string') return undefined
-    approach(restore)
+    if (!restoring) return undefined
+    approach(restoring)
     const timers = [
-      systemTime.every(RESTORE_RETRY_MS, () => approach(restore)),
-      systemTime.after(RESTORE_TIMEOUT_MS, () => setRestore('done')),
+      systemTime.every(RESTORE_RETRY_MS, () => approach(restoring)),
+      systemTime.after(RESTORE_TIMEOUT_MS, endRestore),
     ]
     return () => timers.forEach(timer => timer.cancel())
-  }, [restore])
+  }, [restoring, endRestore])
 
   function save({ index, relative }: ListView['top']) {
     const item = items[index]
-    setRestore('done')
+    endRestore()
     if (!item || (index === 0 && relative === 0)) return clearThreadView(messageId)
     rememberThreadView(messageId, {
       anchor: item.kind === 'fold' ? item.start : item.index,
@@ -78,7 +68,7 @@ export function useThreadScroll(list: RefObject<VirtualListHandle | null>, threa
   return function handleViewChange(view: ListView) {
     const { firstIndex, lastIndex } = view
     if (firstIndex !== drawn.firstIndex || lastIndex !== drawn.lastIndex) setDrawn({ firstIndex, lastIndex })
-    if (lastView.current?.isScrolling && !view.isScrolling && typeof restore === 'string') save(view.top)
+    if (lastView.current?.isScrolling && !view.isScrolling && !restoring) save(view.top)
     lastView.current = view
   }
 }

@@ -1,0 +1,127 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { sendJson } from './send-json.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+const OTHER_THREADS = ['Holiday plan for the team', 'Privacy review is done', 'Building berth 4: the running log']
+
+let application: Awaited<ReturnType<typeof openApplication>>
+let page: Page
+beforeAll(async () => {
+  application = await openApplication()
+  page = application.page
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
+const onServer = async (sql: string, ...params: unknown[]) =>
+  (await sendJson('POST', `${application.server}/stand-in/write`, { sql, params })).json()
+const rows = (kind: string) => page.locator(`[data-thread-row=${kind}]:visible`)
+const dock = () => page.locator('[data-layout][data-mode]:visible')
+const editor = () => dock().locator('[contenteditable]')
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+/** Opens the thread on its newest message, which it returns, and waits until all of it is known. */
+async function openThread(subject: string) {
+  const mails = await onServer(
+    'SELECT * FROM mailbox_messages WHERE subject LIKE $1 AND NOT is_draft ORDER BY received_at DESC',
+    `%${subject}`,
+  )
+  await page.evaluate(href => {
+    const anchor = document.body.appendChild(Object.assign(document.createElement('a'), { href }))
+    anchor.click()
+    anchor.remove()
+  }, `/dashboard/inbox?messageId=${mails[0].id}`)
+  await page.getByRole('heading', { name: subject }).waitFor({ state: 'attached' })
+  await page.getByText(`· ${mails.length} message`).filter({ visible: true }).waitFor({ state: 'attached' })
+  return mails[0]
+}
+
+test('read, r, type, send, undo, send: the reply goes out once and stands in the thread', LONG, async () => {
+  const subject = 'Who brings what to the tender meeting'
+  await onServer('UPDATE mailbox_messages SET is_read = false WHERE subject LIKE $1', `%${subject}`)
+  const parent = await openThread(subject)
+  await soon(() => onServer('SELECT is_read FROM mailbox_messages WHERE id = $1', parent.id)).toEqual([
+    { is_read: true },
+  ])
+  await rows('open').locator('iframe:visible').waitFor()
+  const replies = () =>
+    onServer("SELECT * FROM mailbox_messages WHERE in_reply_to = $1 AND folder = 'sent'", parent.rfc_message_id)
+
+  // Without a pause: e, u and f are shortcuts of the reader.
+  await page.keyboard.type('reuf is fine')
+  await press('Control+Enter')
+  await rows('sending').getByText('euf is fine').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await rows('sending').waitFor({ state: 'detached' })
+  await page.keyboard.type(' by me')
+  expect(await editor().innerText()).toBe('euf is fine by me')
+  expect(await replies()).toEqual([])
+
+  await press('Control+Enter')
+  await rows('collapsed').getByText('euf is fine by me').waitFor()
+  await soon(() => editor().innerText()).toMatch(/^\s*$/)
+  expect(await rows('sending').count()).toBe(0)
+  expect(await replies()).toMatchObject([
+    {
+      subject: `Re: ${subject}`,
+      conversation_id: parent.conversation_id,
+      body_text: expect.stringMatching(/^euf is fine by me\s+> On /),
+    },
+  ])
+})
+
+test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
+  await openThread('Site diary')
+  await rows('fold').getByText('298 earlier messages').waitFor()
+  await press('k', 'k', 'k')
+  const cursor = page.locator('[data-thread-row][aria-current]:visible')
+  await cursor.waitFor()
+  await soon(() => cursor.evaluate(row => row.closest('[aria-posinset]')?.ariaPosInSet)).toBe('297')
+  await press('o')
+  const body = rows('open').first().locator('iframe:visible').contentFrame()
+  await body.getByText('Update 297').waitFor()
+
+  await rows('collapsed').last().hover()
+  await page.mouse.wheel(0, -200)
+  // The place is saved once the scrolling has ended.
+  await page.waitForTimeout(1000)
+  const top = async () => (await page.locator('[aria-posinset="297"]:visible').boundingBox())?.y
+  const left = await top()
+
+  // More threads than the inbox keeps alive.
+  for (const other of OTHER_THREADS) await openThread(other)
+  await openThread('Site diary')
+  await body.getByText('Update 297').waitFor()
+  await soon(async () => Math.abs((await top())! - left!)).toBeLessThan(3)
+})
+
+test('a forward waits for the mail that it forwards, and takes its files', LONG, async () => {
+  await page.evaluate(() => {
+    const { fetch } = window
+    window.fetch = async (address, options) =>
+      String(address).includes('mail.bodyFetch') && !('isBodyAllowed' in window)
+        ? new Response(null, { status: 500 })
+        : fetch(address, options)
+  })
+  await openThread('Pictures from the site visit')
+  await press('f')
+  const failure = page.getByRole('alert').filter({ hasText: 'Couldn’t open this draft.' })
+  await failure.waitFor()
+  expect(await dock().count()).toBe(0)
+
+  await page.evaluate(() => Object.assign(window, { isBodyAllowed: true }) && null)
+  await failure.getByRole('button', { name: 'Retry' }).click()
+  await dock().getByRole('list', { name: 'Attachments' }).getByText('Site report.pdf').waitFor()
+  await page.keyboard.type('ann@elsewhere.example\n')
+  await press('Control+Enter')
+  await soon(() =>
+    onServer("SELECT body_text FROM mailbox_messages WHERE subject LIKE 'Fwd: Pictures%' AND folder = 'sent'"),
+  ).toEqual([{ body_text: expect.stringMatching(/wrote:\n>.*\w/s) }])
+})
