@@ -36,6 +36,11 @@ test('one sign-in at LinkedIn fills the network, and the server follows the sess
     'sec-ch-ua-platform': '"macOS"',
   })
 
+  await page.getByRole('link', { name: 'Home', exact: true }).click()
+  await page.getByRole('textbox').first().fill('Search LinkedIn for engineer')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-role=assistant]').filter({ hasText: 'from your Mac' }).waitFor()
+
   await sendJson('PUT', `${server}/stand-in/linkedin`, { mood: 'checkpoint' })
   const reconnected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })
