@@ -105,6 +105,7 @@ test('an address names a tab, also of a page that is kept', LONG, async () => {
 })
 
 test('two keys lead to a section, unless they are typed into a field', LONG, async () => {
+  await page.getByRole('heading', { name: /^Good / }).click()
   await page.keyboard.press('n')
   await page.getByText('then letter…').waitFor()
   await page.keyboard.press('f')
@@ -144,6 +145,6 @@ test('in the light theme no frame of a start is dark', LONG, async () => {
   // On a cold start there is time for some frames before the first script has come.
   await page.route('**/assets/index-*.js', route => void setTimeout(() => route.continue(), 300), { times: 1 })
   await page.reload()
-  await row().waitFor()
+  await nearbyLine().waitFor()
   expect(await page.evaluate('[...themes]')).toEqual(['light'])
 })

@@ -1,6 +1,7 @@
 // Where this build of the application lives. A deployment of one's own changes this file alone.
 
 export const PRODUCT_DOMAIN = 'zenqo.example'
+export const SUPPORT_EMAIL = `support@${PRODUCT_DOMAIN}`
 /** The product server. */
 export const API_ORIGIN = 'https://zenqo.example'
 export const API_WWW_ORIGIN = 'https://www.zenqo.example'

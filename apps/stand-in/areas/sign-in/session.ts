@@ -2,16 +2,19 @@ import type { ShellContext } from '@zenqo/contracts/session/shell-context.ts'
 import { z } from 'zod'
 import type { Routes } from '../../http/routes.ts'
 import type { AreaContext } from '../area.ts'
+import { recordSignIn } from '../security/sign-ins.ts'
 
 const Exchange = z.object({ nonce: z.string(), deviceId: z.string().optional() })
 
 /** How a sign-in becomes a session of the page, and how that session ends. */
-export function sessionRoutes({ owner, sessions, devices }: AreaContext): Routes {
+export function sessionRoutes(context: AreaContext): Routes {
+  const { owner, sessions, devices } = context
   return {
     'POST /api/auth/native-session': async ({ request }) => {
       const { nonce, deviceId } = Exchange.parse(await request.json())
       const session = sessions.redeem(nonce)
       if (!session) return Response.json({ code: 'invalid_nonce' }, { status: 401 })
+      recordSignIn(context, session.sessionId)
       const { access_token: accessToken, refresh_token: refreshToken } = sessions.tokensOf(session.sessionId)
       const { expiresAt, ...credential } = devices.mint(deviceId)
       const device = { ...credential, expiresAt: Math.floor(Date.parse(expiresAt) / 1000) }

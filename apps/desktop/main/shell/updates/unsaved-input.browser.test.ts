@@ -18,6 +18,7 @@ test.each([
   ['<input type="password" value="hush"><input type="checkbox" value="on">', false],
   ['<input value="Mara" disabled><textarea readonly>Dear Mara</textarea>', false],
   ['<textarea aria-hidden="true">Dear Mara</textarea>', false],
+  ['<input value="Personal" data-saved-input>', false],
   ['<div data-unsaved-input></div>', true],
 ])('%s: %s', async (html, isUnsaved) => {
   document.body.innerHTML = html

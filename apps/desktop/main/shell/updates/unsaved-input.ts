@@ -4,12 +4,15 @@ import type { ShellWindow } from '../../../platform/desktop-shell.ts'
 /** A page that is too busy to answer by then may hold anything. */
 const PROBE_TIMEOUT_MS = 3000
 
-/** Runs in the page. What is unsaved but not typed into a field bears the mark "data-unsaved-input". */
+/**
+ * Runs in the page. What is unsaved but not typed into a field bears the mark "data-unsaved-input"; a field that only
+ * shows a saved value bears "data-saved-input".
+ */
 const PROBE = `(() => {
   if (document.querySelector('[data-unsaved-input]')) return true
   const typed = ['text', 'search', 'email', 'url', 'tel']
   return [...document.querySelectorAll('textarea, input, [contenteditable]')].some(element => {
-    if (element.getAttribute('aria-hidden') === 'true') return false
+    if (element.getAttribute('aria-hidden') === 'true' || element.hasAttribute('data-saved-input')) return false
     if (!element.matches('textarea, input')) return element.getAttribute('contenteditable') !== 'false' && element.textContent.trim() !== ''
     if (element.disabled || element.readOnly) return false
     return (element.matches('textarea') || typed.includes(element.type)) && element.value.trim() !== ''

@@ -58,7 +58,7 @@ export function SettingsRow(props: SettingsRowProps) {
       {leading && <span className="flex size-7 shrink-0 items-center justify-center">{leading}</span>}
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-2">
         {label && (
-          <div className="min-w-0 flex-1 basis-40">
+          <div className="min-w-0 flex-1 basis-24">
             <div className="flex items-center gap-2">
               <label htmlFor={htmlFor} className="type-row-dense text-ink-1">
                 {label}

@@ -1,31 +1,30 @@
-import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
-import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
-import { useMatchedParams } from '../navigation/router.ts'
-import { Page } from '../pieces/page.tsx'
-import { SettingsConnections } from './integrations/settings-connections.tsx'
-
-const TITLE = 'Settings'
-const LATER = {
-  icon: SEMANTIC_ICONS['navigation.settings'],
-  title: 'Not here yet',
-  body: 'This version has no settings for your profile, your card or your invitations.',
-}
+import { settingsHref } from '../navigation/addresses.ts'
+import { notFound, redirect } from '../navigation/route-control.ts'
+import { useLocalRouter, useMatchedParams } from '../navigation/router.ts'
+import { TopBar } from '../pieces/top-bar.tsx'
+import { SettingsShell } from './frame/settings-shell.tsx'
+import { resolveSettingsPath, SETTINGS_VAULT_PATHS, settingsSlug } from './settings-paths.ts'
+import { useVaultMember } from './vault/vault-index.ts'
+import { VaultLoadError } from './vault/vault-section.tsx'
 
 export default function SettingsPage() {
-  const [section = 'integrations'] = useMatchedParams()['slug'] ?? []
-  return <Page title={TITLE}>{section === 'integrations' ? <Integrations /> : <LaterSection />}</Page>
-}
+  const { search, hash } = useLocalRouter()
+  const slug = settingsSlug(useMatchedParams()['slug'])
+  const { isMember, hasFailed, retry } = useVaultMember()
 
-function LaterSection() {
-  usePrimaryViewReady(true, 'empty')
-  return <EmptyState variant="idle" {...LATER} />
+  if (isMember === null && SETTINGS_VAULT_PATHS.includes(slug[0] ?? '')) {
+    if (!hasFailed) return null
+    return (
+      <>
+        <TopBar aria-hidden="true" />
+        <div className="mx-auto max-w-130">
+          <VaultLoadError onRetry={retry} />
+        </div>
+      </>
+    )
+  }
+  const vault = isMember === true
+  const route = resolveSettingsPath(slug, vault) ?? notFound()
+  if (route.redirect) redirect(settingsHref(route.redirect) + search + hash)
+  return <SettingsShell section={route.section} subpage={route.subpage} vault={vault} />
 }
-
-const Integrations = () => (
-  <div className="h-full overflow-y-auto">
-    <div className="mx-auto max-w-170 px-6 pt-6 pb-12">
-      <SettingsConnections />
-    </div>
-  </div>
-)

@@ -1,37 +1,22 @@
-import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { ConnectionsSection } from '../../connections/connections-section.tsx'
-import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
-import { SettingsCard, SettingsRow } from '../../pieces/settings-rows.tsx'
+import { ViewActivity } from '../../navigation/retained-views.tsx'
+import { useSettingsPanelActive, useSettingsViewLoaded } from '../frame/settings-panel.tsx'
+import { SettingsLoadError, StatusLine, TRY_LATER } from '../parts/notices.tsx'
 import { useSettingsProjection } from './use-settings-projection.ts'
 
-const COPY = {
-  loading: 'Loading connections…',
-  failed: "Couldn't load your connections",
-  advice: 'Something went wrong. Try again in a moment.',
-  retry: 'Retry',
-}
+const COPY = { loading: 'Loading connections…', failed: "Couldn't load your connections" }
 
 /** The Integrations section of the settings. */
 export function SettingsConnections() {
   const { data, loadFailed, load } = useSettingsProjection()
-  usePrimaryViewReady(data !== null || loadFailed, data ? 'content' : 'error')
-  if (data) return <ConnectionsSection {...data.connections} integrations={data.integrations} onReload={load} />
-  if (!loadFailed) {
-    return (
-      <p role="status" className="type-secondary px-1 text-ink-3">
-        {COPY.loading}
-      </p>
-    )
-  }
+  const isShown = useSettingsPanelActive()
+  useSettingsViewLoaded(data, loadFailed)
+  if (!data && loadFailed) return <SettingsLoadError title={COPY.failed} body={TRY_LATER} onRetry={load} />
+  if (!data) return <StatusLine>{COPY.loading}</StatusLine>
+  // The controller learns from `Activity` that it is hidden: it then stops polling, and doesn't navigate.
   return (
-    <div role="alert">
-      <SettingsCard>
-        <SettingsRow label={COPY.failed} description={COPY.advice}>
-          <Button variant="secondary" onClick={() => void load()}>
-            {COPY.retry}
-          </Button>
-        </SettingsRow>
-      </SettingsCard>
-    </div>
+    <ViewActivity active={isShown}>
+      <ConnectionsSection {...data.connections} integrations={data.integrations} onReload={load} />
+    </ViewActivity>
   )
 }

@@ -6,6 +6,7 @@ import {
 } from '../../navigation/router.ts'
 import { SETTINGS_HREF } from '../../navigation/addresses.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
+import { resolveSettingsPath, settingsSlug } from '../../settings/settings-paths.ts'
 import { matchPath } from './match-path.ts'
 import { MissingRoute } from './missing-route.tsx'
 import { RouteControlBoundary } from './route-control-boundary.tsx'
@@ -18,8 +19,7 @@ export function SectionRoute({ router, securityKey }: { router: LocalRouter; sec
   const { path } = router
   const match = matchPath(path)
   const isDynamic = match !== null && hasParameter(match.params)
-  // Its screen is one, whatever it shows.
-  const pageKey = path.startsWith(`${SETTINGS_HREF}/`) ? SETTINGS_HREF : path
+  const pageKey = match && isSettingsScreen(path, match.params) ? SETTINGS_HREF : path
   const page = match ? (
     <LocalRouteContext value={router}>
       <RouteControlBoundary>
@@ -42,5 +42,9 @@ export function SectionRoute({ router, securityKey }: { router: LocalRouter; sec
     </>
   )
 }
+
+/** All settings share one page. A redirect or an unknown path gets its own, or it would destroy unsaved edits. */
+const isSettingsScreen = (path: string, params: MatchedParams) =>
+  path.startsWith(`${SETTINGS_HREF}/`) && resolveSettingsPath(settingsSlug(params['slug']), true)?.redirect === null
 
 const hasParameter = (params: MatchedParams) => Object.values(params).some(value => typeof value === 'string')

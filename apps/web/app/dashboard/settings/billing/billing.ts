@@ -1,0 +1,67 @@
+import {
+  billingAddressSchema,
+  billingSnapshotSchema,
+  type BillingSnapshot,
+  type Plan,
+} from '@zenqo/contracts/settings/billing.ts'
+import { createViewState, type StoreContext } from '../store/view-store.ts'
+
+const BILLING_PATH = '/api/billing'
+const LOAD_TIMEOUT_MS = 20_000
+
+const COPY = {
+  loadFailed: 'Plans could not be loaded.',
+  openFailed: 'Billing could not be opened. Try again.',
+  pastDue: 'Payment due. Update your card in Manage billing.',
+}
+
+export const PORTAL = 'portal'
+
+export function formatPlanPrice({ unitAmount, currency, interval }: Plan, locale?: string): string | null {
+  if (unitAmount === null || !currency) return null
+  const format = new Intl.NumberFormat(locale, { style: 'currency', currency: currency.toUpperCase() })
+  const price = format.format(unitAmount / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2))
+  return interval ? `${price} per ${interval}` : price
+}
+
+export function currentPlanNote({ status, live, currentPeriodEnd, cancelAtPeriodEnd }: BillingSnapshot): string | null {
+  if (status === 'past_due') return COPY.pastDue
+  if (!live || !currentPeriodEnd) return null
+  const date = new Date(currentPeriodEnd).toLocaleDateString(undefined, { dateStyle: 'medium' })
+  return `${cancelAtPeriodEnd ? 'Ends' : 'Renews'} ${date}`
+}
+
+interface BillingState {
+  snapshot: BillingSnapshot | null
+  error: string | null
+  /** The tier whose checkout is being opened, or `PORTAL`. */
+  pending: string | null
+}
+
+export function createBilling({ call, lifetime: signal }: StoreContext, openAddress: (url: string) => void) {
+  const { update, ...store } = createViewState<BillingState>({ snapshot: null, error: null, pending: null })
+
+  async function load() {
+    const request = { signal, timeoutMs: LOAD_TIMEOUT_MS, schema: billingSnapshotSchema }
+    const snapshot = await call(BILLING_PATH, request).catch(() => null)
+    update({ snapshot, error: snapshot ? null : COPY.loadFailed })
+  }
+
+  async function open(pending: string, route: string, body: object) {
+    update({ pending, error: null })
+    try {
+      const { url } = await call(`${BILLING_PATH}/${route}`, { body, signal, schema: billingAddressSchema })
+      openAddress(url)
+      update({ pending: null })
+    } catch {
+      update({ pending: null, error: COPY.openFailed })
+    }
+  }
+
+  return {
+    ...store,
+    load,
+    openCheckout: ({ tier, lookupKey }: Plan) => open(tier, 'checkout', { lookupKey }),
+    openPortal: () => open(PORTAL, 'portal', {}),
+  }
+}

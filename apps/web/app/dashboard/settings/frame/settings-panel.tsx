@@ -1,0 +1,32 @@
+import { createContext, use, useEffect, useEffectEvent, type ReactNode } from 'react'
+import { usePrimaryViewReady, type ReadyOutcome } from '../../navigation/primary-view.tsx'
+
+const PanelActiveContext = createContext(true)
+
+/** Whether the surrounding section is the visible one. A subpage always is. */
+export const useSettingsPanelActive = () => use(PanelActiveContext)
+
+/** Hides a section without `Activity`, so that its effects and its running work go on. */
+export const SettingsPanel = ({ active, children }: { active: boolean; children: ReactNode }) => (
+  <div hidden={!active} data-active-panel={active || undefined}>
+    <PanelActiveContext value={active}>{children}</PanelActiveContext>
+  </div>
+)
+
+export function useSettingsViewReady(ready: boolean, outcome: ReadyOutcome = 'content'): void {
+  usePrimaryViewReady(useSettingsPanelActive() && ready, outcome)
+}
+
+/** Ready once there is content or an error. Content wins. */
+export function useSettingsViewLoaded(content: unknown, error: unknown): void {
+  useSettingsViewReady(Boolean(content || error), content ? 'content' : 'error')
+}
+
+/** Runs each time the view comes on screen: at first, after another section or a subpage, and after another page. */
+export function useWhenShown(onShown: () => unknown): void {
+  const active = useSettingsPanelActive()
+  const notify = useEffectEvent(onShown)
+  useEffect(() => {
+    if (active) notify()
+  }, [active])
+}

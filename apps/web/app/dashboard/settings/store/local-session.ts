@@ -1,0 +1,15 @@
+import { leaveForSignIn } from '../../../session/ending/leave-for-sign-in.ts'
+import { prepareBrowserSessionDeparture } from '../../../session/ending/prepare-departure.ts'
+import { tearDownLocalSession, type Teardown } from '../../../session/ending/tear-down-session.ts'
+import { readCurrentSessionIdentity } from '../../../session/identity/current-session.ts'
+
+/** This computer's side of the session, for the stores that end it. */
+export const localSession = {
+  readIdentity: readCurrentSessionIdentity,
+  prepareDeparture: prepareBrowserSessionDeparture,
+  tearDown: tearDownLocalSession,
+  /** Loads the sign-in, which tells the user when the local database stayed. */
+  leave: (cleanup: Exclude<Teardown, 'superseded'>) =>
+    leaveForSignIn(new URLSearchParams(cleanup === 'deleted' ? {} : { local_cleanup: cleanup })),
+}
+export type LocalSession = typeof localSession
