@@ -48,7 +48,7 @@ test('the keys move, archive and open without losing the focus, and Undo brings 
   await soon(rowIds).toContain(second)
 
   await page.locator(`[data-inbox-row-id="${third}"]:visible`).click()
-  await button('Reply').first().waitFor()
+  await page.getByText(/^Reply to /).waitFor()
   await page.keyboard.press('Escape')
   await soon(focusedId).toBe(third)
 })

@@ -144,7 +144,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
           checked={selection.selected.has(id)}
           onClick={event => selection.toggle(id, event.shiftKey)}
           className={cn(
-            'relative after:absolute after:-inset-2.5',
+            'relative border-ink-4 after:absolute after:-inset-2.5',
             !isTicking && 'opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 touch:invisible',
           )}
         />
