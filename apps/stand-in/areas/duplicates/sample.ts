@@ -8,7 +8,6 @@ import { defineSample } from '../../sample/world/world.ts'
 const ARCHIVED_PEOPLE = [
   { full_name: 'Barnaby Quillfeather', primary_email: 'barnaby@quillfeather.example' },
   { full_name: 'Odile Vantongeren', linkedin_public_id: 'odile-vantongeren-5f21c0' },
-  { full_name: 'Teodor Halvardsen', primary_email: 'teodor@postbox.example', linkedin_public_id: 'teodor-halvardsen' },
 ]
 
 /** Archived people, and a WhatsApp number to review. The addresses to review come with their mail, in `handles`. */

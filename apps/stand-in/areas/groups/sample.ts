@@ -1,4 +1,5 @@
 import { contactListMembers, contactLists } from '@zenqo/local-db/schema/tables/groups/contact-lists.ts'
+import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { rowsOf, type TableRows } from '../../sample/table-rows.ts'
 import { asText, DAY_MS } from '../../sample/world/moments.ts'
 import type { Owner } from '../../sample/world/owner.ts'
@@ -76,6 +77,33 @@ function* groupRows(
         })),
     ),
   )
+
+  // Members that are not people.
+  const press = groups.find(({ name }) => name === 'Press')!
+  const member = () => ({ ...ownership, id: random.uuid(), list_id: press.id, added_at: createdAt })
+  yield rowsOf(contactListMembers, [{ ...member(), member_type: 'email', email: 'desk@harbour-news.example' }])
+  yield rowsOf(contactListMembers, [{ ...member(), member_type: 'domain', domain: 'quay-weekly.example' }])
+  yield rowsOf(contactListMembers, [{ ...member(), member_type: 'company', company_id: people[0]!.company.id }])
+
+  // An archived member counts, but has no row.
+  const archivedId = random.uuid()
+  const archivedAt = asText(now - 23 * DAY_MS)
+  yield rowsOf(contacts, [
+    {
+      ...ownership,
+      id: archivedId,
+      full_name: 'Teodor Halvardsen',
+      primary_email: 'teodor@postbox.example',
+      linkedin_public_id: 'teodor-halvardsen',
+      relationship_type: 'connection',
+      data_source: 'manual',
+      is_archived: true,
+      archived_at: archivedAt,
+      created_at: createdAt,
+      updated_at: archivedAt,
+    },
+  ])
+  yield rowsOf(contactListMembers, [{ ...member(), contact_id: archivedId }])
 }
 
 export default defineSample(({ seed, owner, now, close, touches }) => groupRows(seed, owner, now, close, touches))

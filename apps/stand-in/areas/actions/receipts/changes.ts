@@ -5,6 +5,7 @@ import { findOperation } from '@zenqo/local-db/outbox/operations/catalogue.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { ownedBy, queryRows } from '../../../database/query.ts'
 import { decide } from '../../../operations/decide.ts'
+import { withDraftEffects } from '../../groups/drafts.ts'
 import { withMailEffects } from '../../mail/operations.ts'
 
 /** An operation of the outbox's catalogue with its payload, or "contact.delete", which only the server has. */
@@ -25,7 +26,7 @@ export async function runStep(transaction: Transaction, account: AccountScope, [
   }
   const operation = findOperation(name)
   if (!operation) throw new Error(`No operation ${name}`)
-  const { status, body } = await decide(transaction, withMailEffects(operation), payload, account)
+  const { status, body } = await decide(transaction, withDraftEffects(withMailEffects(operation)), payload, account)
   return status === 200 ? null : (body.message ?? 'The change was refused')
 }
 

@@ -4,6 +4,8 @@ import { anchorAt, type LoadedRows, resolveWindowAnchor, type VirtualWindowAncho
 export interface VirtualWindow extends LoadedRows {
   /** Whether it is on screen. */
   active: boolean
+  /** A list that isn't scrolled shows rows that arrive at its top, instead of following its first row down. */
+  staysAtTop?: boolean
   /** Asks for the rows around a place. */
   request(index: number): void
   /** Brings a row to the top, and some pixels past it. False while the list can't scroll yet. */
@@ -17,9 +19,10 @@ export function createWindowPlace(list: () => VirtualWindow) {
   let isPending = false
 
   function restore() {
-    const { active, scroll, request, ...rows } = list()
+    const { active, staysAtTop, scroll, request, ...rows } = list()
     if (!active || !anchor) return
-    const index = resolveWindowAnchor(anchor, rows)
+    const isAtTop = anchor.index === 0 && anchor.relative === 0
+    const index = staysAtTop && isAtTop ? 0 : resolveWindowAnchor(anchor, rows)
     if (rows.ids[index - rows.offset] === undefined) return isPending ? request(index) : undefined
     // A row that stayed where it was needs no scrolling, which would end the user's own.
     if (isPending || index !== anchor.index) isPending = !scroll(index, anchor.relative)

@@ -1,11 +1,10 @@
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
-import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useEffect, useRef } from 'react'
+import { hasMembers } from '../../groups/has-members.ts'
 import { usePathname } from '../../navigation/router.ts'
 import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 
 const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
-const HAS_MEMBERS_SQL = 'SELECT EXISTS (SELECT FROM contact_list_members WHERE list_id = $1) AS present'
 
 /** Removes the groups that the assistant began and left empty, once the user doesn't look at them any more. */
 export function DraftGroupKeeper() {
@@ -29,16 +28,6 @@ export function DraftGroupKeeper() {
     }
   }, [db, groupFillTurns, viewed])
   return null
-}
-
-/** In doubt, a group has some. */
-async function hasMembers(db: LocalDb, groupId: string): Promise<boolean> {
-  try {
-    const { rows } = await db.query<{ present: boolean }>(HAS_MEMBERS_SQL, [groupId])
-    return rows[0]?.present !== false
-  } catch {
-    return true
-  }
 }
 
 /** One, or all that there are. */

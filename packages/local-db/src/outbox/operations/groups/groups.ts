@@ -6,7 +6,8 @@ import {
   UpdateGroupSchema,
 } from '@zenqo/contracts/operations/groups.ts'
 import { contactLists } from '../../../schema/tables/groups/contact-lists.ts'
-import { defineOperation, type LocalMutationContext, rowsOf } from '../operation.ts'
+import { findFreeGroupName } from '../../groups/free-name.ts'
+import { defineOperation, rowsOf } from '../operation.ts'
 import { insertRow, updateRows } from '../write-rows.ts'
 
 /** `generateName`: the user has yet to name the group. */
@@ -16,7 +17,10 @@ export const groupCreate = defineOperation({
   targets: ({ id }) => rowsOf('contact_lists', [id]),
   async apply(context, group) {
     const { id, color = null, icon = null, generateName } = group
-    const name = generateName && !context.delivered ? await findFreeName(context) : group.name
+    const name =
+      generateName && !context.delivered
+        ? await findFreeGroupName(context.localDb, context.userId, 'New group')
+        : group.name
     await insertRow(context, contactLists, { id, name, color, icon })
     return { outboxPayload: { ...group, name }, value: { id, name } }
   },
@@ -87,15 +91,3 @@ export const groupReorder = defineOperation({
     return { outboxPayload: payload, value: { count: payload.ids.length } }
   },
 })
-
-async function findFreeName({ localDb, userId }: LocalMutationContext) {
-  const { rows } = await localDb.query<{ name: string }>(
-    'SELECT lower(trim(name)) AS name FROM contact_lists WHERE user_id = $1',
-    [userId],
-  )
-  const taken = new Set(rows.map(({ name }) => name))
-  for (let number = 1; ; number++) {
-    const name = number === 1 ? 'New group' : `New group ${number}`
-    if (!taken.has(name.toLowerCase())) return name
-  }
-}

@@ -1,0 +1,65 @@
+import { useDispatchUpdateGroup } from '@zenqo/hooks/local-actions/groups.ts'
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { Input } from '@zenqo/ui/forms/input.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
+import { type SyntheticEvent, useState } from 'react'
+import { useBusy } from '../../pieces/use-busy.ts'
+import { ErrorLine } from '../list/error-line.tsx'
+
+const NAME_MAX_CHARS = 255
+
+export interface RenameGroupDialogProps {
+  id: string
+  name: string
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+export const RenameGroupDialog = ({ id, name, open, onOpenChange }: RenameGroupDialogProps) => (
+  <Dialog open={open} onOpenChange={onOpenChange}>
+    <DialogContent hideCloseButton className="max-w-sm">
+      <DialogTitle>Rename group</DialogTitle>
+      <RenameForm id={id} name={name} onClose={() => onOpenChange(false)} />
+    </DialogContent>
+  </Dialog>
+)
+
+function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: () => void }) {
+  const updateGroup = useDispatchUpdateGroup()
+  const { busy, run } = useBusy()
+  const [text, setText] = useState(name)
+  const [error, setError] = useState<string | null>(null)
+  const newName = text.trim()
+
+  function save(event: SyntheticEvent) {
+    event.preventDefault()
+    if (!newName) return
+    void run(async () => {
+      if (newName === name) return onClose()
+      const result = await updateGroup({ id, name: newName })
+      if (result.ok) onClose()
+      else setError(result.message || 'Could not rename this group. Try again.')
+    })
+  }
+
+  return (
+    <form className="flex flex-col gap-4" onSubmit={save}>
+      <Input
+        aria-label="Group name"
+        maxLength={NAME_MAX_CHARS}
+        value={text}
+        onChange={event => setText(event.target.value)}
+        onFocus={event => event.target.select()}
+      />
+      <ErrorLine error={error} />
+      <DialogFooter>
+        <Button type="button" variant="secondary" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={!newName || busy}>
+          Save
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}

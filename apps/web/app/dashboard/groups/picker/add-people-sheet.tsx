@@ -1,0 +1,137 @@
+import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
+import { type ReactNode, useState } from 'react'
+import { FindField } from '../../pieces/find-field.tsx'
+import { RetryNotice } from '../../pieces/retry-notice.tsx'
+import { useBusy } from '../../pieces/use-busy.ts'
+import { type IsCurrent, useScopeGuard } from '../data/use-scope-guard.ts'
+import { ErrorLine } from '../list/error-line.tsx'
+import { GroupWindow } from '../list/group-window.tsx'
+import type { PickerPerson } from './picker-queries.ts'
+import { PickerRow } from './picker-row.tsx'
+import { type Capacity, describeSelection, roomIn } from './selection.ts'
+import { usePickerPeople } from './use-picker-people.ts'
+import { useSelection } from './use-selection.ts'
+
+const SEARCH_LABEL = 'Search your network'
+
+interface PickedGroup extends Capacity {
+  groupId: string
+  groupName: string
+}
+
+export interface AddPeopleSheetProps extends PickedGroup {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+export function AddPeopleSheet({ open, onOpenChange, ...group }: AddPeopleSheetProps) {
+  const { scopeKey, isCurrent } = useScopeGuard()
+  const adding = useBusy()
+  return (
+    // It stays open while adding: the create dialog deletes a group that is still empty when its picker closes.
+    <Dialog open={open} onOpenChange={next => adding.busy || onOpenChange(next)}>
+      <DialogContent className="h-[min(740px,100dvh-96px)] max-w-130 gap-3 overflow-hidden">
+        <DialogHeader>
+          <DialogTitle className="truncate">Add people to {group.groupName}</DialogTitle>
+        </DialogHeader>
+        {scopeKey && (
+          <Picker
+            key={`${scopeKey} ${group.groupId}`}
+            group={group}
+            {...adding}
+            isCurrent={isCurrent}
+            onClose={() => onOpenChange(false)}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface PickerProps extends ReturnType<typeof useBusy> {
+  group: PickedGroup
+  isCurrent: IsCurrent
+  onClose: () => void
+}
+
+const personKey = (person: PickerPerson) => person.id
+
+function Picker({ group, busy, run, isCurrent, onClose }: PickerProps) {
+  const [{ search, offset }, setQuery] = useState({ search: '', offset: 0 })
+  const people = usePickerPeople(group.groupId, search, offset)
+  const { selection, error, toggle, addAll } = useSelection(group.groupId, group.groupName, isCurrent)
+  const room = roomIn(group)
+  const isLocked = busy || !people.knowsMembership
+  const canAdd = selection.size > 0 && selection.size <= room && !isLocked
+  const addLabel = selection.size > 0 ? `Add ${selection.size}` : 'Add'
+
+  const renderPerson = (person: PickerPerson) => (
+    <PickerRow
+      person={person}
+      isTicked={selection.has(person.id)}
+      disabled={isLocked || (!selection.has(person.id) && selection.size >= room)}
+      onToggle={() => toggle(person.id)}
+    />
+  )
+
+  return (
+    <>
+      <FindField
+        label={SEARCH_LABEL}
+        placeholder={people.networkTotal ? `Search ${people.networkTotal.toLocaleString()} people` : SEARCH_LABEL}
+        value={search}
+        onChange={text => setQuery({ search: text, offset: 0 })}
+      />
+      <div className="-mx-3 min-h-0 flex-1">
+        <PickerBody people={people} isSearching={search.trim() !== ''}>
+          <GroupWindow
+            key={search}
+            ariaLabel="People"
+            rows={people.rows}
+            offset={people.offset}
+            total={people.total}
+            onOffset={next => next === offset || setQuery({ search, offset: next })}
+            rowKey={personKey}
+            renderRow={renderPerson}
+          />
+        </PickerBody>
+      </div>
+      <ErrorLine error={error} />
+      <DialogFooter>
+        <p role="status" className="type-secondary flex-1 text-ink-3 tabular-nums">
+          {describeSelection(selection.size, group, people.networkTotal)}
+        </p>
+        <Button variant="secondary" disabled={busy} onClick={onClose}>
+          Cancel
+        </Button>
+        <Button disabled={!canAdd} onClick={() => void run(async () => (await addAll()) && onClose())}>
+          {busy ? 'Adding' : addLabel}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+interface PickerBodyProps {
+  people: ReturnType<typeof usePickerPeople>
+  isSearching: boolean
+  children: ReactNode
+}
+
+function PickerBody({ people, isSearching, children }: PickerBodyProps) {
+  if (people.error) {
+    return (
+      <RetryNotice retryLabel="Retry" onRetry={people.retry} className="justify-center py-10">
+        People could not load.
+      </RetryNotice>
+    )
+  }
+  if (people.rows.length > 0 || people.total > 0) return children
+  const nobody = isSearching ? 'No people match this search.' : 'Your network has no people to add yet.'
+  return (
+    <p role="status" className="type-secondary py-10 text-center text-ink-3">
+      {people.isLoading ? 'Loading your network' : nobody}
+    </p>
+  )
+}

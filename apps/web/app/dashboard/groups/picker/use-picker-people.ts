@@ -1,0 +1,32 @@
+import { relatedAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { GROUP_WINDOW_SIZE } from '../list/group-window.tsx'
+import { countGroupPickerPeople, countNetwork, listGroupPickerPeople } from './picker-queries.ts'
+
+/** One window of the people who can be picked. The rows of the last search stay until those of the next are there. */
+export function usePickerPeople(groupId: string, search: string, requestedOffset: number) {
+  const directory = useIdentityDirectory('contacts')
+  const read = useRows(scope => listGroupPickerPeople(groupId, search, GROUP_WINDOW_SIZE, scope, requestedOffset), {
+    acquisitions: relatedAcquisitions('contact_list_members', 'list_id', [groupId]),
+    window: { key: `group-picker ${groupId}`, offset: requestedOffset },
+  })
+  const count = useRows(scope => countGroupPickerPeople(groupId, search, scope))
+  const hasDirectory = !directory.loading && !directory.error
+  const network = useRows(scope => (hasDirectory ? countNetwork(scope) : null))
+  const offset = read.windowOffset ?? requestedOffset
+  return {
+    rows: read.data,
+    offset,
+    total: count.data[0]?.total ?? offset + read.data.length,
+    /** Null until the whole directory is there. */
+    networkTotal: network.data[0]?.network_total ?? null,
+    knowsMembership: !read.isLoading && !read.isAcquiring && !read.error,
+    isLoading: read.isLoading || count.isLoading || directory.loading,
+    error: read.error ?? directory.error,
+    retry() {
+      directory.retry()
+      return read.refetch()
+    },
+  }
+}
