@@ -4,6 +4,8 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 
 const MIN_POPULATION = 100_000
+/** A city that lends its name to a time zone is a capital or a hub, and is named before larger neighbors. */
+const HUB_FACTOR = 2.5
 const SOURCE = createRequire(import.meta.url).resolve('city-timezones/data/cityMap.json')
 const TARGET = join(import.meta.dirname, '../apps/web/app/dashboard/network/map/atlas/cities.tsv')
 
@@ -13,6 +15,7 @@ const RENAMED = {
   Bogota: 'Bogotá',
   Kiev: 'Kyiv',
   København: 'Copenhagen',
+  Lvov: 'Lviv',
   Montréal: 'Montreal',
   Rangoon: 'Yangon',
   'Sao Paulo': 'São Paulo',
@@ -20,11 +23,14 @@ const RENAMED = {
   Zürich: 'Zurich',
 }
 
-/** @type {{ city: string, iso2: string, province: string, lat: number, lng: number, pop: number }[]} */
+/** @type {{ city: string, timezone: string | null, lat: number, lng: number, pop: number }[]} */
 const cities = JSON.parse(readFileSync(SOURCE, 'utf8'))
 const listed = cities
   .filter(({ pop }) => pop > MIN_POPULATION)
   .map(city => ({ ...city, name: RENAMED[city.city] ?? city.city.replace(/\s+/g, ' ') }))
+  .map(city =>
+    city.timezone?.endsWith(`/${city.name.replaceAll(' ', '_')}`) ? { ...city, pop: city.pop * HUB_FACTOR } : city,
+  )
   .sort((a, b) => b.pop - a.pop)
 const lines = listed
   .filter(

@@ -10,6 +10,8 @@ interface ChangeRow {
   new_value: string | null
   moved_at: Date | null
   is_latest: boolean
+  /** Where the person's next change leads. */
+  next_value: string | null
   latitude: number
   longitude: number
 }
@@ -18,19 +20,20 @@ interface ChangeRow {
 export const locationChangesSql = (account: AccountScope) => sql<ChangeRow>`
   SELECT p.contact_id, p.old_value, p.new_value, c.latitude::float8, c.longitude::float8,
     CASE WHEN p.metadata -> 'isUndated' = 'true' THEN NULL ELSE p.detected_at END AS moved_at,
-    row_number() OVER (PARTITION BY p.contact_id ORDER BY p.detected_at DESC, p.id) = 1 AS is_latest
+    row_number() OVER newest_first = 1 AS is_latest, lag(p.new_value) OVER newest_first AS next_value
   FROM linkedin_profile_changes AS p JOIN contacts AS c ON c.id = p.contact_id
   WHERE ${ownedBy(account, 'c')} AND p.change_type IN ('location', 'location_change')
     AND c.latitude IS NOT NULL AND c.longitude IS NOT NULL
+  WINDOW newest_first AS (PARTITION BY p.contact_id ORDER BY p.detected_at DESC, p.id)
   ORDER BY moved_at DESC NULLS LAST, p.id`
 
 const geocode = (label: string | null) => places.find(({ city }) => city === label?.split(',')[0])
 
-/** A person's latest move ends where they are now. A change with an unknown end, or within one city, is no move. */
+/** A person's latest move ends where they are now. Unknown places and repeated arrivals give no move. */
 export function toMove(row: ChangeRow): Move | null {
   const from = geocode(row.old_value)
   const to = row.is_latest ? row : geocode(row.new_value)
-  if (!from || !to || row.old_value === row.new_value) return null
+  if (!from || !to || row.new_value === row.old_value || row.new_value === row.next_value) return null
   return {
     contactId: row.contact_id,
     movedAt: row.moved_at && new Date(row.moved_at).toISOString(),

@@ -28,8 +28,8 @@ const TOUCH_LABELS = new Map<string | null, { incoming: string; outgoing?: strin
 function followUpState(due: Date, now: Date, timeZone: string): CardStatus {
   const [dueDay, today] = [getDateKeyInTz(due, timeZone), getDateKeyInTz(now, timeZone)]
   if (dueDay < today) return { label: 'Follow-up overdue', at: due, emphasis: true }
-  const when = dueDay === today ? 'today' : formatInTz(due, timeZone, 'EEE, MMM d')
-  return { label: `Follow-up due ${when}`, at: null, emphasis: true }
+  if (dueDay === today) return { label: 'Follow-up due today', at: null, emphasis: true }
+  return { label: `Follow-up due ${formatInTz(due, timeZone, 'EEE, MMM d')}`, at: null, emphasis: true }
 }
 
 /** The state of the relationship in one line: a follow-up, else an unanswered message, else the last touch. */

@@ -24,7 +24,7 @@ export function NoteAction({ contactId, name, drafts }: { contactId: string; nam
           <NoteGlyph />
         </HoverActionButton>
       </PopoverTrigger>
-      <PopoverContent align="end" aria-label={`Note about ${name}`} className="w-96 p-2">
+      <PopoverContent align="end" aria-label={`Note about ${name}`} className="w-96 border-0 p-0">
         <NoteComposer
           subject={{ kind: 'contact', id: contactId }}
           initialValue={drafts.get(contactId)}

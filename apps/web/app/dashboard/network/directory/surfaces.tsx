@@ -1,3 +1,4 @@
+import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCallback, useState } from 'react'
 import {
@@ -32,6 +33,8 @@ function useDirectoryWindow() {
 export function ContactsSurface() {
   const { offset, onRangeChange } = useDirectoryWindow()
   const list = useContactsList({ offset })
+  // For the logos on the cards, which can wait until all people are there.
+  useIdentityDirectory('user_companies', list.complete)
   const [noteDrafts] = useState((): NoteDrafts => new Map())
   const renderCard = useCallback(
     (contact: DirectoryContact) => <ContactCard contact={contact} noteDrafts={noteDrafts} />,

@@ -38,6 +38,10 @@ export function reportGestures(map: LeafletMap, emit: Emit): Stop {
     },
     dblclick: () => tapTimer?.cancel(),
   })
+  // Leaflet focuses the map by script on every press, which the browser takes for keyboard focus.
+  const element = map.getContainer()
+  element.addEventListener('pointerdown', () => element.classList.add('is-pointed'))
+  element.addEventListener('blur', () => element.classList.remove('is-pointed'))
   const stopWheel = followWheel(map, {
     onStart() {
       isWheeling = true

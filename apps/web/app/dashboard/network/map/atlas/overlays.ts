@@ -106,6 +106,8 @@ export class AtlasTileOverlay extends SteadyGrid {
     setTimeout(() => {
       if (!image.isConnected) return
       const url = this.#url(x, y, z)
+      // An image without a source is drawn with a frame.
+      image.hidden = !url
       if (url) image.src = url
       else done(undefined, image)
     })

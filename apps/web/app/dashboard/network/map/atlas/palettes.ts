@@ -1,6 +1,6 @@
 export interface Palette {
   sea: string
-  /** Translucent: it is laid several times along the coasts. */
+  /** A glow that fades out from the coasts. */
   shallows: string
   coast: string
   border: string
@@ -21,7 +21,7 @@ export const PALETTES: Record<'dark' | 'light', Record<'standard' | 'muted', Pal
   dark: {
     standard: {
       sea: '#08121d',
-      shallows: 'rgba(64, 140, 200, 0.05)',
+      shallows: 'rgba(64, 140, 200, 0.42)',
       coast: 'rgba(130, 190, 215, 0.26)',
       border: 'rgba(200, 225, 225, 0.17)',
       polar: '#263139',
@@ -34,7 +34,7 @@ export const PALETTES: Record<'dark' | 'light', Record<'standard' | 'muted', Pal
     },
     muted: {
       sea: '#090b0f',
-      shallows: 'rgba(140, 160, 190, 0.025)',
+      shallows: 'rgba(140, 160, 190, 0.16)',
       coast: 'rgba(200, 210, 225, 0.15)',
       border: 'rgba(220, 225, 235, 0.11)',
       ...flatLand('#1b1e23'),
@@ -45,7 +45,7 @@ export const PALETTES: Record<'dark' | 'light', Record<'standard' | 'muted', Pal
   light: {
     standard: {
       sea: '#b9d9ec',
-      shallows: 'rgba(255, 255, 255, 0.15)',
+      shallows: 'rgba(255, 255, 255, 0.95)',
       coast: 'rgba(70, 125, 160, 0.36)',
       border: 'rgba(95, 105, 95, 0.28)',
       polar: '#fbfcfc',
@@ -58,7 +58,7 @@ export const PALETTES: Record<'dark' | 'light', Record<'standard' | 'muted', Pal
     },
     muted: {
       sea: '#dbe2e8',
-      shallows: 'rgba(255, 255, 255, 0.13)',
+      shallows: 'rgba(255, 255, 255, 0.8)',
       coast: 'rgba(90, 105, 120, 0.26)',
       border: 'rgba(90, 95, 105, 0.2)',
       ...flatLand('#fafaf9'),

@@ -106,9 +106,9 @@ export function createScene(stage: Stage, photos: PhotoDecoder, time: Time, list
     return { tile, holdsOrigin: point => nearestTile(point, among, zoom, 2 * TILE_HIT_PX) === tile }
   }
 
-  function withTile(key: string, use: (spot: TileSpot) => void) {
+  function withTile(key: string, handle: (spot: TileSpot) => void) {
     const tile = tiles.find(candidate => candidate.key === key)
-    if (tile) use(spotOf(tile))
+    if (tile) handle(spotOf(tile))
   }
 
   function recompute() {

@@ -1,4 +1,4 @@
-import fc from 'fast-check'
+import * as fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { boxesOverlap, moveBox } from '../geometry/boxes.ts'
 import { mercatorX, mercatorY, worldSize } from '../geometry/projection.ts'

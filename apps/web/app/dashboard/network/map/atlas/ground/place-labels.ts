@@ -10,6 +10,7 @@ export interface Country extends LatLng {
 
 export interface City extends LatLng {
   name: string
+  /** Its people, counted more than once for a capital or a hub. */
   thousands: number
 }
 

@@ -12,20 +12,25 @@ const loadAtlas = async (url: string): Promise<WorldAtlas> => (await fetch(url))
 const reply = (message: GroundReply, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
 const coarseAtlas = loadAtlas(coarseUrl)
-let coarse: Promise<GroundIndex> | undefined
-let fine: Promise<GroundIndex> | undefined
-const indexFor = (z: number) =>
-  z < FINE_FROM_Z ? (coarse ??= coarseAtlas.then(indexGround)) : (fine ??= loadAtlas(fineUrl).then(indexGround))
+const coarse = coarseAtlas.then(indexGround)
+let fine: GroundIndex | null = null
+let hasRequestedFine = false
 
 const queue = new Map<number, PaintRequest>()
+/** Tiles that got the coarse shapes for now, so that the map shows at once. */
+const provisional = new Map<number, PaintRequest>()
 let isPainting = false
 
 async function paintQueued() {
+  if (isPainting) return
   isPainting = true
-  for (const [id, { address, palette }] of queue) {
+  for (const [id, request] of queue) {
+    const { address, palette } = request
+    const wantsFine = address.z >= FINE_FROM_Z
     queue.delete(id)
+    if (wantsFine && !fine) provisional.set(id, request)
     try {
-      const image = paintTile(await indexFor(address.z), address, palette)
+      const image = paintTile((wantsFine && fine) || (await coarse), address, palette)
       reply({ kind: 'tile', id, image }, [image])
     } catch (error) {
       reportError(error)
@@ -34,12 +39,23 @@ async function paintQueued() {
     await new Promise(resolve => setTimeout(resolve))
   }
   isPainting = false
+  if (provisional.size > 0 && !hasRequestedFine) refine().catch(reportError)
+}
+
+async function refine() {
+  hasRequestedFine = true
+  fine = indexGround(await loadAtlas(fineUrl))
+  // A request that waits is newer, and may have another palette.
+  for (const [id, request] of provisional) if (!queue.has(id)) queue.set(id, request)
+  provisional.clear()
+  await paintQueued()
 }
 
 addEventListener('message', ({ data }: MessageEvent<GroundRequest>) => {
+  provisional.delete(data.id)
   if (data.kind === 'cancel') return void queue.delete(data.id)
   queue.set(data.id, data)
-  if (!isPainting) void paintQueued()
+  void paintQueued()
 })
 
 coarseAtlas

@@ -10,6 +10,8 @@ export type GroundIndex = GeoJSONVT
 
 /** A tile's side in the index's units. */
 export const EXTENT = 4096
+/** How far shapes reach beyond their tile. Wider than the shallows, so that the edges made by clipping are never seen. */
+export const BUFFER = 224
 
 /** Makes longitudes continuous. The atlas lets them jump at 180, which would draw a band across the map. */
 function unwrapLine(line: readonly Position[], near = line[0]![0]!): Position[] {
@@ -46,10 +48,9 @@ export function indexGround(atlas: WorldAtlas): GroundIndex {
     ...land.map(coordinates => toFeature({ type: 'Polygon', coordinates })),
     ...borders.map(line => toFeature({ type: 'LineString', coordinates: unwrapLine(line) })),
   ]
-  // The buffer is wider than the shallows, so that the edges made by clipping are never seen.
   return new GeoJSONVT(
     { type: 'FeatureCollection', features },
-    { extent: EXTENT, buffer: 192, tolerance: 6, maxZoom: 12 },
+    { extent: EXTENT, buffer: BUFFER, tolerance: 6, maxZoom: 12 },
   )
 }
 
