@@ -82,10 +82,10 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   )
 })
 
-test('leaving the page during the undo window sends at once', LONG, async () => {
+test('closing the window during the undo window sends at once', LONG, async () => {
   await write('On the way out')
   await button('Send').click()
   await toast('Sending…').waitFor()
-  await page.reload()
+  await page.close({ runBeforeUnload: true })
   await soon(() => onServer('On the way out')).toEqual([{ folder: 'sent', text: 'Hello' }])
 })

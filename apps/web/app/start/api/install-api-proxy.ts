@@ -13,6 +13,8 @@ export interface ApiProxyOptions {
   host: ApiHost
   /** The signed-in user's, or null. Calls that bring an authorization of their own don't ask for it. */
   accessToken: () => Promise<string | null>
+  /** Whether the page is being unloaded. Default: never. */
+  isUnloading?: () => boolean
 }
 
 let installed = false
@@ -21,11 +23,24 @@ let installed = false
 export function installApiProxy(options: ApiProxyOptions): void {
   if (installed) return
   installed = true
-  globalThis.fetch = createProxiedFetch(options, globalThis.fetch.bind(globalThis))
+  let isUnloading = false
+  globalThis.addEventListener?.('pagehide', () => (isUnloading = true))
+  globalThis.addEventListener?.('pageshow', () => (isUnloading = false))
+  globalThis.fetch = createProxiedFetch(
+    { ...options, isUnloading: () => isUnloading },
+    globalThis.fetch.bind(globalThis),
+  )
 }
 
 /** A fetch that keeps to the standard, except that the host follows redirects and knows no cookies of the page. */
-export function createProxiedFetch({ host, accessToken }: ApiProxyOptions, directFetch: typeof fetch): typeof fetch {
+export function createProxiedFetch(
+  { host, accessToken, isUnloading }: ApiProxyOptions,
+  directFetch: typeof fetch,
+): typeof fetch {
+  let lastToken: string | null = null
+  /** An unloading page runs no further task, so a call that waited for the session would never leave. */
+  const readToken = async () => (isUnloading?.() ? lastToken : (lastToken = await accessToken().catch(() => null)))
+
   return async (input, options) => {
     const path = toApiPath(input instanceof Request ? input.url : String(input))
     if (path === null) return directFetch(input, options)
@@ -33,10 +48,7 @@ export function createProxiedFetch({ host, accessToken }: ApiProxyOptions, direc
     const { method, headers, signal, body } = await readRequest(input, options)
     if (signal.aborted) throw abortError()
     if (!headers.has('authorization')) {
-      const token = await withAbortSignal(
-        accessToken().catch(() => null),
-        signal,
-      )
+      const token = await withAbortSignal(readToken(), signal)
       if (token) headers.set('authorization', `Bearer ${token}`)
     }
     const request: ApiProxyRequest = {
