@@ -104,7 +104,7 @@ export const FormatBubble = ({ editor }: { editor: Editor }) => (
     editor={editor}
     options={BUBBLE_PLACEMENT}
     shouldShow={hasSelection}
-    className="z-(--layer-raised) flex items-center rounded-lg bg-surface-3 p-1 shadow-popover"
+    className="fixed! z-(--layer-raised) flex items-center rounded-lg bg-surface-3 p-1 shadow-popover"
   >
     <FormatButton editor={editor} name="bold" />
     <FormatButton editor={editor} name="italic" />
