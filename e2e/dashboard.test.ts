@@ -80,7 +80,7 @@ test.for([
   [`profile/${UNKNOWN}?event=nonsense`, 'Contact not found'],
   [`companies/${UNKNOWN}`, 'Company not found'],
   ['companies/nothing', 'Page not found'],
-  [`groups/${UNKNOWN}`, 'Page not found'],
+  [`groups/${UNKNOWN}`, 'This group is no longer available'],
 ] as const)('there is no page at %s', LONG, async ([address, title]) => {
   await follow(`/dashboard/${address}`)
   await heading(title).waitFor()

@@ -77,6 +77,7 @@ test('a sentence becomes a reminder without its date and priority', LONG, async 
   await page.keyboard.press('Control+Enter')
   await field('New reminder').waitFor({ state: 'hidden' })
   await page.getByRole('link', { name: 'Reminders', exact: true }).click()
+  await page.getByRole('tab', { name: 'Snoozed' }).click()
   await shown(/^Follow up with (@|WL)?Wilma Low$/).waitFor()
 })
 

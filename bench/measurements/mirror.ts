@@ -67,7 +67,7 @@ async function followChanges({ page, write }: FilledPage) {
 /** In the page, which notes for its diagnostics when each live query was last answered. */
 function findLastCallback() {
   const queries = [...window.__zenqoDoctor.subscriptions.values()]
-  return queries.find(({ sql }) => /FROM tasks .* LIMIT/s.test(sql))!.lastFireAt
+  return queries.find(({ sql }) => /FROM tasks .*LIMIT/s.test(sql))!.lastFireAt
 }
 
 /** The share of a core that a window and its database take to follow every table while nothing happens. */

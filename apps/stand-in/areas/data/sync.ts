@@ -7,7 +7,9 @@ import { decide } from '../../operations/decide.ts'
 import { decideOnGroup } from '../../operations/groups.ts'
 import { noteDecision, readDecision } from '../../operations/journal.ts'
 import type { AreaContext } from '../area.ts'
+import { withDraftEffects } from '../groups/drafts.ts'
 import { withMailEffects } from '../mail/operations.ts'
+import { withSnoozeEffects } from '../reminders/snoozes.ts'
 
 const Change = z.object({ payload: z.unknown(), workspaceId: z.string() })
 
@@ -31,7 +33,8 @@ export function syncRoutes({ access, accountOf, database }: AreaContext): Routes
         const known = await readDecision(transaction, key)
         if (known) return known
         const decideOn = GROUP_OPERATIONS.includes(name) ? decideOnGroup : decide
-        const decision = await decideOn(transaction, withMailEffects(operation), change.data.payload, check.account)
+        const onServer = withDraftEffects(withSnoozeEffects(withMailEffects(operation)))
+        const decision = await decideOn(transaction, onServer, change.data.payload, check.account)
         await noteDecision(transaction, key, name, decision)
         return decision
       })

@@ -9,6 +9,7 @@ import type { Person } from '../../sample/world/people.ts'
 import { createRandom, type Random } from '../../sample/world/random.ts'
 import { defineSample } from '../../sample/world/world.ts'
 import { profileChangeRows } from './profile-changes.ts'
+import { specialFeedRows } from './special-events.ts'
 
 const PERSONAL = [
   'headline_change',
@@ -138,6 +139,8 @@ function aboutCompany(random: Random, company: Company, origin: string, now: num
   }
 }
 
-export default defineSample(({ seed, owner, now, origin, close, companies }) =>
-  feedRows(seed, owner, now, origin, close, companies),
-)
+export default defineSample(function* (world) {
+  const { seed, owner, now, origin, close, companies } = world
+  yield* feedRows(seed, owner, now, origin, close, companies)
+  yield* specialFeedRows(world)
+})

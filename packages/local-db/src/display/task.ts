@@ -19,6 +19,8 @@ export function taskDisplay(row: Row) {
     completedAt: ts(row, 'completed_at'),
     dueAt: ts(row, 'due_at'),
     mentions: parseMentions(row['mentions']),
+    recurrenceRule: str(row, 'recurrence_rule'),
+    syncVersion: num(row, 'sync_version') ?? 1,
     section: str(row, 'section'),
     sortOrder: num(row, 'sort_order') ?? 0,
     createdAt: ts(row, 'created_at'),

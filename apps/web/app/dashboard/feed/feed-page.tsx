@@ -1,107 +1,52 @@
-import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
-import { sql } from '@zenqo/local-db/schema/sql.ts'
-import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
-import { feedEventDisplay } from '@zenqo/local-db/display/feed-event.ts'
-import { str } from '@zenqo/local-db/display/read-fields.ts'
-import type { Row } from '@zenqo/local-db/engine/engine.ts'
-import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { CompanyAvatar } from '@zenqo/ui/people/company-avatar.tsx'
-import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
-import { Time } from '@zenqo/ui/time/time.tsx'
-import { LiveList } from '../lists/live-list.tsx'
-import { GlyphTile } from '../pieces/glyph-tile.tsx'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { FEED_HREF } from '../navigation/addresses.ts'
+import { RetainedViews } from '../navigation/retained-views.tsx'
+import { useRouteStateRegistration } from '../navigation/route-state.ts'
+import { useLocalRouter, useSearchParams } from '../navigation/router.ts'
 import { Page } from '../pieces/page.tsx'
-import { RecordRow } from '../pieces/record-row.tsx'
-import { SearchButton } from '../pieces/search-button.tsx'
-import { useContextPanelDispatch } from '../rail/context-panel.tsx'
-import { HoverCompany, HoverContact } from '../rail/hover.tsx'
+import { HeaderSearchTrigger } from '../pieces/header-search-trigger.tsx'
+import { type FeedFilter, isFeedFilter } from './data/filters.ts'
+import { FeedFilterMenu } from './screen/feed-filter-menu.tsx'
+import { FeedView, type FeedViewHandle } from './screen/feed-view.tsx'
 
-const FEED_QUERY: ListQuery<Row> = {
-  from: ({ userId, workspaceId }) =>
-    sql`FROM feed_events AS f WHERE f.user_id = ${userId} AND f.workspace_id = ${workspaceId} AND f.is_dismissed = false`,
-  rows: (from, page) => sql`
-  SELECT f.*, c.full_name AS contact_name, c.photo_url
-  FROM (SELECT * ${from} ORDER BY is_pinned DESC, created_at DESC, id ${page}) AS f
-  LEFT JOIN contacts AS c ON c.id = f.contact_id
-  ORDER BY f.is_pinned DESC, f.created_at DESC, f.id`,
-}
-
-const SOURCE = 'feed-event'
-const PINNED = 'Pinned · '
-const EMPTY = {
-  icon: SEMANTIC_ICONS['navigation.feed'],
-  title: 'Nothing new yet',
-  body: 'Changes in your network appear here.',
-}
-
-type FeedItem = NonNullable<ReturnType<typeof readFeedItem>>
-
-function readFeedItem(row: Row) {
-  const event = feedEventDisplay(row)
-  return event && { ...event, contactName: str(row, 'contact_name'), photoUrl: str(row, 'photo_url') }
-}
-
-const renderFeedItem = (item: FeedItem) => <FeedRow item={item} />
-
-function FeedPicture({ item }: { item: FeedItem }) {
-  if (item.contactName !== null)
-    return <PersonAvatar name={item.contactName} seed={item.contactId} src={item.photoUrl} />
-  if (item.companyName === null) return <GlyphTile icon={SEMANTIC_ICONS['status.announcement']} />
-  return <CompanyAvatar alt={item.companyName} seed={item.companyId} src={item.companyLogoUrl} />
-}
-
-function FeedRow({ item }: { item: FeedItem }) {
-  const { showProfile, showCompany } = useContextPanelDispatch()
-  const { contactId, companyId } = item
-  const name = (contactId ? item.contactName : item.companyName) ?? undefined
-  function open() {
-    if (contactId) showProfile('', contactId, SOURCE, name)
-    else if (companyId) showCompany(companyId, name, SOURCE)
-  }
-  const row = (
-    <RecordRow
-      leading={<FeedPicture item={item} />}
-      name={item.title}
-      line={item.description ?? wordsOf(item.eventType)}
-      trailing={
-        <>
-          {item.isPinned && PINNED}
-          <Time iso={item.createdAt} mode="relative" />
-        </>
-      }
-      isNew={!item.isRead}
-      onActivate={contactId || companyId ? open : undefined}
-    />
-  )
-  return contactId ? (
-    <HoverContact source={SOURCE} contactId={contactId} name={name}>
-      {row}
-    </HoverContact>
-  ) : (
-    <HoverCompany companyId={companyId} companyName={name}>
-      {row}
-    </HoverCompany>
-  )
-}
-
-/** "Job change" for "job_change". */
-const wordsOf = (eventType: string) => eventType.charAt(0).toUpperCase() + eventType.slice(1).replaceAll('_', ' ')
-
-/** What is new about the people and companies that the user knows. */
+/** What is new about the people and companies that the user knows. Each filter keeps its own view. */
 export default function FeedPage() {
-  useIdentityDirectory('contacts')
+  const view = useRef<FeedViewHandle>(null)
+  const [filter, setFilter] = useState<FeedFilter>('all')
+  useRouteStateRegistration({
+    key: 'feed.filter',
+    capture: () => filter,
+    restore: saved => isFeedFilter(saved) && setFilter(saved),
+  })
+
+  const [highlightedId, setHighlightedId] = useState<string | null>(null)
+  const endHighlight = useCallback(() => setHighlightedId(null), [])
+  const linkedId = useSearchParams().get('event')
+  const { replace } = useLocalRouter()
+  if (linkedId && (filter !== 'all' || highlightedId !== linkedId)) {
+    setFilter('all')
+    setHighlightedId(linkedId)
+  }
+  useEffect(() => {
+    if (linkedId) replace(FEED_HREF, { scroll: false })
+  }, [linkedId, replace])
+
+  function choose(next: FeedFilter) {
+    view.current?.scrollToTop()
+    setHighlightedId(null)
+    setFilter(next)
+  }
+  const controls = (
+    <div className="flex gap-1">
+      <HeaderSearchTrigger />
+      <FeedFilterMenu filter={filter} onChoose={choose} />
+    </div>
+  )
   return (
-    <Page title="Feed" trailing={<SearchButton />}>
-      <LiveList
-        ariaLabel="Feed"
-        name="feed.all"
-        query={FEED_QUERY}
-        acquisitions={tableAcquisitions('feed_events')}
-        read={readFeedItem}
-        renderRow={renderFeedItem}
-        empty={EMPTY}
-      />
+    <Page title="Feed" trailing={controls}>
+      <RetainedViews activeKey={filter} securityKey={null}>
+        <FeedView ref={view} filter={filter} highlightedId={highlightedId} onHighlightEnd={endHighlight} />
+      </RetainedViews>
     </Page>
   )
 }

@@ -35,3 +35,9 @@ export function usePrimaryViewReady(ready: boolean, outcome: ReadyOutcome = 'con
     window.dispatchEvent(new CustomEvent(READY, { detail: outcome }))
   }, [active, ready, outcome, reveal])
 }
+
+/** Content counts even beside an error. */
+export function readyOutcome(hasContent: boolean, error: unknown): ReadyOutcome {
+  if (hasContent) return 'content'
+  return error ? 'error' : 'empty'
+}

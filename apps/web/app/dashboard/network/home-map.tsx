@@ -5,7 +5,7 @@ import { isHomeMapOpen, withHomeMap } from '../navigation/map-address.ts'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
 import { useLocalRouter, useSearchParams } from '../navigation/router.ts'
 import { HomeBackPill } from '../pieces/home-back-pill.tsx'
-import { SearchButton } from '../pieces/search-button.tsx'
+import { HeaderSearchTrigger } from '../pieces/header-search-trigger.tsx'
 import { useMapContacts } from './map/data/use-map-contacts.ts'
 import { GLASS } from './map/hud/map-bar.tsx'
 import { NetworkMap } from './map/network-map.tsx'
@@ -24,7 +24,7 @@ export function HomeMap({ onBack }: { onBack: () => void }) {
       <header className="zenqo-desktop-top-chrome pointer-events-none absolute top-0 right-(--context-overlay-inset,0px) left-0 flex h-13 items-center justify-between px-3">
         <HomeBackPill variant="overMap" className="pointer-events-auto" onBack={onBack} />
         <div className={cn('pointer-events-auto flex overflow-hidden rounded-pill', GLASS)}>
-          <SearchButton />
+          <HeaderSearchTrigger />
         </div>
       </header>
     </section>

@@ -12,7 +12,7 @@ import { AddContactDialog } from '../people/add-contact-dialog.tsx'
 import { ArchiveSurface } from '../people/archive-surface.tsx'
 import { DuplicatesSurface } from '../people/duplicates-surface.tsx'
 import { useCompanyChoices } from '../people/use-company-choices.ts'
-import { SearchButton } from '../pieces/search-button.tsx'
+import { HeaderSearchTrigger } from '../pieces/header-search-trigger.tsx'
 import { SectionTabs } from '../pieces/section-tabs.tsx'
 import { TopBar } from '../pieces/top-bar.tsx'
 import { useContextPanelState } from '../rail/context-panel.tsx'
@@ -65,7 +65,7 @@ function NetworkViews() {
     <section aria-label="Network" className="flex h-full flex-col">
       <TopBar>
         <SectionTabs ariaLabel="Network views" tabs={TABS} activeId={tab} onChange={choose} className="flex-1" />
-        <SearchButton />
+        <HeaderSearchTrigger />
         {tab === 'contacts' && (
           <IconButton tooltip="Add contact" onClick={() => setAdding(true)}>
             <AddContactGlyph />

@@ -12,7 +12,8 @@ const LABELS: Readonly<Record<SnoozableEntity, string>> = {
 }
 const UNTITLED = 'Untitled'
 
-export const labelForSnoozeEntity = (entityType: SnoozableEntity): string => LABELS[entityType]
+export const labelForSnoozeEntity = (entityType: string): string =>
+  Object.hasOwn(LABELS, entityType) ? LABELS[entityType as SnoozableEntity] : LABELS.task
 
 export interface SnoozeTargetChipProps extends ComponentProps<'div'> {
   target: SnoozeTarget

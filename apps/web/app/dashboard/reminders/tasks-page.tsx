@@ -1,75 +1,61 @@
-import type { ListQuery } from '@zenqo/hooks/live-read/use-rows.ts'
-import { sql } from '@zenqo/local-db/schema/sql.ts'
-import type { Row } from '@zenqo/local-db/engine/engine.ts'
-import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { type Task, taskDisplay } from '@zenqo/local-db/display/task.ts'
-import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { Time } from '@zenqo/ui/time/time.tsx'
-import { LiveList } from '../lists/live-list.tsx'
-import { GlyphTile } from '../pieces/glyph-tile.tsx'
-import { Page } from '../pieces/page.tsx'
-import { RecordRow } from '../pieces/record-row.tsx'
-import { SearchButton } from '../pieces/search-button.tsx'
-import { TaskComposer } from './task-composer.tsx'
-import { useContextPanelDispatch } from '../rail/context-panel.tsx'
-import { HoverTask } from '../rail/hover.tsx'
+import { useEffect, useState } from 'react'
+import { RetainedViews } from '../navigation/retained-views.tsx'
+import { useRouteStateRegistration } from '../navigation/route-state.ts'
+import { useSearchParams } from '../navigation/router.ts'
+import { HeaderSearchTrigger } from '../pieces/header-search-trigger.tsx'
+import { SectionTabs } from '../pieces/section-tabs.tsx'
+import { TopBar } from '../pieces/top-bar.tsx'
+import type { OpenedLink } from './tasks/task-link.ts'
+import { isTaskTab, TASK_TABS, type TaskTab } from './tasks/task-tabs.ts'
+import { TaskView } from './tasks/task-view.tsx'
 
-const TASKS_QUERY: ListQuery<Row> = {
-  from: ({ userId, workspaceId }) =>
-    sql`FROM tasks WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND completed = false`,
-  rows: (from, page) => sql`SELECT * ${from} ORDER BY due_at NULLS LAST, created_at DESC, id ${page}`,
-}
+const HIGHLIGHT_MS = 2000
 
-const COPY = { title: 'Reminders', due: 'Due ' }
-const EMPTY = {
-  icon: SEMANTIC_ICONS['navigation.tasks'],
-  title: 'No active reminders.',
-  body: 'Your reminders appear here.',
-}
+export default function TasksPage() {
+  const [tab, setTab] = useState<TaskTab>('active')
+  const chooseTab = (id: unknown) => isTaskTab(id) && setTab(id)
+  useRouteStateRegistration({ key: 'reminders.tab', capture: () => tab, restore: chooseTab })
 
-function TaskRow({ task }: { task: Task }) {
-  const { select } = useContextPanelDispatch()
-  const { id, title, description, dueAt } = task
+  // Kept here and not in a tab's view, or the first visit of each tab would follow the link again.
+  const linkedId = useSearchParams().get('task')?.toLowerCase() ?? null
+  const [link, setLink] = useState<OpenedLink | null>(null)
+  const [highlightedId, setHighlightedId] = useState<string | null>(null)
+  if (link && link.taskId !== linkedId) setLink(null)
+  function showLink(opened: OpenedLink) {
+    setLink(opened)
+    setTab(opened.tab)
+    setHighlightedId(opened.taskId)
+  }
+  useEffect(() => {
+    if (!highlightedId) return
+    const timer = setTimeout(() => setHighlightedId(null), HIGHLIGHT_MS)
+    return () => clearTimeout(timer)
+  }, [highlightedId])
+
   return (
-    <HoverTask taskId={id} known={task}>
-      <RecordRow
-        onActivate={() => select({ type: 'task', taskId: id, source: 'tasks-shell', known: task })}
-        leading={<GlyphTile icon={EMPTY.icon} />}
-        name={title}
-        line={description}
-        trailing={
-          dueAt && (
-            <>
-              {COPY.due}
-              <Time iso={dueAt} mode="date" />
-            </>
-          )
-        }
-      />
-    </HoverTask>
+    <section aria-label="Reminders" className="flex h-full flex-col">
+      <TopBar>
+        <h1 className="sr-only">Reminders</h1>
+        <SectionTabs
+          ariaLabel="Reminders views"
+          tabs={TASK_TABS}
+          activeId={tab}
+          onChange={chooseTab}
+          className="flex-1"
+        />
+        <HeaderSearchTrigger />
+      </TopBar>
+      <div className="min-h-0 flex-1">
+        <RetainedViews activeKey={tab} securityKey={null}>
+          <TaskView
+            tab={tab}
+            linkedId={linkedId}
+            onLinkOpened={link ? null : showLink}
+            notice={link?.tab === tab ? link.notice : null}
+            highlightedId={highlightedId}
+          />
+        </RetainedViews>
+      </div>
+    </section>
   )
 }
-
-const renderTask = (task: Task) => <TaskRow task={task} />
-
-const TasksPage = () => (
-  <Page title={COPY.title} trailing={<SearchButton />}>
-    <div className="flex h-full flex-col">
-      <div className="px-6 pt-4 pb-1">
-        <TaskComposer />
-      </div>
-      <div className="min-h-0 flex-1">
-        <LiveList
-          ariaLabel={COPY.title}
-          name="reminders.active"
-          query={TASKS_QUERY}
-          acquisitions={tableAcquisitions('tasks')}
-          read={taskDisplay}
-          renderRow={renderTask}
-          empty={EMPTY}
-        />
-      </div>
-    </div>
-  </Page>
-)
-export default TasksPage

@@ -2,7 +2,7 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ChatTab } from '../../chat/chat-tab.tsx'
-import { SearchButton } from '../../pieces/search-button.tsx'
+import { HeaderSearchTrigger } from '../../pieces/header-search-trigger.tsx'
 import { SectionTabs } from '../../pieces/section-tabs.tsx'
 import { TopBar } from '../../pieces/top-bar.tsx'
 
@@ -29,7 +29,7 @@ export function HomeHeader({ tab, hasThread, onTabChange, onNewChat }: HomeHeade
         inert={tab !== 'ask'}
         className="flex gap-0.5 transition-[opacity,translate] duration-(--dur-base) inert:-translate-y-1.5 inert:opacity-0"
       >
-        <SearchButton />
+        <HeaderSearchTrigger />
         <IconButton tooltip={COPY.newChat} onClick={onNewChat}>
           <NewChatGlyph />
         </IconButton>

@@ -6,7 +6,7 @@ import type { ReactNode, Ref } from 'react'
 import { setAccountScope } from '../../connections/account-scope.ts'
 import { signInAgain } from '../../connections/connect-provider.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
-import { SearchButton } from '../../pieces/search-button.tsx'
+import { HeaderSearchTrigger } from '../../pieces/header-search-trigger.tsx'
 import { TopBar } from '../../pieces/top-bar.tsx'
 
 const MailboxesGlyph = SEMANTIC_ICONS['navigation.sidebar']
@@ -69,7 +69,7 @@ export const InboxTopBar = ({
         </Button>
       )}
       <div className="ml-auto flex items-center gap-1">
-        <SearchButton />
+        <HeaderSearchTrigger />
         <IconButton aria-label={COPY.compose} title={COPY.composeTooltip} onClick={onCompose}>
           <ComposeGlyph />
         </IconButton>

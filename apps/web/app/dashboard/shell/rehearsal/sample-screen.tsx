@@ -1,15 +1,15 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { VirtualList } from '@zenqo/ui/lists/virtual-list.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
+import { FeedRow } from '../../pieces/feed-row.tsx'
 import { GlyphTile } from '../../pieces/glyph-tile.tsx'
-import { RecordRow } from '../../pieces/record-row.tsx'
 import { mainNavigation } from '../sidebar/main-navigation.ts'
 import { NavLink } from '../sidebar/nav-link.tsx'
 
 const TEXT = 'The quick brown fox jumps over the lazy dog, 0123456789'
 
 const renderRow = () => (
-  <RecordRow
+  <FeedRow
     leading={<GlyphTile icon={SEMANTIC_ICONS['status.calendar']} />}
     name={TEXT}
     line={TEXT}

@@ -6,7 +6,7 @@ const SearchGlyph = SEMANTIC_ICONS['navigation.search']
 const COPY = { name: 'Search anything', tooltip: 'Search anything (⌘K)' }
 
 /** Opens the search over everything, from the head of a page. */
-export const SearchButton = () => (
+export const HeaderSearchTrigger = () => (
   <IconButton aria-label={COPY.name} title={COPY.tooltip} onClick={() => openCommandPalette()}>
     <SearchGlyph />
   </IconButton>

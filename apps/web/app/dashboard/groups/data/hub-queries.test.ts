@@ -1,0 +1,62 @@
+import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
+import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
+import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { groupsHubSnapshot, type HubOptions } from './hub-queries.ts'
+import { listGroupMembers } from './member-queries.ts'
+import { readHub } from './use-groups-hub.ts'
+
+const id = (number: number) => `00000000-0000-4000-8000-00000000000${number}`
+const scope = { userId, workspaceId }
+const PRESS = id(1)
+let mirror: TestMirror
+
+async function query<Row>(statement: Sql<Row>) {
+  const { sql, params } = compileSql(statement)
+  return (await mirror.engine.query<Row>(sql, params)).rows
+}
+function insert(table: string, values: object) {
+  const row = { user_id: userId, workspace_id: workspaceId, ...values }
+  const columns = Object.keys(row)
+  return mirror.engine.query(
+    `INSERT INTO ${table} (${columns}) VALUES (${columns.map((_, i) => `$${i + 1}`)})`,
+    Object.values(row),
+  )
+}
+const hub = async (options: HubOptions = {}) => (await query(groupsHubSnapshot(scope, options)))[0]!
+
+beforeAll(async () => {
+  mirror = await openTestMirror()
+  const tagged = (...computedGroupTags: string[]) => JSON.stringify({ computedGroupTags })
+  await insert('contact_lists', { id: PRESS, name: 'Press' })
+  await insert('contact_lists', { name: 'Stored name', smart_rules: tagged('nurture', 'vouch_circle') })
+  await insert('contact_lists', { name: 'Zoo', smart_rules: tagged('saved') })
+  await insert('contacts', { id: id(2), full_name: 'Ada' })
+  await insert('contacts', { id: id(3), full_name: 'Archived', is_archived: true })
+
+  for (const day of [2, 3, 4])
+    await insert('contact_list_members', { list_id: PRESS, contact_id: id(day), added_at: `2026-01-0${day}` })
+})
+afterAll(() => mirror.close())
+
+test.each([
+  [{}, ['Top 20', 'Zoo', 'Press']],
+  [{ search: ' pRe ' }, ['Top 20', 'Press']],
+  [{ kind: 'ordinary', offset: 1 }, ['Press']],
+  [{ limit: 0, offset: -5 }, ['Top 20']],
+] as const)('the hub with %j lists %j', async (options, names) => {
+  expect(readHub(await hub(options)).items.map(({ name }) => name)).toEqual(names)
+})
+
+test('a count is unknown until all memberships are in the mirror, and includes archived and missing people', async () => {
+  const snapshot = await hub({ kind: 'ordinary', search: 'press' })
+  expect(readHub(snapshot).items).toMatchObject([{ memberCount: null, faces: [{ full_name: 'Ada' }] }])
+  const acquisition = acquisitionKey('contact_list_members', { kind: 'related', column: 'list_id', id: PRESS })
+  const membership_coverage = [{ acquisition, fresh: true, value: { rows: 3, complete: true, next: null } }]
+  expect(readHub({ ...snapshot, membership_coverage }).items).toMatchObject([
+    { memberCount: 3, displayablePeopleCount: null },
+  ])
+  const members = await query(listGroupMembers(PRESS, scope))
+  expect(members.map(({ memberStatus }) => memberStatus)).toEqual(['unavailable_contact', 'contact'])
+})

@@ -1,0 +1,44 @@
+import { useMemo, useState } from 'react'
+import { useStableTimestamp } from '../../lists/stable-timestamp.ts'
+import { readyOutcome, usePrimaryViewReady } from '../../navigation/primary-view.tsx'
+import { useSnoozedItems } from '../snoozes/use-snoozed-items.ts'
+import { useQiroWakes } from '../wakes/use-qiro-wakes.ts'
+import { byTime, selectTaskTab, type TaskTab } from './task-tabs.ts'
+import { useTasks } from './use-tasks.ts'
+
+const PAGE_SIZE = 500
+
+export type Reminders = ReturnType<typeof useReminders>
+
+/** What one tab lists: its tasks, with Qiro's wakes on Active and the pending snoozes on Snoozed. */
+export function useReminders(tab: TaskTab, linkedId: string | null) {
+  const [limit, setLimit] = useState(PAGE_SIZE)
+  const nowMs = useStableTimestamp()
+  const taskRead = useTasks({ limit, first: tab === 'completed' ? 'done' : 'open', linkedId })
+  const snoozeRead = useSnoozedItems(limit)
+  const wakes = useQiroWakes(tab === 'active')
+  const { tasks } = taskRead
+  const { items } = snoozeRead
+  const snoozedIds = useMemo(
+    () => new Set(items.filter(({ entityType }) => entityType === 'task').map(({ entityId }) => entityId)),
+    [items],
+  )
+  const main = tab === 'snoozed' ? snoozeRead : taskRead
+  usePrimaryViewReady(
+    tasks.length > 0 || !main.isLoading || main.error !== null,
+    readyOutcome(tasks.length > 0, main.error),
+  )
+  return {
+    taskRead,
+    snoozeRead,
+    snoozedIds,
+    nowMs,
+    wakes,
+    rows: byTime(selectTaskTab(tasks, tab, snoozedIds, nowMs), wakes.wakes, nowMs),
+    snoozes: tab === 'snoozed' ? items : [],
+    isLoading: taskRead.isLoading || snoozeRead.isLoading || !wakes.loaded,
+    hasFailed: taskRead.error !== null || snoozeRead.error !== null,
+    retry: () => Promise.all([taskRead.refetch(), snoozeRead.refetch()]),
+    showMore: Math.max(tasks.length, items.length) >= limit ? () => setLimit(limit + PAGE_SIZE) : null,
+  }
+}

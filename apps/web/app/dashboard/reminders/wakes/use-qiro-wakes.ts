@@ -1,0 +1,44 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { toastFailure, toastSuccess } from '../tasks/toasts.ts'
+import { createWakeStore, UNDO_MS, type WakeState, type WakeToasts } from './wake-store.ts'
+import { createWakesApi } from './wakes-api.ts'
+
+const TOASTS: WakeToasts = {
+  success: toastSuccess,
+  failure: toastFailure,
+  undoable(message, undo) {
+    const id = toast(message, { duration: UNDO_MS, action: { label: 'Undo', onClick: undo } })
+    return () => void toast.dismiss(id)
+  },
+}
+
+const NO_WAKES: WakeState = { wakes: [], loaded: true, busy: false, done: new Set() }
+const DISABLED = { getState: () => NO_WAKES, subscribe: () => () => {} }
+
+export type QiroWakes = ReturnType<typeof useQiroWakes>
+
+/** Loads the wakes each time the view is shown. */
+export function useQiroWakes(enabled: boolean) {
+  const { userId, workspaceId } = useDashboardScope() ?? {}
+  const store = useMemo(
+    () =>
+      enabled && userId && workspaceId
+        ? createWakeStore(createWakesApi({ userId, workspaceId }), TOASTS, systemTime)
+        : null,
+    [enabled, userId, workspaceId],
+  )
+  useEffect(() => {
+    if (!store) return
+    void store.load()
+    window.addEventListener('pagehide', store.flush)
+    return () => {
+      window.removeEventListener('pagehide', store.flush)
+      store.flush()
+    }
+  }, [store])
+  const { subscribe, getState } = store ?? DISABLED
+  return { ...useSyncExternalStore(subscribe, getState), actions: store }
+}

@@ -1,0 +1,73 @@
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import type { WakeView } from '@zenqo/contracts/wakes.ts'
+import { expect, test, vi } from 'vitest'
+import { moveTargets } from './move-targets.ts'
+import { createWakeStore, UNDO_MS } from './wake-store.ts'
+import type { WakesApi } from './wakes-api.ts'
+
+const wake = (id: string, at: string) => ({ id, at, local: '', completable: true }) as WakeView
+const [first, second] = [wake('first', '2026-01-05T10:00Z'), wake('second', '2026-01-06T10:00Z')]
+
+async function setUp() {
+  const api = {
+    list: vi.fn<WakesApi['list']>(async () => ({ wakes: [first, second] })),
+    move: vi.fn<WakesApi['move']>(async (id, at) => ({ wake: wake(id, at.toISOString()) })),
+    cancel: vi.fn<WakesApi['cancel']>(),
+    complete: vi.fn<WakesApi['complete']>(async () => ({ completed: true })),
+  }
+  const said: string[] = []
+  const undos: (() => void)[] = []
+  const say = (message: string) => void said.push(message)
+  const time = createFakeTime()
+  const store = createWakeStore(
+    api,
+    { success: say, failure: say, undoable: (_, undo) => (undos.push(undo), () => {}) },
+    time,
+  )
+  await store.load()
+  return { api, said, undos, time, store, ids: () => store.getState().wakes.map(({ id }) => id) }
+}
+
+test('a completion is sent once after its undo window, and never after Undo', async () => {
+  const { api, undos, time, store, ids } = await setUp()
+  for (const each of [first, first, second]) store.complete(each)
+  undos[1]!()
+  await time.advance(UNDO_MS)
+  expect(api.complete.mock.calls).toEqual([['first', false]])
+  expect(ids()).toEqual(['second'])
+})
+
+test('a flush sends waiting completions at once, and a list read meanwhile does not bring them back', async () => {
+  const { api, time, store, ids } = await setUp()
+  api.complete.mockReturnValue(new Promise(() => {}))
+  store.complete(first)
+  store.flush()
+  await store.load()
+  await time.advance(UNDO_MS)
+  expect(api.complete.mock.calls).toEqual([['first', true]])
+  expect(ids()).toEqual(['second'])
+})
+
+test('a wake whose completion fails comes back', async () => {
+  const { api, said, time, store, ids } = await setUp()
+  api.complete.mockRejectedValue(new Error('offline'))
+  store.complete(first)
+  await time.advance(UNDO_MS)
+  await expect.poll(ids).toEqual(['first', 'second'])
+  expect(said).toEqual(['Could not update this reminder.'])
+})
+
+test('a move sorts the list again, and ignores another change while it runs', async () => {
+  const { api, said, store, ids } = await setUp()
+  await Promise.all([store.move(first, new Date('2026-01-07')), store.cancel(second)])
+  expect(api.cancel).not.toHaveBeenCalled()
+  expect([ids(), said]).toEqual([['second', 'first'], ['Moved']])
+})
+
+test.each([
+  [4, 5],
+  [5, 12],
+  [10, 12],
+])('on January %i, Monday is the %ith', (today, monday) => {
+  expect(moveTargets(new Date(2026, 0, today, 8))[2]!.at).toEqual(new Date(2026, 0, monday, 9))
+})

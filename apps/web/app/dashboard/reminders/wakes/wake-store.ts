@@ -1,0 +1,107 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import type { WakeView } from '@zenqo/contracts/wakes.ts'
+import type { WakesApi } from './wakes-api.ts'
+
+export const UNDO_MS = 4000
+
+export interface WakeState {
+  wakes: readonly WakeView[]
+  /** The first load has ended, also if it failed. */
+  loaded: boolean
+  /** A move or a cancellation is in flight. */
+  busy: boolean
+  /** The wakes whose completion can still be undone. */
+  done: ReadonlySet<string>
+}
+
+export interface WakeToasts {
+  success(message: string): void
+  failure(message: string): void
+  /** Returns what dismisses the toast. */
+  undoable(message: string, undo: () => void): Stop
+}
+
+/** Qiro's wakes, which are read from the server and not from the mirror, and the user's changes to them. */
+export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
+  const state = createObservable<WakeState>({ wakes: [], loaded: false, busy: false, done: new Set() })
+  const patch = (changes: Partial<WakeState>) => state.setState({ ...state.getState(), ...changes })
+  const without = (id: string) => state.getState().wakes.filter(wake => wake.id !== id)
+  /** Completions in their undo window, each with what closes its timer and toast. */
+  const undoable = new Map<string, Stop>()
+  /** Completions in flight. A list that was read meanwhile may still have them. */
+  const completing = new Set<string>()
+  let latestLoad = 0
+
+  async function load() {
+    const loadId = ++latestLoad
+    const hidden = new Set(completing)
+    // A failed load shows no error: the list stays as it was.
+    const list = await api.list().catch(() => null)
+    if (loadId !== latestLoad) return
+    patch({ loaded: true, ...(list && { wakes: list.wakes.filter(({ id }) => !hidden.has(id)) }) })
+  }
+
+  async function change(failure: string, write: () => Promise<void>) {
+    if (state.getState().busy) return
+    patch({ busy: true })
+    try {
+      await write()
+    } catch {
+      toasts.failure(failure)
+      void load()
+    } finally {
+      patch({ busy: false })
+    }
+  }
+
+  function closeUndoWindow(id: string) {
+    undoable.get(id)?.()
+    undoable.delete(id)
+    patch({ done: new Set(undoable.keys()) })
+  }
+
+  async function commit(id: string, keepalive: boolean) {
+    closeUndoWindow(id)
+    patch({ wakes: without(id) })
+    completing.add(id)
+    try {
+      await api.complete(id, keepalive).finally(() => completing.delete(id))
+    } catch {
+      toasts.failure('Could not update this reminder.')
+      await load()
+    }
+  }
+
+  return {
+    getState: state.getState,
+    subscribe: state.subscribe,
+    load,
+    move: ({ id }: WakeView, at: Date) =>
+      change("Couldn't move this reminder", async () => {
+        const { wake } = await api.move(id, at)
+        patch({ wakes: [...without(id), wake].sort((a, b) => Date.parse(a.at) - Date.parse(b.at)) })
+        toasts.success(wake.local ? `Moved to ${wake.local}` : 'Moved')
+      }),
+    cancel: ({ id, instructionId }: WakeView) =>
+      change("Couldn't cancel this reminder", async () => {
+        await api.cancel(id)
+        patch({ wakes: without(id) })
+        toasts.success(instructionId ? 'Instruction paused' : 'Reminder cancelled')
+      }),
+    complete({ id, completable }: WakeView) {
+      if (!completable || undoable.has(id)) return
+      const timer = time.after(UNDO_MS, () => commit(id, false))
+      const dismissToast = toasts.undoable('Reminder completed', () => closeUndoWindow(id))
+      undoable.set(id, () => {
+        timer.cancel()
+        dismissToast()
+      })
+      patch({ done: new Set(undoable.keys()) })
+    },
+    /** Sends the completions that are still in their undo window, before the view or the page goes. */
+    flush() {
+      for (const id of undoable.keys()) void commit(id, true)
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+let page: Page
+beforeAll(async () => {
+  const application = await openApplication()
+  page = application.page
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const open = (section: string) => page.getByRole('link', { name: section, exact: true }).click()
+const button = (name: string | RegExp, within: Page | Locator = page) =>
+  within.getByRole('button', { name, exact: true })
+const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
+const tab = (name: string) => page.getByRole('tab', { name })
+
+test('a run is completed from the server, and dismissed as a whole', LONG, async () => {
+  await open('Feed')
+  const run = page.getByRole('article').filter({ hasText: 'Associate at' }).first()
+  await button('+2 more updates', run).click()
+  await run.getByText('Harbour Business School').waitFor()
+  await button('More actions', run).click()
+  await page.getByRole('menuitem', { name: 'Dismiss' }).click()
+  await run.waitFor({ state: 'detached' })
+})
+
+test('a link to a task opens its tab once, and other tabs can be chosen afterwards', LONG, async () => {
+  await page.keyboard.press('ControlOrMeta+k')
+  await page.getByRole('dialog').getByRole('combobox').fill('harbour master on the night')
+  await page.getByRole('option', { name: /Answer of the harbour master/ }).click()
+  await page.getByRole('tab', { name: 'Waiting', selected: true }).waitFor()
+  await tab('Snoozed').click()
+  await button(/^Open snoozed item: Compare/).waitFor()
+  expect(await tab('Snoozed').getAttribute('aria-selected')).toBe('true')
+})
+
+test('a snoozed note that no screen has loaded leads to its person', LONG, async () => {
+  await page.locator('[data-snooze-entity-type=contact_note]').click()
+  await page.waitForURL(/\/dashboard\/profile\/.+/)
+})
+
+test('a person goes into a new group, and out again by Undo', LONG, async () => {
+  await button('Group').click()
+  await button('New group').click()
+  await page.keyboard.press('Escape')
+  await button('New group').click()
+  await page.keyboard.type(' Tugs ')
+  await page.keyboard.press('Enter')
+  await shown('Added to Tugs').waitFor()
+  await page.getByRole('button', { name: 'Tugs', pressed: true }).waitFor()
+  await button('Undo').click()
+  await button('Group').click()
+  await page.getByRole('button', { name: 'Tugs', pressed: false }).waitFor()
+  await button('Done').click()
+})
+
+test('a wake that is completed just before the page unloads stays completed', LONG, async () => {
+  await open('Reminders')
+  await tab('Active').click()
+  const wake = page.locator('[data-qiro-wake-id]', { hasText: 'Look through new connections' })
+  await button('Complete reminder', wake).click()
+  await page.reload()
+  await shown('Morning briefing').waitFor()
+  expect(await wake.count()).toBe(0)
+})
