@@ -1,6 +1,6 @@
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
 import { forwardedAttachments } from '../attachments/attachment-chips.ts'
@@ -116,7 +116,8 @@ export function useReplyDock(props: ReplyDockProps) {
     } else if (discarding.isDiscarding) discarding.complete()
     else switchMode(next)
   })
-  useEffect(() => {
+  // A layout effect, so that a restart comes before the next key, which would be lost with this dock's editor.
+  useLayoutEffect(() => {
     if (!request || request.seq === answered.current) return
     answered.current = request.seq
     answer(request)

@@ -7,6 +7,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { useRef } from 'react'
 import { TopBar } from '../../pieces/top-bar.tsx'
 import type { ThreadActions } from './use-thread-actions.ts'
 
@@ -33,6 +34,12 @@ export interface ThreadTopBarProps {
 export function ThreadTopBar({ backLabel, onClose, actions }: ThreadTopBarProps) {
   const buttons = BUTTONS.filter(({ action }) => actions[action])
   const menuItems = MENU_ITEMS.filter(({ action }) => actions[action])
+  const more = useRef<HTMLButtonElement>(null)
+  function choose(action: (() => void) | undefined) {
+    // The snooze palette gives the focus back to where it was, and by then the menu's item is gone.
+    more.current?.focus()
+    action?.()
+  }
   return (
     <TopBar leading className="justify-between pr-4">
       <BackPill
@@ -57,13 +64,13 @@ export function ThreadTopBar({ backLabel, onClose, actions }: ThreadTopBarProps)
         {menuItems.length > 0 && (
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <IconButton tooltip="More">
+              <IconButton ref={more} tooltip="More">
                 <MoreGlyph />
               </IconButton>
             </DropdownMenuTrigger>
             <DropdownMenuContent align="end" className="min-w-40">
               {menuItems.map(({ action, label }) => (
-                <DropdownMenuItem key={action} onSelect={actions[action]}>
+                <DropdownMenuItem key={action} onSelect={() => choose(actions[action])}>
                   {label}
                 </DropdownMenuItem>
               ))}
