@@ -12,7 +12,7 @@ export const InlineInput = ({ isSaved, className, ...attributes }: InlineInputPr
     {...attributes}
     data-saved-input={isSaved || undefined}
     className={cn(
-      'type-row-dense -mr-2 h-8 w-52 max-w-full rounded-md border border-transparent px-2 text-right text-ellipsis text-ink-2 outline-hidden transition-colors placeholder:text-(--field-placeholder) focus:border-(--field-border-focus) focus:bg-(--field-bg) focus:text-ink-1 enabled:not-focus:hover:border-(--field-border) disabled:text-ink-3',
+      'type-row-dense -mr-2 h-8 w-52 shrink-0 rounded-md border border-transparent px-2 text-right text-ellipsis text-ink-2 outline-hidden transition-colors placeholder:text-(--field-placeholder) focus:border-(--field-border-focus) focus:bg-(--field-bg) focus:text-ink-1 enabled:not-focus:hover:border-(--field-border) disabled:text-ink-3',
       className,
     )}
   />

@@ -39,17 +39,17 @@ export function ProfileSection() {
   return (
     <>
       <ProfileHeader email={email} seed={dashboardEmail} />
-      <PublicCardEditor
-        trigger={open => (
-          <SettingsGroup className="mt-7">
-            <ButtonRow icon="action.qrCode" label={COPY.card} description={COPY.cardHint} onClick={open} />
-          </SettingsGroup>
-        )}
-      />
+      <PublicCardEditor trigger={yourCardRow} />
       <SignInGroup profile={profile} email={email} />
     </>
   )
 }
+
+const yourCardRow = (open: () => void) => (
+  <SettingsGroup className="mt-7">
+    <ButtonRow icon="action.qrCode" label={COPY.card} description={COPY.cardHint} onClick={open} />
+  </SettingsGroup>
+)
 
 function ProfileHeader({ email, seed }: { email: string; seed: string }) {
   const { contact, isLoading, hasFailed, retry } = useSelfContact()

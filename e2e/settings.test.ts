@@ -1,0 +1,166 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openApplication } from '../tools/open-application.mjs'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+let page: Page
+let server: string
+beforeAll(async () => {
+  const application = await openApplication()
+  ;({ page, server } = application)
+  page.setDefaultTimeout(TIMEOUT_MS)
+  await signIn()
+  return async () => void (await application.stop())
+}, LONG.timeout)
+
+const POLL = { timeout: TIMEOUT_MS }
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const field = (name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
+const heading = (name: string) => page.getByRole('heading', { name, exact: true, level: 1 })
+const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor()
+const choose = (name: string | RegExp) => page.getByRole('menuitem', { name }).click()
+const openSection = (name: string) => page.getByRole('tab', { name }).click()
+const answerGuard = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
+const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+const mirrors = () =>
+  page.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /zenqo-[0-9a-f]{8}-/.test(name ?? '')))
+
+async function signIn() {
+  await button('Continue with Google').click()
+  await page.getByRole('link', { name: 'Network', exact: true }).click()
+  await followLink('profile')
+}
+
+/** As a link from outside the settings, which the guard doesn't see. */
+const followLink = (path: string) =>
+  page.evaluate(href => {
+    const link = document.body.appendChild(Object.assign(document.createElement('a'), { href }))
+    link.click()
+    link.remove()
+  }, `/dashboard/settings/${path}`)
+
+test('the arrow keys walk all seven sections, and an old address keeps its query', LONG, async () => {
+  await page.getByRole('tab', { name: 'Vault' }).waitFor()
+  await page.getByRole('tab', { name: 'Profile' }).focus()
+  for (const title of ['Vault', 'Trusted people', 'Integrations', 'Appearance', 'Security', 'Account', 'Account']) {
+    await page.keyboard.press('ArrowDown')
+    await heading(title).waitFor()
+  }
+  await followLink('workspace?from=mail#members')
+  await heading('Workspace').waitFor()
+  expect(page.url()).toMatch(/settings\/account\/workspace\?from=mail#members$/)
+})
+
+test('an unsaved name is guarded, outlasts other pages, and both forms follow a rename', LONG, async () => {
+  await field('Workspace name').fill('Harbour')
+  await button('Save').click()
+  await shown('Saved as Harbour')
+  await button(/^Back/).click()
+  await expect.poll(() => field('Name').inputValue(), POLL).toBe('Harbour')
+
+  await field('Name').fill('Dock')
+  await openSection('Profile')
+  await answerGuard('Keep editing')
+  await followLink('nothing-here')
+  await shown('Page not found')
+  expect(await isUnloadVetoed()).toBe(true)
+  await followLink('account/workspace')
+  await shown('Saved as Harbour')
+  await followLink('storage')
+  await button('Save').click()
+  await expect.poll(isUnloadVetoed, POLL).toBe(false)
+
+  await field('Name').fill('Quay')
+  await page.getByRole('link', { name: 'Members' }).click()
+  await answerGuard('Discard')
+  await shown('Saved as Dock')
+  expect(await isUnloadVetoed()).toBe(false)
+})
+
+test("an invitation lowers the counts of the Account page and the account's menu", LONG, async () => {
+  await button('Account').click()
+  await choose('Invite 1 left')
+  await field('Email address').fill('mara@example.com')
+  await page.keyboard.press('Enter')
+  await shown(/No invitations left/)
+  await followLink('account')
+  await shown('0 left · 1 joined')
+  await button('Account').click()
+  await choose('Invite 0 left')
+  await button('Revoke').click()
+  await button('Account').click()
+  await choose('Invite 1 left')
+})
+
+test('a name that is changed back while its save waits ends as it was, and Escape saves the city', LONG, async () => {
+  const setFaults = (faults: object[]) =>
+    fetch(`${server}/stand-in/faults`, { method: 'PUT', body: JSON.stringify(faults) })
+  const details = () => page.evaluate(async () => (await fetch('/api/identity/profile/details')).json())
+  await followLink('profile/card')
+  await field('Name').waitFor()
+  await setFaults([{ path: '/api/identity/profile/details', method: 'PATCH', delayMs: 1500 }])
+  for (const name of ['Robin L', 'Robin Lindgren']) {
+    await field('Name').fill(name)
+    await page.keyboard.press('Enter')
+  }
+  await field('City').fill('Oslo')
+  await page.keyboard.press('Escape')
+  await expect.poll(details, POLL).toMatchObject({ city: 'Oslo', name: 'Robin Lindgren' })
+  await setFaults([])
+})
+
+test('a username is chosen and the card published', LONG, async () => {
+  await button('Your card').click()
+  await button(/^Username/).click()
+  await field('Username').fill('Robin_L')
+  await button('Change username').click()
+  await shown('Username changed to @robin_l.')
+  await page.getByRole('switch', { name: 'Publish your card' }).click()
+  expect(await page.getByRole('link', { name: 'Open', exact: true }).getAttribute('href')).toMatch(/\/@robin_l$/)
+  await page.keyboard.press('Escape')
+})
+
+test('a person is found by number, asked, blocked and unblocked', LONG, async () => {
+  await openSection('Trusted people')
+  await button('Username or number').click()
+  await field('Username or number').fill('+44 7700 900109')
+  await button('Send request').click()
+  await shown('Felix added.')
+  await button('Felix Moreau options').click()
+  await choose('Block')
+  await shown('Felix blocked. They aren’t told.')
+  await button('Felix Moreau options').click()
+  await choose('Unblock')
+  await button('Felix Moreau options').waitFor({ state: 'detached' })
+})
+
+test('another session is signed out, and then this one, with its local database', LONG, async () => {
+  await openSection('Security')
+  await button(/iPhone/).click()
+  await button('Sign out').click()
+  await page.getByText('Zenqo on iPhone').first().waitFor({ state: 'detached' })
+  expect(await mirrors()).toHaveLength(1)
+  await button(/This session/).click()
+  await button('Sign out of this session').click()
+  await page.waitForURL(/\/login$/)
+  expect(await mirrors()).toEqual([])
+})
+
+test('a deletion asks for a fresh sign-in, and then removes the local database', LONG, async () => {
+  await signIn()
+  await followLink('account/delete')
+  await fetch(`${server}/stand-in/stale-sign-in`, { method: 'POST' })
+  await field(/to confirm/).fill('Robin.Lindgren@postbox.example')
+  async function confirm() {
+    await button('Delete account…').click()
+    await button('Delete account').click()
+  }
+  await confirm()
+  await button('Continue with Microsoft').click()
+  // The second sign-in adds a session.
+  const sessions = () => page.evaluate(async () => (await (await fetch('/api/settings/security')).json()).sessions)
+  await expect.poll(sessions, POLL).toHaveLength(3)
+  await confirm()
+  await page.waitForURL(/\/login$/)
+  expect(await mirrors()).toEqual([])
+})
