@@ -5,6 +5,7 @@ import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const FAILED = "Qiro couldn't finish this answer. Ask again."
+const POLL = { timeout: TIMEOUT_MS }
 
 let page: Page
 let server: string
@@ -21,7 +22,10 @@ beforeEach(async () => {
   await field().click()
 })
 
-const field = () => page.getByRole('textbox', { name: 'Ask Qiro' })
+const field = () => page.getByRole('textbox', { name: /^(Ask anything|Reply to Qiro)/ })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const link = (name: string) => page.getByRole('link', { name, exact: true })
+const openId = () => new URL(page.url()).searchParams.get('conversationId')
 const shown = (role: string) => page.locator(`[data-role=${role}]`)
 const setFaults = (...faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
 
@@ -30,19 +34,22 @@ async function ask(question: string) {
   await field().press('Enter')
 }
 
-/** The page shows one question and one answer, and they are all that the server has saved. */
-async function expectOneExchange() {
-  const readSaved = async (): Promise<{ content: string }[]> => {
-    const id = new URL(page.url()).searchParams.get('conversationId')
-    const sql = `SELECT content FROM chat_messages WHERE conversation_id = '${id}' ORDER BY created_at, role DESC`
-    return (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
-  }
-  await expect.poll(readSaved, { timeout: TIMEOUT_MS }).toHaveLength(2)
-  const texts = (await readSaved()).map(message => message.content)
-  await expect
-    .poll(() => shown('user').or(shown('assistant')).allTextContents(), { timeout: TIMEOUT_MS })
-    .toEqual(texts)
+async function savedMessages(id = openId()): Promise<{ content: string }[]> {
+  const sql = `SELECT content FROM chat_messages WHERE conversation_id = '${id}' ORDER BY created_at, role DESC`
+  return (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
 }
+
+/** The page shows one question and one whole answer, and they are all that the server has saved. */
+async function expectOneExchange() {
+  await expect.poll(openId, POLL).not.toBeNull()
+  await expect.poll(() => savedMessages(), POLL).toHaveLength(2)
+  const [question = '', answer = ''] = (await savedMessages()).map(message => message.content)
+  const readShown = async () => (await shown('user').or(shown('assistant')).allTextContents()).map(lowerCaseLetters)
+  await expect.poll(readShown, POLL).toEqual([question, answer].map(lowerCaseLetters))
+}
+
+/** Ignores markdown, and the initials on chips. */
+const lowerCaseLetters = (text: string) => text.replaceAll(/[^a-z]/g, '')
 
 test('a reload in mid-answer ends with one answer, and the draft returns', LONG, async () => {
   await ask('Who do I know in London?')
@@ -58,4 +65,52 @@ test('a cut stream fails, and then shows the answer that the server finished', L
   await ask('Who do I know in London?')
   await page.getByText(FAILED).waitFor()
   await expectOneExchange()
+})
+
+test(
+  'deleting the open conversation leaves a chat that can be used, and only a delete not undone is sent',
+  LONG,
+  async () => {
+    await ask('How many founders do I know?')
+    await expectOneExchange()
+    const id = openId()
+    const row = page.locator(`[data-conversation-id="${id}"]`)
+    await page.getByRole('tab', { name: 'History' }).click()
+    await row.getByRole('button', { name: 'Delete' }).click()
+    await button('Undo').click()
+    await page.getByRole('tab', { name: 'New chat' }).click()
+    await field().fill('Still there?')
+    expect(openId()).toBeNull()
+    expect(await savedMessages(id)).toHaveLength(2)
+
+    await page.getByRole('tab', { name: 'History' }).click()
+    await row.getByRole('button', { name: 'Delete' }).click()
+    await page.reload()
+    await expect.poll(() => savedMessages(id), POLL).toEqual([])
+  },
+)
+
+test('dictated words land at the caret, and leaving Home turns the microphone off', LONG, async () => {
+  const microphones = await page.evaluateHandle(() => {
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const streams: MediaStream[] = []
+    mediaDevices.getUserMedia = async wanted => streams[streams.push(await open(wanted)) - 1]!
+    return streams
+  })
+  const areOn = () => microphones.evaluate(streams => streams.map(stream => stream.active))
+  await sendJson('PUT', `${server}/stand-in/speech`, 'big')
+  await field().fill('Hello world')
+  await field().evaluate((element: HTMLTextAreaElement) => element.setSelectionRange(5, 5))
+  await button('Dictate').click()
+  await page.getByRole('timer').filter({ hasNotText: '0:00' }).waitFor()
+  await button('Done').click()
+  await expect.poll(() => field().inputValue(), POLL).toBe('Hello big world')
+
+  await button('Dictate').click()
+  await expect.poll(areOn, POLL).toEqual([false, true])
+  await link('Inbox').click()
+  await expect.poll(areOn, POLL).toEqual([false, false])
+  await link('Home').click()
+  expect(await field().inputValue()).toBe('Hello big world')
 })

@@ -49,7 +49,10 @@ export default defineArea(({ records, signedIn, time, owner }) => {
       const { markdown, attachments = [], images = {}, sourcesLine = null, guarded = false, shareToken } = document
       return Response.json({
         ...describe(document),
-        ...{ attachments, images, sourcesLine, guarded },
+        attachments,
+        images,
+        sourcesLine,
+        guarded,
         blocks: toBlocks(markdown),
         shareUrl: shareToken ? linkOf(shareToken, url) : null,
         shareEnabled: !document.status,

@@ -1,3 +1,4 @@
+import type { FirstRunSignInState } from '@zenqo/contracts/settings/sign-in-state.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { pageStorage, readText, writeText } from '@zenqo/ui/appearance/page-storage.ts'
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
@@ -27,9 +28,7 @@ export function GetStartedGate() {
   const { replace } = useLocalRouter()
   const [isWelcoming, setWelcoming] = useState(false)
 
-  const check = useEffectEvent(async (user: string, signal: AbortSignal) => {
-    const state = await fetchSignInState(signal)
-    if (!state || signal.aborted) return
+  const handleState = useEffectEvent((user: string, state: FirstRunSignInState) => {
     writeText(windowStorage(), ASKED_KEY + user, '1')
     if (routeAfterSignIn(state) !== 'get_started') return
     if (globalThis.zenqoDesktop && macWelcomeDue(state) && claimWelcome(user)) setWelcoming(true)
@@ -38,7 +37,8 @@ export function GetStartedGate() {
   useEffect(() => {
     if (!userId || readText(windowStorage(), ASKED_KEY + userId) !== null) return
     const controller = new AbortController()
-    void check(userId, controller.signal)
+    const { signal } = controller
+    void fetchSignInState(signal).then(state => state && !signal.aborted && handleState(userId, state))
     return () => controller.abort()
   }, [userId])
 

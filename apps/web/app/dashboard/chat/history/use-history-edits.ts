@@ -7,6 +7,9 @@ import { browserTranscriptStore } from '../../chat-session/transcript-store.ts'
 import { CONVERSATIONS_KEY } from '../conversation-queries.ts'
 import { createHistoryEdits, type HistoryServer } from './history-edits.ts'
 
+/** A call made as late as "pagehide" may no longer reach the host. */
+const UNLOAD_EVENTS = ['beforeunload', 'pagehide']
+
 /** Renames and deletes, shown at once. Leaving the view or closing the window ends the time to undo. */
 export function useHistoryEdits() {
   const scope = useDashboardScope()
@@ -32,9 +35,9 @@ export function useHistoryEdits() {
   }, [scope, cache])
 
   useEffect(() => {
-    window.addEventListener('pagehide', edits.flush)
+    for (const event of UNLOAD_EVENTS) window.addEventListener(event, edits.flush)
     return () => {
-      window.removeEventListener('pagehide', edits.flush)
+      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, edits.flush)
       edits.flush()
     }
   }, [edits])

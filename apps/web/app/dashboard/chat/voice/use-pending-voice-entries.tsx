@@ -21,7 +21,7 @@ function pendingEntry(entry: VoiceOutboxEntry, retry: () => void): TranscriptEnt
     message: toChatMessageView({ id, role: 'user', text: '', toolParts: [], workSteps: [] }),
     callbacks: {},
     body: (
-      <div className="flex w-full flex-col gap-(--thread-block)">
+      <div className="flex min-w-0 flex-col items-end gap-(--thread-block)">
         <VoiceMessageBubble voice={voice} state={state === 'failed' ? 'ready' : state} onRetry={retry} />
         {state === 'failed' && <TurnErrorRow onRetry={retry} />}
       </div>

@@ -1,13 +1,16 @@
+import { after } from '@zenqo/ui/loading/after.ts'
 import { lazy, memo, Suspense, useEffect, useState } from 'react'
 import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import type { ChatTab } from '../../chat/chat-tab.tsx'
 
 // Neither belongs to the first screen, and the transcript brings the markdown renderer with it.
-const loadConversation = () => import('../../chat/ask-conversation.tsx')
-const AskConversation = memo(lazy(async () => ({ default: (await loadConversation()).AskConversation })))
+const AskConversation = memo(
+  lazy(async () => ({ default: (await import('../../chat/ask-conversation.tsx')).AskConversation })),
+)
 const HistoryTab = lazy(async () => ({ default: (await import('../../chat/history-tab.tsx')).HistoryTab }))
 
-const PRELOAD_DELAY_MS = 1500
+/** The transcript mounts unseen after this, so that it is ready for the first question and pins it at the top. */
+const MOUNT_DELAY_MS = 1500
 
 interface ConversationLayerProps {
   isShown: boolean
@@ -18,15 +21,11 @@ interface ConversationLayerProps {
 
 export function ConversationLayer({ isShown, tab, selectionPending, onSelect }: ConversationLayerProps) {
   const conversationId = useAgentChatSelector(state => state.conversationId)
-  const [wasShown, setShown] = useState(isShown)
-  if (isShown && !wasShown) setShown(true)
-  useEffect(() => {
-    // A failed load is reported when the view is shown.
-    const timer = setTimeout(() => void loadConversation().catch(() => {}), PRELOAD_DELAY_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  const [isMounted, setMounted] = useState(isShown)
+  if (isShown && !isMounted) setMounted(true)
+  useEffect(() => after(MOUNT_DELAY_MS, () => setMounted(true)), [])
 
-  if (!wasShown) return null
+  if (!isMounted) return null
   return (
     <Suspense key={tab}>
       {tab === 'history' ? (

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { parseDelimited } from './read-rows.ts'
+
+test.for<[string, string, string[][]]>([
+  ['quotes', '"a,\n""b"""c,d"e', [['a,\n"b"c', 'd"e']]],
+  ['mixed line ends and a byte-order mark', '\uFEFFa\r\nb\rc\n', [['a'], ['b'], ['c']]],
+  ['blank rows, which do not count toward the limit', 'a\n\n,,\nb,\nc\nd', [['a'], ['b', ''], ['c']]],
+  ['a quote that is never closed', 'a,"b\nc', [['a', 'b\nc']]],
+  ['nothing but blank lines', '\n\n', []],
+])('reads %s', ([, text, rows]) => {
+  expect(parseDelimited(text, ',', 3)).toEqual(rows)
+})

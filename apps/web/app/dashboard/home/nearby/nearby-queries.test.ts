@@ -1,0 +1,41 @@
+import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { cityPointQuery, nearbyCountQuery } from './nearby-queries.ts'
+
+const mirror = await openTestMirror()
+const scope = mirror.db.admission.admission
+afterAll(() => mirror.close())
+beforeEach(async () => void (await mirror.engine.exec('DELETE FROM contacts')))
+
+const KM = 180 / Math.PI / 6371
+
+const addPerson = (latitude: number, longitude: number, { archived = false, self = false } = {}) =>
+  mirror.engine.query(
+    `INSERT INTO contacts (id, user_id, workspace_id, full_name, latitude, longitude, location_city, is_archived, is_self)
+     VALUES (gen_random_uuid(), $1, $2, 'Ann', $3, $4, ' Bergen ', $5, $6)`,
+    [scope.userId, scope.workspaceId, latitude, longitude, archived, self],
+  )
+
+async function read(query: Sql<unknown>) {
+  const { sql, params } = compileSql(query)
+  return (await mirror.engine.query(sql, params)).rows
+}
+
+test.for<[string, [number, number], [number, number], number]>([
+  ['49.9 km north', [60, 5], [60 + 49.9 * KM, 5], 1],
+  ['50.1 km north, inside the box', [60, 5], [60 + 50.1 * KM, 5], 0],
+  ['across the antimeridian', [0, 179.8], [0, -179.9], 1],
+  ['across the pole', [89.9, 0], [89.9, 180], 1],
+])('counts a person %s', async ([, [latitude, longitude], person, count]) => {
+  await addPerson(...person)
+  await addPerson(latitude, longitude, { archived: true })
+  await addPerson(latitude, longitude, { self: true })
+  expect(await read(nearbyCountQuery(scope, { latitude, longitude }))).toEqual([{ count }])
+})
+
+test('a city lies where most of its people are', async () => {
+  for (const latitude of [59, 60.5, 60.5]) await addPerson(latitude, 5)
+  const rows = await read(cityPointQuery(scope, { name: 'Bergen, Norway', label: 'BERGEN' }))
+  expect(rows).toEqual([{ latitude: 60.5, longitude: 5 }])
+})

@@ -1,0 +1,23 @@
+import { conversationListSchema } from '@zenqo/contracts/chat/conversations.ts'
+import { expect, test } from 'vitest'
+import { homeRecents } from './recent-rows.ts'
+
+test('recents skip archived, empty and malformed conversations, and show a preview as plain text', () => {
+  const updatedAt = '2026-01-05T09:00:00Z'
+  const { conversations } = conversationListSchema.parse({
+    conversations: [
+      { id: 'archived', title: 'Old', updatedAt, isArchived: true },
+      { id: 'empty', title: ' ', updatedAt, preview: '![logo](a.png)' },
+      { id: 'malformed', title: 7, updatedAt },
+      {
+        id: 'kept',
+        title: null,
+        updatedAt,
+        preview: '## **Two** leads\n- [Ann](https://a.example)\n2. https://b.example',
+      },
+    ],
+  })
+  expect(homeRecents(conversations)).toEqual([
+    { id: 'kept', title: 'Untitled conversation', line: 'Two leads Ann b.example', updatedAt },
+  ])
+})
