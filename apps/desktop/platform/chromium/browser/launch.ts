@@ -6,6 +6,18 @@ import { releaseProfile } from './release-profile.ts'
 
 const STOP_LIMIT_MS = 5000
 
+const DISABLED_FEATURES = [
+  'HttpsUpgrades',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+  // Pages of the address bar, which it would load while the application starts.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  // With it, a reload moves the debugging session to a new frame first, and calls made on `pagehide` are lost.
+  'RenderDocument',
+]
+
 const ALWAYS = [
   '--remote-debugging-pipe',
   '--no-startup-window',
@@ -19,8 +31,7 @@ const ALWAYS = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  // The last two are pages of its address bar, which it would load while the application starts.
-  '--disable-features=HttpsUpgrades,MediaRouter,OptimizationHints,Translate,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+  `--disable-features=${DISABLED_FEATURES.join()}`,
   // Permissions are the host's to give; the browser asks nobody.
   '--deny-permission-prompts',
   '--autoplay-policy=no-user-gesture-required',

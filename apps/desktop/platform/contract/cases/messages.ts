@@ -61,6 +61,15 @@ export const messageCases: ContractCases = {
     ])
   },
 
+  async 'a call made while the page reloads still arrives, with its sender'({ shell, openWindow }) {
+    const window = openWindow()
+    await window.load('app://zenqo/leaves')
+    const sender = new Promise<MessageSender>(resolve => shell.messages.handle('leaving', resolve))
+    await window.content.runScript(`addEventListener('pagehide', () => host.invoke('leaving'))`)
+    window.content.reloadIgnoringCache()
+    assert.equal((await sender).frameUrl, 'app://zenqo/leaves')
+  },
+
   async 'long messages arrive whole, and before what was sent after them'({ shell, openWindow }) {
     const window = openWindow()
     await window.load('app://zenqo/')
