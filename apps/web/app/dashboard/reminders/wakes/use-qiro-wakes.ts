@@ -6,6 +6,9 @@ import { toastFailure, toastSuccess } from '../tasks/toasts.ts'
 import { createWakeStore, UNDO_MS, type WakeState, type WakeToasts } from './wake-store.ts'
 import { createWakesApi } from './wakes-api.ts'
 
+/** On a reload, a call made as late as "pagehide" no longer reaches the host. */
+const UNLOAD_EVENTS = ['beforeunload', 'pagehide']
+
 const TOASTS: WakeToasts = {
   success: toastSuccess,
   failure: toastFailure,
@@ -33,9 +36,9 @@ export function useQiroWakes(enabled: boolean) {
   useEffect(() => {
     if (!store) return
     void store.load()
-    window.addEventListener('pagehide', store.flush)
+    for (const event of UNLOAD_EVENTS) window.addEventListener(event, store.flush)
     return () => {
-      window.removeEventListener('pagehide', store.flush)
+      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, store.flush)
       store.flush()
     }
   }, [store])
