@@ -29,6 +29,13 @@ export interface DaemonContext {
   lanes: LinkedInLanes
 }
 
+export const needsReconnect = ({ status }: Pick<DaemonContext, 'status'>) => status.get().state === 'needs-reconnect'
+
+/** Asked before each background read, so that a checkpoint met by other work, or withdrawn access, ends a run at once. */
+export async function mayRead(context: Pick<DaemonContext, 'account' | 'status'>): Promise<boolean> {
+  return !needsReconnect(context) && (await context.account.hasSyncAccess()) && !needsReconnect(context)
+}
+
 /** Whether the sync work that the server asks for may start. */
 export function syncReady({ account, status }: Pick<DaemonContext, 'account' | 'status'>): boolean {
   const { state, accountConnection, linkedinSessionReady } = status.get()

@@ -1,7 +1,7 @@
-import { err, ok, type Result } from '@zenqo/contracts/result.ts'
+import { ok, type Result } from '@zenqo/contracts/result.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
-import { SYNTHETIC_STATUS } from '../../linkedin/http-port.ts'
-import type { VoyagerClient } from '../../linkedin/voyager/client.ts'
+import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
+import type { MemberRead } from '../read-member.ts'
 
 const ACCOUNT_TTL_MS = 30 * 60_000
 
@@ -9,14 +9,10 @@ const ACCOUNT_TTL_MS = 30 * 60_000
 export interface LinkedInAccount {
   /** Never asks LinkedIn. */
   known(): string | null
-  /** "interrupted" means that the request did not complete, which says nothing about the session. */
-  read(): Promise<Result<string, 'interrupted' | 'signed-out'>>
+  read(): Promise<Result<string, IdentityReadFailure>>
 }
 
-export function createLinkedInAccount(
-  client: Pick<VoyagerClient, 'fetchSelfRealtimeContextStrict'>,
-  time: Pick<Time, 'now'>,
-): LinkedInAccount {
+export function createLinkedInAccount(readMember: () => MemberRead, time: Pick<Time, 'now'>): LinkedInAccount {
   let cached: { urn: string; at: number } | null = null
   const known = () => (cached && time.now() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
   return {
@@ -24,11 +20,8 @@ export function createLinkedInAccount(
     async read() {
       const urn = known()
       if (urn) return ok(urn)
-      const self = await client.fetchSelfRealtimeContextStrict()
-      if (!self.ok) {
-        const isInterrupted = self.error.kind === 'unavailable' && self.error.status === SYNTHETIC_STATUS.incomplete
-        return err(isInterrupted ? 'interrupted' : 'signed-out')
-      }
+      const self = await readMember()
+      if (!self.ok) return self
       cached = { urn: self.data.fsdProfileUrn, at: time.now() }
       return ok(cached.urn)
     },

@@ -1,5 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
-import { type DaemonContext, DEVICE_JOBS } from '../context.ts'
+import { type DaemonContext, DEVICE_JOBS, needsReconnect } from '../context.ts'
+import { readMember } from '../read-member.ts'
 import { createLinkedInAccount } from './account.ts'
 import { createMacDeviceJobLane } from './lane.ts'
 import { createDeviceJobTransportHttp } from './server/http.ts'
@@ -24,7 +25,7 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
   const { account, engine, time, devlog } = context
   const getToken = () => account.token()
   const http = createDeviceJobTransportHttp({ transport: context.transport, getToken })
-  const member = createLinkedInAccount(engine.client, time)
+  const member = createLinkedInAccount(() => readMember(context), time)
   const lane = createMacDeviceJobLane({
     http,
     store: context.store,
@@ -34,7 +35,9 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
       const credentials = await engine.session.readCredentials()
       return credentials.ok ? credentials.data.csrf : null
     },
-    challengeBlocked: () => context.lanes.automation.challengeBlocked(),
+    // A tick lasts minutes, in which other work may meet a checkpoint or the user may disconnect.
+    challengeBlocked: async () =>
+      needsReconnect(context) || account.isDisconnected() || context.lanes.automation.challengeBlocked(),
     recordChallenge: () => context.lanes.automation.recordChallenge(),
     time,
     random: Math.random,

@@ -1,7 +1,7 @@
 import type { DeviceJobOp } from '@zenqo/contracts/devices/device-jobs.ts'
 import { err, ok } from '@zenqo/contracts/result.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { bodyOf, type LinkedInHttpResponse, synthetic } from '../../linkedin/http-port.ts'
 import { createLinkedInAccount } from './account.ts'
 import { executeOnLinkedIn, type ExecutorDeps } from './executor.ts'
@@ -45,9 +45,11 @@ test.each([SEARCH, PROFILES, LATER_LIST, MESSAGES])(
 
 test.each([
   [{ kind: 'unavailable', status: 0 }, { kind: 'transient' }],
+  [{ kind: 'unavailable', status: 502 }, { kind: 'transient' }],
+  [{ kind: 'rate-limited' }, { result: { outcome: 'rate_limited' } }],
   [{ kind: 'unauthorized' }, { result: { outcome: 'signed_out' } }],
 ] as const)('a message op whose account read fails with %j ends as %j', async (error, outcome) => {
-  const account = createLinkedInAccount({ fetchSelfRealtimeContextStrict: async () => err(error) }, time)
+  const account = createLinkedInAccount(async () => err(error), time)
   expect(await execute(FIRST_LIST, json({}), { account })).toMatchObject(outcome)
 })
 
@@ -68,3 +70,13 @@ test.each<[DeviceJobOp, LinkedInHttpResponse, string, string?]>([
 ])('case %#: the outcome is $2 with the code $3', async (op, response, outcome, code) => {
   expect(await execute(op, response)).toMatchObject({ result: { outcome, ...(code && { code }) } })
 })
+
+test.each<DeviceJobOp>([SEARCH, PROFILES, MESSAGES, { seq: 1, op: 'profile_by_vanity', vanity: 'ida' }])(
+  'a bot check that $op meets is recorded as a challenge',
+  async op => {
+    const recordChallenge = vi.fn(async () => {})
+    const outcome = await execute(op, { status: 403, ok: false, ...bodyOf('cf-chl-widget') }, { recordChallenge })
+    expect(outcome).toMatchObject({ receipt: { classification: 'challenge' }, result: { outcome: 'challenge' } })
+    expect(recordChallenge).toHaveBeenCalledOnce()
+  },
+)

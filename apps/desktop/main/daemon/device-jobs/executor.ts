@@ -1,12 +1,14 @@
 import type { DeviceJobOp } from '@zenqo/contracts/devices/device-jobs.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import { runAtomicRead } from '../../linkedin/atomic/atomic-read.ts'
-import { FETCH_TIMEOUT_MS, type LinkedInHttpPort, SYNTHETIC_STATUS } from '../../linkedin/http-port.ts'
+import { bodyOf, FETCH_TIMEOUT_MS, type LinkedInHttpPort, SYNTHETIC_STATUS } from '../../linkedin/http-port.ts'
 import { DEFAULT_VOYAGER_PINS } from '../../linkedin/pins/pins.ts'
+import { readResponseReceipt } from '../../linkedin/profiles/read-receipt.ts'
+import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
 import type { LinkedInAccount } from './account.ts'
 import { createDeviceJobReads } from './ops/direct/reads.ts'
 import { executeDeviceJobOp, isMessageOp } from './ops/execute-op.ts'
-import { type DeviceJobOpOutcome, SIGNED_OUT, transient } from './ops/outcome.ts'
+import { type DeviceJobOpOutcome, settled, SIGNED_OUT, transient } from './ops/outcome.ts'
 
 export interface ExecutorDeps {
   /** The port of the maintenance lane, so that foreground reads preempt device jobs. */
@@ -19,40 +21,59 @@ export interface ExecutorDeps {
   time: Time
 }
 
-/** Runs one op against LinkedIn. It draws nothing from the daily budget, and stops only for a recorded challenge. */
+/** Runs one op against LinkedIn. It draws nothing from the daily budget, and stops only for a challenge. */
 export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Promise<DeviceJobOpOutcome> {
   if (await deps.challengeBlocked()) return transient('challenge_blocked')
   const csrf = await deps.readCsrf()
   if (csrf === null) return SIGNED_OUT
   const account = isMessageOp(op) ? await deps.account.read() : null
-  if (account?.ok === false && account.error === 'interrupted') return transient('transport')
+  if (account?.ok === false) return outcomeWithoutAccount(account.error)
 
-  const { http, wasInterrupted } = watchInterruptions(deps.linkedin)
+  const { http, seen } = watchResponses(deps.linkedin)
   const session = { http, csrf, time: deps.time }
-  const ownerUrn = account?.ok ? account.data : null
-  const outcome = await executeDeviceJobOp(op, {
+  const ownerUrn = account?.data ?? null
+  let outcome = await executeDeviceJobOp(op, {
     run: envelope => runAtomicRead(envelope, session),
     reads: createDeviceJobReads({ ...session, ownerUrn, pins: DEFAULT_VOYAGER_PINS, fetchTimeoutMs: FETCH_TIMEOUT_MS }),
     time: deps.time,
   })
   if (outcome.kind === 'transient') return outcome
-  // A preempted or offline request would otherwise be posted as final, such as "the history ends here".
-  if (wasInterrupted()) return transient('transport')
+  // An atomic read takes a bot check for a plain 403, and the job would go on to its next op.
+  if (seen.botCheck) {
+    outcome = settled(
+      { ...outcome.receipt, classification: 'challenge' },
+      { outcome: 'challenge', code: seen.botCheck },
+    )
+  } else if (seen.isUnanswered) {
+    // A preempted or offline request would otherwise be posted as final, such as "the history ends here".
+    return transient('transport')
+  }
+  const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'
   // The server pauses the job on this result, so it is posted even when the challenge could not be stored.
-  if (outcome.result.outcome === 'challenge') await deps.recordChallenge().catch(() => {})
+  if (isChallenge) await deps.recordChallenge().catch(() => {})
   return outcome
 }
 
-/** Tells whether the last request got no answer from LinkedIn. */
-function watchInterruptions(port: LinkedInHttpPort) {
-  let isUnanswered = false
+/** "signed_out" pauses every job until the user acts, so it is only for a session that is really gone. */
+function outcomeWithoutAccount({ kind }: IdentityReadFailure): DeviceJobOpOutcome {
+  if (kind === 'no-session' || kind === 'unauthorized') return SIGNED_OUT
+  if (kind === 'rate-limited') return settled({ classification: 'rate_limited' }, { outcome: 'rate_limited' })
+  return transient('transport')
+}
+
+/** Notes whether the last request got no answer from LinkedIn, and the marker of a challenge that came as a 403. */
+function watchResponses(port: LinkedInHttpPort) {
+  const seen = { isUnanswered: false, botCheck: null as string | null }
   const http: LinkedInHttpPort = {
     async fetch(request) {
-      isUnanswered = true
+      seen.isUnanswered = true
       const response = await port.fetch(request)
-      isUnanswered = response.status === SYNTHETIC_STATUS.incomplete
-      return response
+      seen.isUnanswered = response.status === SYNTHETIC_STATUS.incomplete
+      if (response.status !== 403) return response
+      const body = await response.text()
+      seen.botCheck ??= readResponseReceipt(response, body).challengeMarker
+      return { ...response, ...bodyOf(body) }
     },
   }
-  return { http, wasInterrupted: () => isUnanswered }
+  return { http, seen }
 }

@@ -40,7 +40,7 @@ async function setUp() {
     http,
     store: createMemoryStore(),
     linkedin: site.http,
-    account: createLinkedInAccount(site.client, time),
+    account: createLinkedInAccount(site.client.fetchSelfRealtimeContextStrict, time),
     readCsrf: async () => site.csrf(),
     challengeBlocked: async () => challenge.isRecorded,
     recordChallenge: async () => void (challenge.isRecorded = true),

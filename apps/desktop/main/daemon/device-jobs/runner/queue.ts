@@ -45,7 +45,9 @@ export function createDeviceJobQueue(store: KeyValueStore, time: Pick<Time, 'now
       update(jobId, () => ({ pause: { reason, until }, ops: [] })),
     resume: (jobId: string) => update(jobId, () => ({ pause: null })),
     heartbeat: (jobId: string, at: number) => update(jobId, () => ({ lastHeartbeatAt: at })),
-    stash: (jobId: string, pending: PendingResult | null) => update(jobId, () => ({ pending, unstarted: null })),
+    stash: (jobId: string, pending: PendingResult) => update(jobId, () => ({ pending, unstarted: null })),
+    /** The ops go in the same write as the result: after a crash the delivered op would otherwise run again. */
+    delivered: (jobId: string) => update(jobId, () => ({ pending: null, ops: [] })),
     /** Counts a transient failure, and returns how many the op has had in a row. */
     async noteUnstarted(jobId: string, seq: number): Promise<number> {
       const job = await update(jobId, ({ unstarted }) => ({

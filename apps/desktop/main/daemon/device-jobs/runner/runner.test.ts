@@ -40,7 +40,7 @@ async function setUp(...jobs: ListedJob[]) {
   const queue = createDeviceJobQueue(store, time)
   const pauses = async () => (await queue.list()).map(({ pause }) => pause?.reason ?? null)
   await runner().reconcile()
-  return { time, execute, server, runner, tick, queue, pauses }
+  return { time, store, execute, server, runner, tick, queue, pauses }
 }
 
 test('jobs run by priority with gaps between their ops, and none starts close to the deadline', async () => {
@@ -140,4 +140,21 @@ test('reconciliation drops an unlisted job, but not one that was claimed while t
   })
   await running.reconcile()
   expect(await queue.list()).toMatchObject([{ id: 'linked', priority: 100 }])
+})
+
+test.each([1, 2])('a crash after write %i of an op does not run it again', async writes => {
+  const { store, execute, server, runner, tick } = await setUp(listed('a'))
+  server.postOp.mockImplementation(async () => {
+    server.listClaimed.mockResolvedValue([{ ...listed('a'), ops: [op(2)] }])
+    return server.postOp.mock.lastCall![1] === 1 ? { kind: 'ops', ops: [op(2)] } : { kind: 'done' }
+  })
+  const { set } = store
+  let writesLeft = writes
+  store.set = (key, value) => (writesLeft-- > 0 ? set(key, value) : Promise.reject(new Error('killed')))
+  await expect(runner().tick(Infinity)).rejects.toThrow('killed')
+
+  store.set = set
+  await runner().reconcile()
+  await tick(undefined, 10_000)
+  expect(execute.mock.calls.map(([{ seq }]) => seq)).toEqual([1, 2])
 })

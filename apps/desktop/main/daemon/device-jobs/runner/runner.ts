@@ -105,7 +105,7 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
       if (failures >= SERVER_FAILURES_BEFORE_PAUSE) await pauseOffline(deps, job.id)
       return 'offline'
     }
-    await queue.stash(job.id, null)
+    await queue.delivered(job.id)
     drain.opsPosted += 1
     await applyAnswer(deps, job, answer, op)
     // A message sync is long, so look for more urgent jobs after each page. The next tick makes up for a failure here.
