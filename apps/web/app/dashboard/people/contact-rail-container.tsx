@@ -20,7 +20,7 @@ const APPEARANCE_SOURCES = ['inbox-row', 'event-details-attendee']
 
 /** Shows the person rail of a saved contact, or the sender rail of an address that belongs to none. */
 export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
-  const { drillDown } = useContextPanelDispatch()
+  const { drillDown, pinPreview } = useContextPanelDispatch()
   useLifetimeEffect(() => track('app:screen_view', { screen: 'profile' }), [view.contactId ?? view.email])
   const email = view.email.trim().toLowerCase()
   const isReviewed = email.includes('@') && (!view.contactId || APPEARANCE_SOURCES.includes(view.source))
@@ -35,8 +35,10 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
 
   const onShowCompany = (companyId: string, companyName: string) =>
     drillDown({ type: 'company', companyId, companyName, source: 'contact-company' })
-  const stub = contactId && data.contactLoading && view.name && { id: contactId, fullName: view.name, photoUrl: null }
-  const contact = data.contact ?? data.knownHeader ?? stub
+  const nameOnly = contactId &&
+    data.contactLoading &&
+    view.name && { id: contactId, fullName: view.name, photoUrl: null }
+  const contact = data.contact ?? data.knownHeader ?? nameOnly
   if (contact) return <ContactRail key={contact.id} contact={contact} data={data} onShowCompany={onShowCompany} />
   if (contactId && !data.contactLoading) {
     if (!data.contactError) return <ContextPanelUnavailable title="Contact not found" />
@@ -45,6 +47,10 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
   if (contactId && !email) return <OpeningHeader name={view.name || 'Contact'} status="Loading contact details…" />
 
   const name = senderDisplayName(view.name, email)
+  function startAdding() {
+    pinPreview()
+    setAdding(true)
+  }
   return (
     <>
       <EmailRail
@@ -52,7 +58,7 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
         email={email}
         identity={contactId ? null : identity}
         onShowCompany={onShowCompany}
-        onAdd={() => setAdding(true)}
+        onAdd={startAdding}
       />
       {isAdding && (
         <Suspense>

@@ -13,9 +13,9 @@ const results = (heading: string, conversationId: string): ContextPanelView => (
   chatContext: { conversationId },
 })
 
-function setUp() {
+function setUp(isTypingInRail = () => false) {
   const time = createFakeTime()
-  const store = createContextPanelStore(time)
+  const store = createContextPanelStore(time, { isTypingInRail })
   const panel = store.dispatch
   return {
     time,
@@ -92,10 +92,15 @@ describe('hovers', () => {
     ['brushing another trigger spares a held preview', '+A 50 -A +rail +B 20 -B 500', 'A'],
     ['the agent layer cancels a running hover and refuses new ones', '+A 20 agent 100 +B 100', 'empty'],
     ['Escape also cancels a running hover', '+A 20 escape 100', 'empty'],
+    ['a pinned preview outlasts the pointer leaving the rail', '+A 50 -A +rail pin -rail 500', 'A'],
+    ['no hover covers a panel that is typed in', '+A 50 pin type -A +B 500', 'A'],
     ['a sticky preview outlasts its trigger and the rail', 'sticky -S +rail -rail 500', 'S'],
   ])('%s', async (_, script, expected) => {
-    const { time, panel, shown, hover } = setUp()
+    let isTyping = false
+    const { time, panel, shown, hover } = setUp(() => isTyping)
     const named: Record<string, () => void> = {
+      pin: panel.pinPreview,
+      type: () => (isTyping = true),
       '+rail': panel.holdPreview,
       '-rail': panel.releasePreview,
       agent: panel.showAgent,

@@ -53,8 +53,14 @@ function present(rail: RailState, layers: Layers) {
   }
 }
 
+interface StoreOptions {
+  initialView?: ContextPanelView | null | undefined
+  /** Hovers preview nothing while this holds: a preview would hide the text, and its keys would reach the page. */
+  isTypingInRail?: () => boolean
+}
+
 /** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
-export function createContextPanelStore(time: Time, initialView: ContextPanelView | null = null) {
+export function createContextPanelStore(time: Time, { initialView, isTypingInRail = () => false }: StoreOptions = {}) {
   const listeners = new Set<() => void>()
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
@@ -62,7 +68,7 @@ export function createContextPanelStore(time: Time, initialView: ContextPanelVie
   const { onRailChange, ...hover } = createHoverTimers(time, {
     getPreview: () => rail.preview,
     clearPreview: triggerKey => apply({ type: 'clear-preview', triggerKey }),
-    isSuspended: () => layers.agent !== null,
+    isSuspended: () => layers.agent !== null || isTypingInRail(),
   })
 
   function publish() {
@@ -98,6 +104,10 @@ export function createContextPanelStore(time: Time, initialView: ContextPanelVie
     preview: (view: ContextPanelView, triggerKey: string, options: { sticky?: boolean } = {}) =>
       apply({ type: 'preview', view, triggerKey, ...options }),
     clearPreview: (triggerKey?: string) => apply({ type: 'clear-preview', triggerKey }),
+    /** Turns a preview into the selection, so that work begun in it outlasts the pointer leaving. */
+    pinPreview() {
+      if (rail.preview) select(rail.preview.view)
+    },
     drillDown: (view: ContextPanelView) => apply({ type: 'drill-down', view }),
     back: () => apply({ type: 'back' }),
     showProfile(email: string, contactId?: string, source = 'manual', name?: string) {

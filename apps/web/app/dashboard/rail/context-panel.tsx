@@ -2,6 +2,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { createContext, use, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
 import { usePathname } from '../navigation/router.ts'
+import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import { type ContextPanelDispatch, type ContextPanelState, createContextPanelStore } from './context-panel-store.ts'
 import type { RailSnapshot } from './state/rail-state.ts'
 import { getSectionKey } from './view-keys.ts'
@@ -36,9 +37,14 @@ export interface ContextPanelProviderProps {
   children: ReactNode
 }
 
+function isTypingInRail(): boolean {
+  const focused = document.activeElement
+  return isTypingTarget(focused) && Boolean(focused?.closest('[data-rail-class]'))
+}
+
 /** Holds the state of the right-hand rail. Needs the router. */
 export function ContextPanelProvider({ initialView, securityKey, children }: ContextPanelProviderProps) {
-  const [store] = useState(() => createContextPanelStore(systemTime, initialView))
+  const [store] = useState(() => createContextPanelStore(systemTime, { initialView, isTypingInRail }))
   const state = useSyncExternalStore(store.subscribe, store.getState)
   return (
     <DispatchContext value={store.dispatch}>

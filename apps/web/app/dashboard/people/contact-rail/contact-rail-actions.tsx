@@ -19,11 +19,15 @@ export type ShownContact = KnownHeader & Partial<ContactRailContact>
 
 export function ContactRailActions({ contact, opening }: { contact: ShownContact; opening: boolean }) {
   const { push } = useLocalRouter()
-  const { showCompose } = useContextPanelDispatch()
+  const { showCompose, pinPreview } = useContextPanelDispatch()
   const createNote = useDispatchCreateNote()
   const [isNoteOpen, setNoteOpen] = useState(false)
   const { id, linkedinUrl } = contact
 
+  function toggleNote() {
+    pinPreview()
+    setNoteOpen(!isNoteOpen)
+  }
   async function saveNote({ plainText, mentions }: MentionValue) {
     const note = { id: newId(), contactId: id, content: plainText, contentPlain: plainText, mentions: [...mentions] }
     const result = await createNote(note)
@@ -43,12 +47,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
             onClick={() => linkedinUrl && openExternal(linkedinUrl)}
           />
         )}
-        <ActionButton
-          icon={SEMANTIC_ICONS['action.note']}
-          label="Note"
-          active={isNoteOpen}
-          onClick={() => setNoteOpen(!isNoteOpen)}
-        />
+        <ActionButton icon={SEMANTIC_ICONS['action.note']} label="Note" active={isNoteOpen} onClick={toggleNote} />
         <ActionButton
           icon={SEMANTIC_ICONS['action.touch']}
           label="Touch"
