@@ -49,10 +49,11 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     onCheckpoint: deps.onCheckpoint,
   })
   const arbiter = new MacProviderAccessArbiter()
-  const http = withMacProviderLease(localToolHttp, arbiter, 'maintenance')
+  const withLease = (port: LinkedInHttpPort) => withMacProviderLease(port, arbiter, 'maintenance')
   const client = createVoyagerClient({
     session,
-    http,
+    withLease,
+    http: localToolHttp,
     pins: DEFAULT_VOYAGER_PINS,
     connectionsPageSize: CONNECTIONS_PAGE_SIZE,
     fetchTimeoutMs: FETCH_TIMEOUT_MS,
@@ -63,7 +64,7 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
   const probe = createMacMemberProbe(client, deps.onPacingAnomaly)
   return {
     client,
-    http,
+    http: withLease(localToolHttp),
     localToolHttp,
     runWithForegroundProviderLease: operation => arbiter.run('foreground', operation),
     session,

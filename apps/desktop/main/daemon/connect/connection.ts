@@ -59,7 +59,11 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
     status.setState('connecting', SIGN_IN_DETAIL)
     return runLinkedInConnect({
       credentials: engine.readiness.credentials,
-      probeReadiness: () => engine.readiness.probe({ despiteChallenge: true }),
+      async probeReadiness() {
+        const verdict = await engine.readiness.probe({ despiteChallenge: true })
+        // A disconnect during the probe has wiped the session that it proved.
+        return account.isDisconnected() ? 'not-ready' : verdict
+      },
       onReadiness: readiness.recordVerdict,
       showHost: connectHost.showForReauth,
       hideHost: connectHost.hide,

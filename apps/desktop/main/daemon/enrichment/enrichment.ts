@@ -1,5 +1,6 @@
 import { runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
 import { runEnrichmentSync } from '../../linkedin/enrichment/profile-run.ts'
+import { THROTTLED_BACKOFF_MS } from '../../linkedin/enrichment/read-errors.ts'
 import {
   describeRun,
   enrichmentRefusal,
@@ -16,9 +17,6 @@ import type { CompanyReadGate } from '../sync/company-read-gate.ts'
 import type { FirstPass } from './first-pass.ts'
 import { enrichmentBudget, identityReadPort } from './ports.ts'
 import { openEnrichmentState } from './stored-state.ts'
-
-/** A profile backoff this long means that LinkedIn is throttling, and companies must wait too. */
-const PROFILE_WARNING_BACKOFF_MS = 900_000
 
 export interface Enrichment {
   /** The scheduler's job: profiles first, then companies when they fit. */
@@ -40,6 +38,9 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
+  /** The scheduler's delay alone would not keep the pause: a kick ends it, and a sweep's own profile run sets none. */
+  let throttledUntil = 0
+  const throttleLeftMs = () => Math.max(0, throttledUntil - clock.now())
 
   async function whileShowing(detail: string, label: string, work: () => Promise<EnrichmentRunResult>) {
     // Restoring "connecting" after the connect has ended would leave the daemon in that state for good.
@@ -50,6 +51,13 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   }
 
   async function enrichProfiles(owner: Owner): Promise<EnrichmentRunResult> {
+    if (throttleLeftMs() > 0) return { status: 'backoff', processed: 0, errors: 0, backoffMs: throttleLeftMs() }
+    const result = await runProfileTick(owner)
+    if ((result.backoffMs ?? 0) >= THROTTLED_BACKOFF_MS) throttledUntil = clock.now() + THROTTLED_BACKOFF_MS
+    return result
+  }
+
+  async function runProfileTick(owner: Owner): Promise<EnrichmentRunResult> {
     if (isProfileReadDue) {
       isProfileReadDue = false
       await firstPass.unpark(owner)
@@ -97,7 +105,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     // The profile run may have met a checkpoint.
     if (enrichmentRefusal(owner.owns(), status.get())) return false
     if (profiles.status === 'done' || profiles.status === 'no-work') return true
-    if (!companyGate.isDue() || (profiles.backoffMs ?? 0) >= PROFILE_WARNING_BACKOFF_MS) return false
+    if (!companyGate.isDue() || throttleLeftMs() > 0) return false
     return profiles.status === 'stopped' || !(await openEnrichmentState(store, owner).read()).initialContext
   }
 

@@ -1,25 +1,27 @@
 import type { IdentityPort } from '../../linkedin/enrichment/identity-tick.ts'
 import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
 import type { Owner } from '../account.ts'
-import type { DaemonContext } from '../context.ts'
+import { type DaemonContext, mayRead } from '../context.ts'
+import { readMember } from '../read-member.ts'
 
 // What the engine's enrichment ticks need of the daemon.
 
-export function identityReadPort({ engine: { client }, lanes }: DaemonContext, owner: Owner): IdentityPort {
+export function identityReadPort(context: DaemonContext, owner: Owner): IdentityPort {
+  const { client } = context.engine
   return {
     ownerKey: `${owner.userId}:${owner.deviceId}`,
     request: owner.server.identityRead,
-    readSourceProfileUrn: async () => (await client.fetchSelfRealtimeContext())?.fsdProfileUrn ?? null,
+    readSourceProfileUrn: () => readMember(context).then(member => (member.ok ? member.data.fsdProfileUrn : null)),
     fetchProfiles: client.fetchProfiles,
     fetchProfile: client.fetchProfile,
-    recordChallenge: lanes.automation.recordChallenge,
+    recordChallenge: context.lanes.automation.recordChallenge,
   }
 }
 
-/** Each read first asks the server, so that withdrawn access stops a run at once. */
-export function enrichmentBudget({ account, lanes }: DaemonContext): PassBudget {
+export function enrichmentBudget(context: DaemonContext): PassBudget {
+  const { lanes } = context
   return {
-    acquireBudget: async () => (await account.hasSyncAccess()) && lanes.acquireEnrichmentRead(),
+    acquireBudget: async () => (await mayRead(context)) && lanes.acquireEnrichmentRead(),
     recordAnomaly: lanes.automation.recordAnomaly,
   }
 }

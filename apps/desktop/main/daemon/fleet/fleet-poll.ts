@@ -87,7 +87,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
     }
     const { claimed, reported } = await runFleetLane({
       poll,
-      execute: job => executeFleetJob(context, job),
+      execute: job => executeFleetJob(context, job, signal),
       log: devlog,
       async snapshot() {
         const device = await describeDevice(context, deps.engineVersion, await readiness.refresh())

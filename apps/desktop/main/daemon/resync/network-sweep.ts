@@ -1,7 +1,7 @@
 import { parseBulkHashCache, serializeBulkHashCache } from '../../linkedin/sweep/bulk-hash.ts'
 import { type ConnectionsSyncOutcome, runConnectionsSync } from '../../linkedin/sweep/connections-sync.ts'
 import type { Owner } from '../account.ts'
-import type { DaemonContext } from '../context.ts'
+import { type DaemonContext, mayRead } from '../context.ts'
 import type { FirstPass } from '../enrichment/first-pass.ts'
 import type { SweepPass } from './sweep-pass.ts'
 
@@ -9,9 +9,10 @@ const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
 
 /** Reads all connections for one owner, and exports those that have changed. */
 export function sweepNetwork(
-  { account, engine, lanes, store, clock, devlog }: DaemonContext,
+  context: DaemonContext,
   run: { owner: Owner; pass: SweepPass | null; firstPass: FirstPass; onCheckpoint(reason: string): void },
 ): Promise<ConnectionsSyncOutcome> {
+  const { engine, lanes, store, clock, devlog } = context
   const { owner, pass } = run
 
   /** An active first pass uses the pause between two pages for one batch. */
@@ -24,7 +25,7 @@ export function sweepNetwork(
   return runConnectionsSync({
     clock: { ...clock, sleep: pauseBetweenPages },
     fetchConnectionsPage: engine.client.fetchConnectionsPage,
-    acquireBudget: async () => owner.owns() && (await account.hasSyncAccess()) && lanes.acquireSweepRead(),
+    acquireBudget: async () => owner.owns() && (await mayRead(context)) && lanes.acquireSweepRead(),
     onCheckpoint: run.onCheckpoint,
     log: devlog,
     loadCache: async () => parseBulkHashCache(await store.get(HASH_CACHE_KEY)),

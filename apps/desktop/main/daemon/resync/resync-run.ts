@@ -1,6 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Owner } from '../account.ts'
-import type { DaemonContext } from '../context.ts'
+import { type DaemonContext, needsReconnect } from '../context.ts'
 import type { Enrichment } from '../enrichment/enrichment.ts'
 import type { FirstPass } from '../enrichment/first-pass.ts'
 import { presenceFingerprint } from '../readiness/evidence.ts'
@@ -57,7 +57,7 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
 
   async function sweep(owner: Owner, pass: SweepPass | null): Promise<ResyncEnding> {
     // Reading the member may have met a checkpoint, after which LinkedIn gets no further request.
-    if (!owner.owns() || status.get().state === 'needs-reconnect') return 'ended'
+    if (!owner.owns() || needsReconnect(context)) return 'ended'
     status.setState('syncing', SWEEP_DETAIL)
     run.isSweeping = true
     const { firstPass } = deps
@@ -77,6 +77,8 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     if (!owner.owns()) return 'ended'
     await store.set(LAST_SYNC_KEY, String(time.now()))
     status.recordSync(contactsSent, time.now())
+    // Other work may have met a checkpoint since the last page.
+    if (needsReconnect(context)) return 'completed'
     // Pages that came back prove the session as well as a probe does.
     readiness.recordVerdict('ready', presenceFingerprint(presence))
     status.setCheckpoint(null)

@@ -4,6 +4,7 @@ import { EMPTY_ENRICHMENT_STATE } from '../../linkedin/enrichment/run-state.ts'
 import type { Owner } from '../account.ts'
 import type { DaemonContext } from '../context.ts'
 import { isOwnedBy, newFirstPass, NO_FIRST_PASS, openEnrichmentState } from '../enrichment/stored-state.ts'
+import { readMember } from '../read-member.ts'
 
 /** The first pass as a sweep sees it: offered to the server with each export, and active once the server takes it. */
 export interface SweepPass {
@@ -17,8 +18,8 @@ export interface SweepPass {
 }
 
 /** Continues the stored or parked pass, or begins a new one. Null when LinkedIn does not say who is signed in. */
-export async function prepareSweepPass({ store, engine }: DaemonContext, owner: Owner): Promise<SweepPass | null> {
-  const stored = openEnrichmentState(store, owner)
+export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Promise<SweepPass | null> {
+  const stored = openEnrichmentState(daemon.store, owner)
   const former = await stored.read()
   if (former.initialOwner && !isOwnedBy(former, owner)) await stored.write(EMPTY_ENRICHMENT_STATE)
   const parked = (await stored.read()).initialContext ? null : await stored.takeParked()
@@ -31,9 +32,9 @@ export async function prepareSweepPass({ store, engine }: DaemonContext, owner: 
   let isActive = !isNew && state.isRunning
 
   async function beginPass() {
-    const self = await engine.client.fetchSelfRealtimeContext()
-    if (!self) return null
-    const context = { sweepId: randomUUID(), sourceProfileUrn: self.fsdProfileUrn }
+    const self = await readMember(daemon)
+    if (!self.ok) return null
+    const context = { sweepId: randomUUID(), sourceProfileUrn: self.data.fsdProfileUrn }
     await stored.update({ ...newFirstPass(context, owner), isRunning: false, processed: 0, errors: 0 })
     return context
   }

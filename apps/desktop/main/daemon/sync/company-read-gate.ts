@@ -1,7 +1,7 @@
 import type { FleetSyncWork } from '@zenqo/contracts/devices/fleet.ts'
 import { createFirstSyncAllowance } from '../../linkedin/pacing/first-sync-allowance.ts'
 import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
-import type { DaemonContext } from '../context.ts'
+import { type DaemonContext, mayRead } from '../context.ts'
 
 const COMPANIES_DUE_TTL_MS = 300_000
 
@@ -12,7 +12,8 @@ export interface CompanyReadGate extends PassBudget {
   isDue(): boolean
 }
 
-export function createCompanyReadGate({ account, lanes, store, time }: DaemonContext): CompanyReadGate {
+export function createCompanyReadGate(context: DaemonContext): CompanyReadGate {
+  const { lanes, store, time } = context
   const allowance = createFirstSyncAllowance({ store, now: time.now })
   let dueUntil = 0
   const isDue = () => time.now() < dueUntil
@@ -20,7 +21,7 @@ export function createCompanyReadGate({ account, lanes, store, time }: DaemonCon
     isDue,
     note: due => void (dueUntil = due.includes('companies') ? time.now() + COMPANIES_DUE_TTL_MS : 0),
     async acquireBudget() {
-      if (!(await account.hasSyncAccess())) return false
+      if (!(await mayRead(context))) return false
       return (isDue() && (await allowance.tryConsume())) || lanes.acquireEnrichmentRead()
     },
     async recordAnomaly() {

@@ -45,6 +45,7 @@ export function startDaemon({ store = createMemoryStore() } = {}) {
   provision('first')
 
   const linkedIn = startFakeEngine(shell, time, {
+    onReauth: reason => daemon.onCheckpoint(`reauth:${reason}`),
     onCheckpoint: url => daemon.onCheckpoint(`linkedin:${url}`),
     recordChallenge: () => daemon.recordChallenge(),
     challengeBlocked: () => daemon.challengeBlocked(),

@@ -125,5 +125,7 @@ test.each([
   ['no budget', 1, 200, false, { ok: false, errorCode: 'enrich_error' }],
 ])('a fleet job that finds %s says so', async (_, count, status, isGranted, outcome) => {
   const { deps } = start(count, { status })
-  expect(await runFleetEnrichContact(uuidOf(1), { ...deps, acquireBudget: async () => isGranted })).toEqual(outcome)
+  expect(
+    await runFleetEnrichContact(uuidOf(1), { ...deps, owns: () => true, acquireBudget: async () => isGranted }),
+  ).toEqual(outcome)
 })

@@ -17,7 +17,7 @@ interface Report {
 /** Refreshes one contact now, in a tick that stores nothing: the server hands out an interrupted job again. */
 export async function runFleetEnrichContact(
   contactId: string,
-  deps: PassBudget & { source: ProfileSource; clock: PacingClock; log(line: string): void },
+  deps: PassBudget & { source: ProfileSource; clock: PacingClock; owns(): boolean; log(line: string): void },
 ): Promise<FleetJobOutcome> {
   const report: Report = { name: 'the contact', submitted: 'none' }
   const source =
@@ -30,7 +30,7 @@ export async function runFleetEnrichContact(
     policy: { ...PROFILE_POLICY, maxPerRun: 1 },
     initial: EMPTY_ENRICHMENT_STATE,
     setState: async () => {},
-    isRunning: async () => true,
+    isRunning: async () => deps.owns(),
     shiftPriorityQueue: async () => ('identity' in source ? contactId : undefined),
   })
   const { name, submitted } = report

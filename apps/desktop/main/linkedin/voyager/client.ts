@@ -48,6 +48,8 @@ export interface VoyagerClient {
 export interface VoyagerClientDeps extends ChallengeLatch {
   session: Pick<LinkedInSessionPort, 'readCredentials'>
   http: LinkedInHttpPort
+  /** Makes each request wait its turn. The latch is checked after that wait, in which another may meet a challenge. */
+  withLease?(port: LinkedInHttpPort): LinkedInHttpPort
   pins: VoyagerPins
   connectionsPageSize: number
   fetchTimeoutMs: number
@@ -55,9 +57,9 @@ export interface VoyagerClientDeps extends ChallengeLatch {
 }
 
 export function createVoyagerClient(deps: VoyagerClientDeps): VoyagerClient {
-  const { session, pins, connectionsPageSize, fetchTimeoutMs } = deps
-  const guarded = guardAgainstChallenge(deps.http, deps)
-  const despiteLatch = guardAgainstChallenge(deps.http, { recordChallenge: deps.recordChallenge })
+  const { session, pins, connectionsPageSize, fetchTimeoutMs, withLease = port => port } = deps
+  const guarded = withLease(guardAgainstChallenge(deps.http, deps))
+  const despiteLatch = withLease(guardAgainstChallenge(deps.http, { recordChallenge: deps.recordChallenge }))
 
   async function requireCsrf(): Promise<string> {
     const credentials = await session.readCredentials()
