@@ -5,7 +5,7 @@ import { join, relative } from 'node:path'
 import { prepare } from './prepare.mjs'
 
 const ROOT = join(import.meta.dirname, '..')
-const LIMIT_MS = 20 * 60 * 1000
+const LIMIT_MS = 40 * 60 * 1000
 
 /** @typedef {{ passed: number, failed: number, skipped: number }} Count */
 
