@@ -1,4 +1,5 @@
 import { chatLinkSpans, safeChatHref } from './chat-links.ts'
+import { splitText } from './split-text.ts'
 
 /** The part of a markdown syntax tree's node that is used here. */
 export interface MarkdownNode {
@@ -60,24 +61,26 @@ function placeReference(parent: MarkdownNode, match: Range, index: number, sourc
   }
   if (BLOCKS.has(type) || BLOCKS.has(last.node.type)) return
 
-  // With an escape or an entity in it, a text node can't be cut by source offsets.
-  const isPlain = ({ node, start, end }: typeof first) =>
-    node.type === 'text' && node.value === source.slice(start, end)
-  if ((first.start < match.start && !isPlain(first)) || (last.end > match.end && !isPlain(last))) return
+  const split = ({ node, start, end }: typeof first, at: number) =>
+    node.type === 'text' ? splitText(source.slice(start, end), node.value ?? '', at - start) : null
+  const before = first.start < match.start ? split(first, match.start)?.before : ''
+  const after = last.end > match.end ? split(last, match.end)?.after : ''
+  if (before === undefined || after === undefined) return
 
   children.splice(
     first.at,
     last.at - first.at + 1,
-    ...sourceText(source, first.start, match.start),
+    ...textNode(before, first.start, match.start),
     { type: 'chatReference', data: { hName: 'chat-ref', hProperties: { index: String(index) } } },
-    ...sourceText(source, match.end, last.end),
+    ...textNode(after, match.end, last.end),
   )
 }
 
-function sourceText(source: string, start: number, end: number): MarkdownNode[] {
-  const position = { start: { offset: start }, end: { offset: end } }
-  return start < end ? [{ type: 'text', value: source.slice(start, end), position }] : []
+function textNode(value: string, start: number, end: number): MarkdownNode[] {
+  return value ? [{ type: 'text', value, position: { start: { offset: start }, end: { offset: end } } }] : []
 }
+
+const sourceText = (source: string, start: number, end: number) => textNode(source.slice(start, end), start, end)
 
 function linkWalk(node: MarkdownNode, source: string): void {
   // Checked here as written: the renderer percent-encodes the backslashes and invisible characters that are refused.

@@ -17,6 +17,10 @@ const html = (text: string, streaming = false) =>
 test.each([
   ['Ask Ada Lovelace or Bob Hale.', 'Ask [Ada Lovelace] or [Bob Hale].'],
   ['- **Ada Lovelace** (https://linkedin.com/in/ada), CTO', '<ul><li>[Ada Lovelace], CTO</li></ul>'],
+  ['a\\_b: Ada Lovelace \\| CTO, Bob Hale \\*', 'a_b: [Ada Lovelace] | CTO, [Bob Hale] *'],
+  ['- one\n  Ada Lovelace, R&amp;D', '<ul><li>one[Ada Lovelace], R&amp;D</li></ul>'],
+  ['R&amp;D: Ada Lovelace.', 'R&amp;D: [Ada Lovelace].'],
+  ['&lt; Ada Lovelace &gt;', '&lt; Ada Lovelace &gt;'],
   ['`Ada Lovelace` stays', '<code>Ada Lovelace</code> stays'],
   ['[on Ada Lovelace](https://a.org)', '<a href="https://a.org">on Ada Lovelace</a>'],
   ['www.a.org/x.', '<a href="https://www.a.org/x">www.a.org/x</a>.'],
