@@ -1,3 +1,5 @@
+import type { CanonicalChatMessage } from '@zenqo/contracts/chat/messages.ts'
+import { CHAT_TURN_STOP_COPY, chatTurnStopReasonOf } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { droppedTurnOutcome, isTurnPersisted, type PersistenceEvidence } from '../history/evidence.ts'
 import { catchUp, pollHistory } from './refresh.ts'
 import type { ActiveTurn, SessionCore, Thread } from './session-core.ts'
@@ -34,15 +36,31 @@ async function confirmTurn(session: SessionCore, conversationId: string, { threa
 }
 
 async function followDroppedTurn(session: SessionCore, conversationId: string, { turn, thread, evidence }: EndedTurn) {
-  const questionCount = session.turns.filter(({ role }) => role === 'user').length
+  const questionCount = session.turns.filter(
+    ({ id, role }) => role === 'user' && !session.refusedQuestionIds.has(id),
+  ).length
   for await (const messages of pollHistory(session, conversationId, thread, DROPPED_STREAM_DELAYS_MS)) {
     const outcome = droppedTurnOutcome(messages, evidence.userText, questionCount)
     if (outcome === 'pending') continue
     session.checkpoints.clearTurn(turn.turnId)
     if (outcome === 'answered') return session.showHistory(messages, { status: 'idle', error: null })
-
-    // The failure stays on screen. With the server's id, "Try again" replaces the question instead of adding a second.
-    const id = messages.findLast(({ role }) => role === 'user')?.id ?? turn.userTurnId
-    return session.update({ turns: session.turns.map(each => (each.id === turn.userTurnId ? { ...each, id } : each)) })
+    return showStoppedTurn(
+      session,
+      turn,
+      messages.findLast(({ role }) => role === 'user'),
+    )
   }
+}
+
+/**
+ * The failure stays on screen, now with the server's reason, which an error event doesn't carry. With the server's id,
+ * "Try again" replaces the question instead of adding a second.
+ */
+function showStoppedTurn(session: SessionCore, { userTurnId }: ActiveTurn, saved: CanonicalChatMessage | undefined) {
+  const id = saved?.id ?? userTurnId
+  const stop = chatTurnStopReasonOf(saved?.turn?.reason) ?? 'failed'
+  session.update({
+    error: CHAT_TURN_STOP_COPY[stop],
+    turns: session.turns.map(turn => (turn.id === userTurnId ? { ...turn, id, stop } : turn)),
+  })
 }

@@ -11,6 +11,7 @@ import {
   type PendingInitialTurn,
 } from '../storage/pending-turns.ts'
 import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
+import { textOfWireMessage } from '../turns/wire-message.ts'
 import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
 import { startTurn } from './start-turn.ts'
@@ -42,10 +43,10 @@ async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn):
   const { turnId, groupCreation } = body
   const history = body.messages
     .slice(0, -1)
-    .map(({ role, content }, index): AgentChatTurn => ({
+    .map((message, index): AgentChatTurn => ({
       id: `recovered-${index}`,
-      role,
-      text: content,
+      role: message.role,
+      text: textOfWireMessage(message),
       toolParts: [],
       workSteps: [],
     }))

@@ -116,7 +116,10 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, reason),
   })
   // A refusal is final. After any other failure the next session resumes the turn.
-  if (refusedWith >= 400 && refusedWith < 500) session.checkpoints.clearTurn(turn.turnId)
+  if (refusedWith >= 400 && refusedWith < 500) {
+    session.checkpoints.clearTurn(turn.turnId)
+    session.refusedQuestionIds.add(turn.userTurnId)
+  }
   void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: transport })
   session.options.reportError(failure, {
     event: 'chat.stream.client_error',

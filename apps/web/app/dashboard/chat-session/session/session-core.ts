@@ -68,6 +68,8 @@ export class SessionCore {
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
   readonly startedTurnIds = new Set<string>()
+  /** Questions that are on screen but not in the history, because the server refused them. */
+  readonly refusedQuestionIds = new Set<string>()
   /** The interrupted turn that the user was told needs attention. */
   attentionTurnId: string | null = null
 

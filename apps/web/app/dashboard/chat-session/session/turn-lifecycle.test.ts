@@ -1,3 +1,4 @@
+import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { expect, test, vi } from 'vitest'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
 import { DONE, events, HANDLE, noConnection, textEvents, uuidOf } from '../testing/fixtures.ts'
@@ -35,6 +36,43 @@ test('a cut stream is adopted once the server has the answer, however long the c
   expect(chat.getState()).toMatchObject({ status: 'idle', error: null, messages: [{}, { text: 'Hello' }] })
   await openSession()
   expect(server.posts).toHaveLength(1)
+})
+
+test('a cut stream is adopted although a refused question stands before it', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.onPost = () => Response.json({}, { status: 429 })
+  await chat.ask('Too fast')
+  server.onPost = null
+  await chat.ask('Hi')
+  server.history = saved('Hi', 'Hello')
+  await server.cut()
+  await time.advance(1000)
+  expect(chat.texts()).toEqual(['Hi', 'Hello'])
+})
+
+test("a turn that ends with an error event takes the history's stop reason", async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask('Hi')
+  server.history = [{ ...saved('Hi')[0]!, turn: { state: 'stopped', reason: 'daily_limit' } }]
+  await server.write(events({ type: 'error', errorText: 'Stopped' }) + DONE)
+  await time.advance(1000)
+  expect(chat.getState()).toMatchObject({ error: CHAT_TURN_STOP_COPY.daily_limit, messages: [{ stop: 'daily_limit' }] })
+})
+
+test('a resumed turn shows earlier answers without their notes on tools', async () => {
+  const { server, openSession } = createTestChat()
+  const [question, answer] = saved('Who?', 'Ann')
+  server.history = [
+    question!,
+    { ...answer!, toolCalls: [{ toolCallId: 'c', toolName: 'search_contacts', output: {} }] },
+  ]
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  await chat.ask('Hi')
+  expect(server.posts[0]?.messages[1]?.content).toContain('[search_contacts')
+  expect((await openSession()).texts()).toEqual(['Who?', 'Ann', 'Hi'])
 })
 
 test('an interrupted turn is sent again unchanged three times, never without access, then needs attention', async () => {

@@ -14,6 +14,12 @@ export function toWireMessage({ role, text, toolParts, files = [] }: AgentChatTu
   return { role, content: notes.length > 0 ? [text, ...notes].join('\n').trim() : text }
 }
 
+const TRAILING_NOTES = /(?:(?:^|\n)\[[\w.-]+: .*\]){1,2}$/
+
+/** What the user saw of a repeated turn: an answer without its notes on tools and files. */
+export const textOfWireMessage = ({ role, content }: ChatWireMessage) =>
+  role === 'user' ? content : content.replace(TRAILING_NOTES, '')
+
 export function summariseToolResult({ toolName, output }: ChatToolPart): string {
   if (typeof output !== 'object' || output === null) return toolName
   const result = record(output) ?? {}
