@@ -54,3 +54,5 @@ export function sleep(time: Time, delayMs: number, signal?: AbortSignal): Promis
     signal?.addEventListener('abort', stop, { once: true })
   })
 }
+
+export const DAY_MS = 86_400_000

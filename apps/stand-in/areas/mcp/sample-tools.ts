@@ -1,8 +1,7 @@
+import { DAY_MS } from '@zenqo/contracts/time.ts'
 import { MAX_PAGES } from '@zenqo/contracts/mcp/schemas/blocks.ts'
 import { z } from 'zod'
 import type { AreaContext } from '../area.ts'
-
-const DAY_MS = 86_400_000
 
 interface Person {
   id: string

@@ -1,4 +1,4 @@
-const DAY_MS = 86_400_000
+import { DAY_MS } from '@zenqo/contracts/time.ts'
 
 /** Returns the function that names the heading under which an item stands. `zone` defaults to the system's. */
 export function createFeedDateLabel(zone?: string, now: () => number = Date.now) {

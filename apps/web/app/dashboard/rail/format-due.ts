@@ -1,7 +1,6 @@
+import { DAY_MS } from '@zenqo/contracts/time.ts'
 import { parseDbTimestamp } from '@zenqo/ui/time/parse-db-timestamp.ts'
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
-
-const DAY_MS = 86_400_000
 
 /** Counts periods of 24 hours, not calendar days. Empty for an unreadable time. */
 export function formatDue(iso: string | null | undefined, timeZone: string, nowMs: number): string {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@zenqo/contracts/time.ts'
 import type { ParsedComponents, ParsedResult } from 'chrono-node'
 import { countWords, hasWord } from './words.ts'
 import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
@@ -31,7 +32,6 @@ export interface DetectOptions {
   respectWeekends?: boolean
 }
 
-const DAY_MS = 86_400_000
 const SHORT_TEXT = 32
 /** How much text around the words is read as context. */
 const CONTEXT = 40

@@ -53,7 +53,7 @@ const ask = (nonce: string) => ({
 })
 const LOST = null
 
-/** Answers requests in order, and returns their bodies. */
+/** Responds to requests in order, and returns their bodies. */
 function serve(replies: readonly (object | null)[]) {
   const requests: unknown[] = []
   vi.stubGlobal('fetch', async (_path: string, { body }: RequestInit) => {

@@ -67,7 +67,7 @@ export const receiptOf = (
 export const refusal = (status: number, body: object = {}) => Response.json({ ok: false, ...body }, { status })
 export const noConnection = () => new Response('fetch failed', { status: 502 })
 
-/** Answers the page's requests in order, and all later ones with the last body. Returns the log of requests. */
+/** Responds to the page's requests in order, and all later ones with the last body. Returns the log of requests. */
 export function stubServer(...responses: (object | Promise<object>)[]) {
   const requests: { route: string; body: unknown }[] = []
   const stub = vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, init) => {

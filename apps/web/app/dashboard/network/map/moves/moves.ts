@@ -1,3 +1,4 @@
+import { DAY_MS } from '@zenqo/contracts/time.ts'
 import type { Move } from '@zenqo/contracts/map-moves.ts'
 import type { LatLng } from '../geometry/projection.ts'
 import { shortPlaceLabel } from '../tiles/copy.ts'
@@ -6,7 +7,6 @@ import { shortPlaceLabel } from '../tiles/copy.ts'
 export const MOVE_PERIODS = [7, 30, 90] as const
 export type MovePeriod = (typeof MOVE_PERIODS)[number]
 export const DEFAULT_MOVE_PERIOD: MovePeriod = 30
-const DAY_MS = 86_400_000
 
 export const originOf = (move: Move): LatLng => ({ latitude: move.fromLat, longitude: move.fromLng })
 export const arrivalOf = (move: Move): LatLng => ({ latitude: move.toLat, longitude: move.toLng })
