@@ -92,13 +92,20 @@ test('a resume without an answer is retried, and a disconnect meanwhile discards
   expect([bench.postedSeqs(), bench.login()]).toEqual([[], null])
 })
 
-test('one user’s chats never go out with the next user’s credential', async () => {
-  const { host, readCredential, settle, postedSeqs, login } = await withWaitingBatch()
-  readCredential.mockReturnValue({ userId: 'second' })
-  await host.pumpUploads()
-  await settle(host.credentialChanged())
-  expect([postedSeqs(), login(), host.getState().pendingBatches]).toEqual([[], null, 0])
-})
+test.each(['pumpUploads', 'connect', 'resume'] as const)(
+  'one user’s chats never go out with the next user’s credential, when %s runs first',
+  async operation => {
+    const { host, readCredential, settle, socket, time, postedSeqs, login } = await withWaitingBatch()
+    const formerSocket = socket()
+    readCredential.mockReturnValue({ userId: 'second' })
+    await settle<unknown>(host[operation]())
+    formerSocket.emit('messages.upsert', { messages: [{ key: { remoteJid: 'chat@lid', id: 'B' } }] })
+    await time.advance(750)
+    await settle(host.credentialChanged())
+    expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[], 0])
+    expect(login()?.userId).not.toBe('first')
+  },
+)
 
 test('a sign-out keeps login and batches for the same user’s next sign-in', async () => {
   const { host, settle, socket, postedSeqs } = await withWaitingBatch()

@@ -55,10 +55,17 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
     }
   }
 
+  /** A former user's session ends first: it would go on filling an outbox that the next user's token uploads. */
+  async function bindUser(userId: string) {
+    const current = link.current()
+    if (current && current.userId !== userId) await capture.teardown({})
+    outbox.bindUser(userId)
+  }
+
   async function connectWork() {
     const credential = readCredential()
     if (!credential) return link.show('not_signed_in')
-    outbox.bindUser(credential.userId)
+    await bindUser(credential.userId)
     pump.enable()
 
     const checked = link.running()
@@ -93,7 +100,7 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
   async function resumeWork({ replacesLostLogin = false } = {}): Promise<'forgotten' | void> {
     const credential = readCredential()
     if (!credential) return
-    outbox.bindUser(credential.userId)
+    await bindUser(credential.userId)
     if (link.running()) return
 
     const login = readLogin()
@@ -149,8 +156,8 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
   async function credentialChangedWork() {
     const credential = readCredential()
     if (!credential) return
-    const owners = [link.current()?.userId, readLogin()?.userId]
-    if (owners.some(owner => owner !== undefined && owner !== credential.userId)) await capture.teardown({})
+    const login = readLogin()
+    if (login && login.userId !== credential.userId) await capture.teardown({})
     await resumeWork()
   }
 
