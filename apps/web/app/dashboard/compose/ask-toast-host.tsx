@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import type { AgentChatState } from '../chat-session/chat-state.ts'
 import { useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { useScheme } from '../mail-body/use-scheme.ts'
+import { LEGACY_CHAT_PATH } from '../navigation/conversation-address.ts'
 import { usePathname } from '../navigation/router.ts'
 import { AskCard } from './ask-card.tsx'
 import { askIdOf, refreshAskComposer } from './ask-drafts.ts'
@@ -13,11 +14,9 @@ import { composeSessions, useComposeSessions } from './compose-sessions.ts'
 import { answerDeskAsk, readDeskAsk, readOpenDeskAsks } from './desk-asks.ts'
 import { useChatComposer } from './use-chat-composer.tsx'
 
-const CHAT_PATH = '/dashboard/chat'
-
 /** Retained views keep their rows while hidden, so only a visible row counts. */
 const isChatOnScreen = () =>
-  location.pathname.startsWith(CHAT_PATH) ||
+  location.pathname.startsWith(LEGACY_CHAT_PATH) ||
   [...document.querySelectorAll('[data-thread-row]')].some(row => row.checkVisibility())
 
 const hasComposer = (askId: string | null) => composeSessions().some(session => askIdOf(session) === askId)

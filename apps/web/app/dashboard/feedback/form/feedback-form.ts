@@ -72,7 +72,14 @@ export function createFeedbackForm({ db, scope, initialKind, time = systemTime }
     const edited = { ...state.draft, ...changes }
     submission = null
     update({ draft: edited })
-    writes.save(() => saveFeedbackDraft(db, scope, edited).catch(() => update({ error: COPY.notSaved })))
+    writes.save(async () => {
+      try {
+        await saveFeedbackDraft(db, scope, edited)
+        if (state.error === COPY.notSaved) update({ error: null })
+      } catch {
+        update({ error: COPY.notSaved })
+      }
+    })
   }
 
   function reset() {
