@@ -65,7 +65,9 @@ export function NoteComposer({
   }
 
   function finish() {
-    input.current?.reset()
+    // The input may have been unmounted during the save, and a caller that holds the draft must still drop it.
+    if (input.current) input.current.reset()
+    else onChange?.(EMPTY_VALUE)
     onFinished?.()
   }
 

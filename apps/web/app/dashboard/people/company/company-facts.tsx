@@ -36,7 +36,9 @@ export function CompanyFacts({ name, record, catalog, total, onShowContacts }: C
         {linkedinUrl && <IconLink href={linkedinUrl} label="Open LinkedIn" icon={LinkedinGlyph} />}
         {website && <IconLink href={website} label="Open website" icon={WebsiteGlyph} />}
         <IconButton
-          tooltip={total === null ? `Contacts at ${name}` : `${total} contacts at ${name}`}
+          tooltip={
+            total === null ? `Contacts at ${name}` : `${total} ${total === 1 ? 'contact' : 'contacts'} at ${name}`
+          }
           className="type-meta w-auto gap-1.5 px-2"
           onClick={onShowContacts}
         >

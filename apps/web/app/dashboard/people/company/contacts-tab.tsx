@@ -1,10 +1,9 @@
 import { getPreferredContactEmail } from '@zenqo/local-db/display/contact.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
 import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
-import { RowActionSlot } from '@zenqo/ui/rows/row-action-slot.tsx'
 import { RecencyCell } from '@zenqo/ui/time/recency-cell.tsx'
 import { Time } from '@zenqo/ui/time/time.tsx'
 import { profileHref } from '../../navigation/addresses.ts'
@@ -51,12 +50,6 @@ function ContactRow({ person }: { person: CompanyPerson }) {
   const { select } = useContextPanelDispatch()
   const { id, fullName: name, lastTouchAt } = person
   const email = getPreferredContactEmail(person) ?? ''
-  const recency = (
-    <span className="type-meta flex items-center gap-1.5 text-ink-4">
-      <RecencyCell lastTouchAt={lastTouchAt} />
-      <Time iso={lastTouchAt} mode="relativeLong" fallback="No history" />
-    </span>
-  )
   return (
     <HoverContact source="company-people" contactId={id} email={email} name={name}>
       <InteractiveRow
@@ -65,17 +58,20 @@ function ContactRow({ person }: { person: CompanyPerson }) {
         onActivate={() => select({ type: 'profile', contactId: id, email, name, source: 'manual' })}
       >
         <PersonAvatar pixels={40} name={name} seed={person.primaryEmail ?? id} src={person.photoUrl} />
-        <div className="min-w-0 flex-1">
+        <div className="min-w-0">
           <p className="type-row-dense truncate text-ink-1">{name}</p>
           {person.title && <p className="type-secondary truncate text-ink-3">{person.title}</p>}
         </div>
-        <RowActionSlot resting={recency}>
-          <IconButton asChild size="sm" tooltip="Open full profile">
-            <Link href={profileHref(id)}>
-              <ExpandGlyph />
-            </Link>
-          </IconButton>
-        </RowActionSlot>
+        {/* Beside the name, since the person's preview floats over the row's end. */}
+        <HoverActionButton asChild tooltip="Open full profile">
+          <Link href={profileHref(id)}>
+            <ExpandGlyph />
+          </Link>
+        </HoverActionButton>
+        <span className="type-meta ml-auto flex shrink-0 items-center gap-1.5 text-ink-4">
+          <RecencyCell lastTouchAt={lastTouchAt} />
+          <Time iso={lastTouchAt} mode="relativeLong" fallback="No history" />
+        </span>
       </InteractiveRow>
     </HoverContact>
   )

@@ -3,7 +3,7 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { EditorFields } from './editor-fields.tsx'
 import type { CompanyChoice, ContactEditorValues, EditorMode, SaveResult } from './editor-values.ts'
 
@@ -35,6 +35,13 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
   const { mode, initial, pending, onPendingChange } = props
   const [values, setValues] = useState(initial)
   const [error, setError] = useState<string | null>(null)
+  // Disabling the fields during a save drops the focus; after a failure the user goes on where they were.
+  const focusedAtSubmit = useRef<Element | null>(null)
+  useEffect(() => {
+    if (pending) return
+    if (focusedAtSubmit.current instanceof HTMLElement) focusedAtSubmit.current.focus()
+    focusedAtSubmit.current = null
+  }, [pending])
   const hasName = values.fullName.trim() !== ''
   const hint = hasName ? MODE_COPY[mode].hint : 'Add a name and the tick will light.'
 
@@ -47,12 +54,14 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
     if (pending || !hasName) return
     const linkedinUrl = values.linkedinUrl.trim()
     if (linkedinUrl && !linkedinUrl.startsWith('https://')) return setError('Use a complete https LinkedIn address.')
+    focusedAtSubmit.current = document.activeElement
     onPendingChange(true)
     setError(null)
     const result = await props.onSave(values).catch(() => ({ error: SAVE_FAILED }))
     onPendingChange(false)
-    if ('error' in result) setError(result.error)
-    else props.onSaved()
+    if ('error' in result) return setError(result.error)
+    focusedAtSubmit.current = null
+    props.onSaved()
   }
   function submitOnCommandEnter(event: KeyboardEvent<HTMLFormElement>) {
     if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
