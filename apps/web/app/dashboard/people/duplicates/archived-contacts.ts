@@ -14,8 +14,6 @@ const COLUMNS = columnsOf(contacts, [
   'personal_email',
 ])
 
-export type ArchivedContact = ReturnType<typeof archivedFromRow>
-
 function archivedFromRow(row: SelectedRow<typeof COLUMNS>) {
   const channels: HandleChannel[] = []
   if (row.linkedin_public_id) channels.push('linkedin')
