@@ -12,6 +12,10 @@ beforeAll(async () => {
   application = await openApplication()
   page = application.page
   page.setDefaultTimeout(TIMEOUT_MS)
+  // The tabs never arrive. On a new device they come late, and a link to a mail must not wait for them.
+  await sendJson('PUT', `${application.server}/stand-in/faults`, [
+    { path: '/api/data/shapes/inbox_splits', status: 503 },
+  ])
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Inbox', exact: true }).click()
   return async () => void (await application.stop())
@@ -124,4 +128,16 @@ test('a forward waits for the mail that it forwards, and takes its files', LONG,
   await soon(() =>
     onServer("SELECT body_text FROM mailbox_messages WHERE subject LIKE 'Fwd: Pictures%' AND folder = 'sent'"),
   ).toEqual([{ body_text: expect.stringMatching(/wrote:\n>.*\w/s) }])
+})
+
+test('the sheet keeps the focus, so that no key reaches the thread behind it', LONG, async () => {
+  await openThread('Privacy review is done')
+  await press('r')
+  await dock().getByRole('button', { name: 'Open in a bigger window' }).click()
+  const isInside = () => dock().evaluate(sheet => sheet.contains(document.activeElement))
+  await dock().getByRole('paragraph').first().click()
+  for (const key of ['Shift+Tab', 'Tab', 'Shift+Tab', 'Tab', 'Tab']) {
+    await press(key)
+    expect(await isInside()).toBe(true)
+  }
 })

@@ -13,7 +13,7 @@ const SHAPES = {
   bar: 'transition-colors hover:border-hairline-strong',
   dock: 'max-h-[55vh] shadow-xs focus-within:border-hairline-strong',
   sheet:
-    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover [app-region:no-drag]',
+    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover outline-hidden [app-region:no-drag]',
 }
 
 function useFileDrop({ core, isCleared }: Dock) {
@@ -63,6 +63,8 @@ export function ReplyDock(props: ReplyDockProps) {
         ref={root}
         role={isSheet ? 'dialog' : 'group'}
         aria-modal={isSheet || undefined}
+        // A click on the sheet's own surface must not hand the focus to the thread behind it.
+        tabIndex={isSheet ? -1 : undefined}
         aria-label={MODE_LOOKS[mode].label}
         inert={isCleared}
         data-layout={shape}

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
 import { promptLink } from '../../compose/link-prompt.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { Dock } from './use-reply-dock.ts'
@@ -21,6 +22,17 @@ function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouch
   if (isTouched) stop(event)
 }
 
+/** The sheet is modal: Tab wraps around at its ends, since keys pressed behind it would act on the thread. */
+function wrapTab(event: KeyboardEvent, sheet: HTMLElement) {
+  const stops = [...sheet.querySelectorAll<HTMLElement>('button, input, [contenteditable], [tabindex]')].filter(
+    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  )
+  if (event.shiftKey) stops.reverse()
+  if (document.activeElement !== stops.at(-1) && document.activeElement !== sheet) return
+  stop(event)
+  stops[0]?.focus()
+}
+
 function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, shape, send }: Dock) {
   const focused = document.activeElement
   const isInside = root.contains(focused)
@@ -33,6 +45,7 @@ function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, 
     else if (shape === 'sheet') layout.toggleSheet()
     else layout.minimize()
   }
+  if (event.key === 'Tab' && shape === 'sheet') wrapTab(event, root)
   if (!isInside || !(event.metaKey || event.ctrlKey)) return
   if (event.key === 'Enter') {
     stop(event)
@@ -51,8 +64,11 @@ export function useDockKeys(root: RefObject<HTMLElement | null>, dock: Dock) {
     else handleOpenKey(event, root.current, dock)
   })
   useEffect(() => {
-    const listener = (event: KeyboardEvent) => handleKey(event)
+    function listener(event: KeyboardEvent) {
+      commitTypedAddress(event, root.current)
+      handleKey(event)
+    }
     window.addEventListener('keydown', listener, true)
     return () => window.removeEventListener('keydown', listener, true)
-  }, [])
+  }, [root])
 }

@@ -18,7 +18,6 @@ import { ShortcutsDialog } from './shortcuts-dialog.tsx'
 import { useInboxAccounts } from './use-inbox-accounts.ts'
 import { useComposeLink, useMailLink } from './use-inbox-links.ts'
 import { useInboxView } from './use-inbox-view.ts'
-import { useOpenThread } from './use-open-thread.ts'
 
 const COPY = { label: 'Inbox', skip: 'Skip to messages' }
 const INTO_LIST_KEYS = ['j', 'k', 'ArrowDown', 'ArrowUp']
@@ -33,13 +32,9 @@ export function InboxShell() {
   const tabs = stripTabs(splits)
   const unread = useSplitUnreadCounts(tabs, true)
   const { identities, scoped, needsSignIn, composeNew } = useInboxAccounts()
-  const { activeView, selectView, chooseView, selectWhenAdded } = useInboxView(splits, areSplitsLoading)
-  const thread = useOpenThread(activeView)
+  const { activeView, thread, selectView, selectWhenAdded, openLinked } = useInboxView(splits, areSplitsLoading)
   useComposeLink()
-  useMailLink(splits, areSplitsLoading, (view, messageId) => {
-    chooseView(view)
-    thread.openLinked(view, messageId)
-  })
+  const isOpeningLink = useMailLink(splits, areSplitsLoading, openLinked)
 
   const region = useRef<HTMLDivElement>(null)
   const [selectionSlot, setSelectionSlot] = useState<HTMLElement | null>(null)
@@ -98,7 +93,7 @@ export function InboxShell() {
       )}
       {showsList && needsSignIn && <SignInBanner identity={needsSignIn} />}
       <SelectionSlotContext value={selectionSlot}>
-        <MessagesRegion ref={region} splits={splits} view={activeView} thread={thread} />
+        <MessagesRegion ref={region} splits={splits} view={activeView} thread={thread} isOpeningLink={isOpeningLink} />
       </SelectionSlotContext>
       <ShortcutsDialog open={dialog === 'shortcuts'} onClose={() => setDialog(null)} />
       <MailAccountsDialog

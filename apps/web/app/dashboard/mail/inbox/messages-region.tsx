@@ -21,16 +21,18 @@ export interface MessagesRegionProps {
   splits: readonly ResolvedSplit[]
   view: InboxView
   thread: ReturnType<typeof useOpenThread>
+  isOpeningLink: boolean
 }
 
 /** The list or the open thread. Recent ones stay mounted, so that going back to one waits for nothing. */
-export function MessagesRegion({ ref, splits, view, thread }: MessagesRegionProps) {
+export function MessagesRegion({ ref, splits, view, thread, isOpeningLink }: MessagesRegionProps) {
   const { messageId } = thread
   const scope = useDashboardScope()
   const securityKey = `${scope?.userId}:${scope?.workspaceId}`
   const mailbox = useInboxState()
   const firstWindows = useSplitFirstWindows(stripTabs(splits))
-  const prepare = useVisibleMailboxPreparation(useViewActive(), messageId)
+  // A linked mail would queue behind the prefetch of a list that the user is only passing through.
+  const prepare = useVisibleMailboxPreparation(useViewActive() && !isOpeningLink, messageId)
   useEffect(() => preloadThreadReader(), [])
 
   // The inbox hears only the keys pressed inside it, and hiding a list or a thread drops the focus.
@@ -47,13 +49,15 @@ export function MessagesRegion({ ref, splits, view, thread }: MessagesRegionProp
         <ConversationFirstWindowsProvider value={firstWindows}>
           <MailboxViewportContext value={prepare}>
             <RetainedViews activeKey={messageId ? null : view} securityKey={securityKey} limit={MAX_LISTS}>
-              <InboxList
-                view={view}
-                split={splitOfView(splits, view)}
-                mailbox={mailbox}
-                selectedId={messageId}
-                onOpen={thread.open}
-              />
+              <div className="@container h-full">
+                <InboxList
+                  view={view}
+                  split={splitOfView(splits, view)}
+                  mailbox={mailbox}
+                  selectedId={messageId}
+                  onOpen={thread.open}
+                />
+              </div>
             </RetainedViews>
           </MailboxViewportContext>
         </ConversationFirstWindowsProvider>

@@ -8,17 +8,22 @@ import { findLinkedMessage, findLinkedThread, type LinkedMail, type LinkLookup }
 import { useEditSearch } from './use-edit-search.ts'
 import { type InboxView, linkedSplitView, viewOfFolder } from './views.ts'
 
-/** Opens the mail that `thread`, `messageId` or `m` names, and then takes the parameter out of the address. */
+/**
+ * Opens the mail that `thread`, `messageId` or `m` names, and then takes the parameter out of the address. Returns
+ * whether a link is being looked up.
+ */
 export function useMailLink(
   splits: readonly ResolvedSplit[],
   areSplitsLoading: boolean,
   onOpen: (view: InboxView, messageId: string) => void,
-): void {
+): boolean {
   const [search, editSearch] = useEditSearch()
   const scope = useDashboardScope()
   const { lease, canRead } = useLease()
-  const db = canRead && !areSplitsLoading ? lease?.db : null
   const thread = search.get('thread')
+  // On a new device the splits arrive late, behind all mail requests. Only a link that names one waits for them.
+  const awaitsSplits = areSplitsLoading && thread !== null && search.has('split')
+  const db = canRead && !awaitsSplits ? lease?.db : null
   const key = thread || search.get('messageId') || search.get('m')
 
   const finish = useEffectEvent((mail: LinkedMail | null) => {
@@ -44,6 +49,7 @@ export function useMailLink(
       .then(mail => signal.aborted || finish(mail))
     return () => controller.abort()
   }, [key, thread, db, scope])
+  return Boolean(key)
 }
 
 /** Opens a new message for `compose=1`, addressed to `to-email` if there is one. */

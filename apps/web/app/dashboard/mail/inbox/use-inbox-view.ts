@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { useRouteStateRegistration } from '../../navigation/route-state.ts'
 import type { ResolvedSplit } from '../tabs/split-catalog.ts'
 import { useEditSearch } from './use-edit-search.ts'
+import { useOpenThread } from './use-open-thread.ts'
 import {
   firstTabView,
   type InboxView,
@@ -14,7 +15,7 @@ import {
 
 const LINK_PARAMETERS = ['thread', 'messageId', 'm', 'split']
 
-/** Which view the inbox shows: chosen by the user, by a `split` link or by a restore, else the first tab. */
+/** The view that the inbox shows (chosen by the user, a link or a restore, else the first tab), and its open thread. */
 export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading: boolean) {
   const [search, editSearch] = useEditSearch()
   const [chosenView, chooseView] = useState<InboxView | null>(null)
@@ -26,10 +27,12 @@ export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading:
   if (linkedView !== appliedView) {
     setAppliedView(linkedView)
     if (linkedView) chooseView(linkedView)
-  } else if (!areSplitsLoading && linkedSlug === null && chosenView && isHiddenSplit(splits, chosenView)) {
-    // A split without a tab stays only as long as its link does.
-    chooseView(null)
   }
+  const thread = useOpenThread(activeView)
+  // A split without a tab stays only as long as its link does, or a thread is open in it.
+  const isKept = areSplitsLoading || linkedSlug !== null || thread.messageId !== null
+  if (!isKept && chosenView && isHiddenSplit(splits, chosenView)) chooseView(null)
+
   useEffect(() => {
     const slug = linkedSlug && normalizeSplitSlug(linkedSlug)
     if (slug !== linkedSlug) editSearch({ split: slug })
@@ -64,5 +67,10 @@ export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading:
     editSearch({ split: null })
   }
 
-  return { activeView, selectView, chooseView, selectWhenAdded }
+  function openLinked(view: InboxView, messageId: string) {
+    chooseView(view)
+    thread.openLinked(view, messageId)
+  }
+
+  return { activeView, thread, selectView, selectWhenAdded, openLinked }
 }
