@@ -7,6 +7,8 @@ export interface InboxEmail {
   /** The mail's id, or the conversation's. */
   id: string
   fromName: string
+  /** Of a sent mail: its first recipient, whose avatar the row shows. */
+  portraitName?: string | undefined
   fromEmail: string | null
   fromContactId: string | null
   photoUrl: string | null

@@ -33,6 +33,7 @@ function rowToSentEmail(row: FolderRow, photoUrl: string | null): InboxEmail {
   return {
     ...rowToEmail(row, row.sent_at ?? row.received_at),
     fromName: `To: ${labelForRecipients(to, NO_RECIPIENT)}`,
+    portraitName: to[0]?.name || to[0]?.email,
     fromEmail: to[0]?.email ?? null,
     fromContactId: null,
     photoUrl,

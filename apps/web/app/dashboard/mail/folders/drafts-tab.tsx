@@ -71,6 +71,7 @@ export function DraftsTab(view: EmptyListProps) {
       id: draft.id,
       dotColor: 'muted',
       title: draft.toLabel,
+      portraitName: draft.to[0]?.name || draft.to[0]?.email,
       photoUrl: draft.photoUrl,
       seed: draft.to[0]?.email,
       subtitle: draft.subject,

@@ -21,6 +21,7 @@ export interface ListViewProps extends EmptyListProps {
 export const describeEmail = (email: InboxEmail) => ({
   id: email.id,
   title: email.fromName,
+  portraitName: email.portraitName,
   photoUrl: email.photoUrl,
   seed: email.fromEmail,
   subtitle: email.subject,

@@ -23,18 +23,20 @@ const COPY = {
 const DOTS = { unread: 'bg-ink-1', muted: 'bg-ink-5' }
 const PILL = 'block max-w-52 truncate normal-case'
 
-/** The columns of a row, which its placeholder shares. A narrow window gives it two lines. */
+/** The columns of a row, which its placeholder shares. A narrow list, as beside the rail, gives it two lines. */
 export const ROW_GRID =
-  'grid min-h-[46px] grid-cols-[16px_236px_minmax(0,1fr)_auto] items-center gap-x-2.5 pr-5 pl-4 max-[761px]:min-h-[66px] max-[761px]:grid-cols-[16px_minmax(0,1fr)_auto] max-[761px]:content-center'
+  'grid min-h-[46px] grid-cols-[16px_236px_minmax(0,1fr)_auto] items-center gap-x-2.5 pr-5 pl-4 @max-[700px]:min-h-[66px] @max-[700px]:grid-cols-[16px_minmax(0,1fr)_auto] @max-[700px]:content-center'
 export const CONTENT_CELL =
-  'flex min-w-0 items-center gap-2 max-[761px]:col-start-2 max-[761px]:row-start-2 max-[761px]:pl-[38px]'
-export const END_CELL = 'max-[761px]:col-start-3 max-[761px]:row-span-2 max-[761px]:row-start-1'
+  'flex min-w-0 items-center gap-2 @max-[700px]:col-start-2 @max-[700px]:row-start-2 @max-[700px]:pl-[38px]'
+export const END_CELL = '@max-[700px]:col-start-3 @max-[700px]:row-span-2 @max-[700px]:row-start-1'
 
 export interface InboxRowProps {
   /** Unique in its list. */
   id: string
   /** The sender, or the recipients. */
   title: string
+  /** Gives the avatar its initials. Default: the title. */
+  portraitName?: string | undefined
   photoUrl?: string | null
   seed?: string | null | undefined
   /** The subject. */
@@ -153,9 +155,9 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
   )
 }
 
-const Identity = ({ title, photoUrl, seed, highPriority, messageCount = 1 }: InboxRowProps) => (
+const Identity = ({ title, portraitName = title, photoUrl, seed, highPriority, messageCount = 1 }: InboxRowProps) => (
   <span className="flex min-w-0 items-center gap-2.5 pr-2">
-    <PersonAvatar name={title} seed={seed} src={photoUrl} pixels={28} />
+    <PersonAvatar name={portraitName} seed={seed} src={photoUrl} pixels={28} />
     <span className={cn('type-secondary truncate', highPriority ? 'font-semibold text-ink-1' : 'text-ink-2')}>
       {title}
     </span>

@@ -1,19 +1,10 @@
-import {
-  useDispatchArchive,
-  useDispatchInboxConversationAction,
-  useDispatchMarkRead,
-  useDispatchMarkUnread,
-  useDispatchStar,
-  useDispatchTrash,
-  useDispatchUnarchive,
-  useDispatchUnstar,
-  useDispatchUntrash,
-} from '@zenqo/hooks/local-actions/mail.ts'
+import { useDispatchInboxConversationAction } from '@zenqo/hooks/local-actions/mail.ts'
 import { useCallback } from 'react'
 import { type InboxEmail, NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import { openSnoozePalette } from '../../shell-signals/signals.ts'
 import type { MailActionResult } from '../actions/run-mail-actions.ts'
+import { type MessageChange, useMessageChanges } from '../actions/use-message-changes.ts'
 import type { InboxRowAction } from './row-action.ts'
 
 /** These would move a trashed mail to another folder while it stays deleted, and no list would show it. */
@@ -27,10 +18,9 @@ export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStar
   accountId?: string | null
 }
 
-type Change = 'archive' | 'unarchive' | 'trash' | 'untrash' | 'markRead' | 'markUnread' | 'star' | 'unstar'
 type Dispatch<Name> = (change: Name) => Promise<MailActionResult>
 
-function standardActions(target: ActionTarget, apply: Dispatch<Change>): InboxRowAction[] {
+function standardActions(target: ActionTarget, apply: Dispatch<MessageChange>): InboxRowAction[] {
   const { id, isRead, isStarred, subject, snippet, accountId = null } = target
   const isArchived = target.folder === 'archive'
   const setArchived = (value: boolean) => apply(value ? 'archive' : 'unarchive')
@@ -106,18 +96,10 @@ const spamAction = (apply: Dispatch<'spam' | 'notSpam'>): InboxRowAction => ({
 /** Returns a stable function that lists the standard actions of a row. */
 export function useMailRowActions(): (target: ActionTarget) => InboxRowAction[] {
   const actOnConversation = useDispatchInboxConversationAction()
-  const archive = useDispatchArchive()
-  const unarchive = useDispatchUnarchive()
-  const trash = useDispatchTrash()
-  const untrash = useDispatchUntrash()
-  const markRead = useDispatchMarkRead()
-  const markUnread = useDispatchMarkUnread()
-  const star = useDispatchStar()
-  const unstar = useDispatchUnstar()
+  const ofMessage = useMessageChanges()
   return useCallback(
     target => {
       const { id, conversationId, folder } = target
-      const ofMessage = { archive, unarchive, trash, untrash, markRead, markUnread, star, unstar }
       const actions = conversationId
         ? [
             ...standardActions(target, action => actOnConversation({ conversationId, action })),
@@ -126,6 +108,6 @@ export function useMailRowActions(): (target: ActionTarget) => InboxRowAction[] 
         : standardActions(target, change => ofMessage[change](id))
       return folder === 'trash' ? actions.filter(({ key }) => !NOT_IN_TRASH.includes(key)) : actions
     },
-    [actOnConversation, archive, unarchive, trash, untrash, markRead, markUnread, star, unstar],
+    [actOnConversation, ofMessage],
   )
 }

@@ -30,7 +30,7 @@ export const NeedsYouDraftRows = ({ drafts, openDraft }: NeedsYouDrafts) =>
         onOpen={() => openDraft(item.draft)}
       />
       {item.needsReview.map(note => (
-        <p key={note} className="type-caption pr-5 pb-2 pl-[288px] text-ink-3 max-[761px]:pl-20">
+        <p key={note} className="type-caption pr-5 pb-2 pl-[288px] text-ink-3 @max-[700px]:pl-20">
           {note}
         </p>
       ))}

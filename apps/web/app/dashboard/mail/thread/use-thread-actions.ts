@@ -1,14 +1,4 @@
-import {
-  useDispatchArchive,
-  useDispatchInboxConversationAction,
-  useDispatchMarkRead,
-  useDispatchMarkUnread,
-  useDispatchStar,
-  useDispatchTrash,
-  useDispatchUnarchive,
-  useDispatchUnstar,
-  useDispatchUntrash,
-} from '@zenqo/hooks/local-actions/mail.ts'
+import { useDispatchInboxConversationAction } from '@zenqo/hooks/local-actions/mail.ts'
 import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
 import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
@@ -16,6 +6,7 @@ import { useLatest } from '../../navigation/use-latest.ts'
 import { openSnoozePalette } from '../../shell-signals/signals.ts'
 import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mail-actions.ts'
 import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
+import { useMessageChanges } from '../actions/use-message-changes.ts'
 import { perMessageAction } from './per-message-action.ts'
 import type { ShownThread } from './use-shown-thread.ts'
 
@@ -37,10 +28,7 @@ function reportFailure(results: readonly { ok: boolean }[]) {
 export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<string>, onClose: () => void) {
   const { messageId, messages, open, conversationId } = thread
   const act = useDispatchInboxConversationAction()
-  const [archive, unarchive] = [useDispatchArchive(), useDispatchUnarchive()]
-  const [trash, untrash] = [useDispatchTrash(), useDispatchUntrash()]
-  const [star, unstar] = [useDispatchStar(), useDispatchUnstar()]
-  const [markRead, markUnread] = [useDispatchMarkRead(), useDispatchMarkUnread()]
+  const { archive, unarchive, trash, untrash, markRead, markUnread, star, unstar } = useMessageChanges()
   const unsubscribe = useMailUnsubscribe(open && messageId)
   const close = useLatest(onClose)
 
