@@ -60,12 +60,18 @@ test('a refused mail comes back with the reason, and can be deleted', LONG, asyn
   await soon(() => onServer('Refused')).toEqual([])
 })
 
-test('a scheduled mail leaves Drafts without being sent', LONG, async () => {
+test('a scheduled mail leaves Drafts unsent, with an address that was still being typed', LONG, async () => {
   await write('For later')
   await button('Send later').click()
   await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
-  await button('Schedule').click()
+  await button('Cc/Bcc').click()
+  await composer().getByRole('combobox', { name: 'Cc', exact: true }).fill('typed@engines.example')
+  await page.keyboard.press('ControlOrMeta+Enter')
   await soon(() => onServer('For later')).toEqual([{ folder: 'scheduled', text: 'Hello' }])
+  const sql = "SELECT cc_recipients AS cc FROM mailbox_messages WHERE subject = 'For later'"
+  expect(await (await sendJson('POST', `${application.server}/stand-in/write`, { sql })).json()).toMatchObject([
+    { cc: [{ email: 'typed@engines.example' }] },
+  ])
 })
 
 test('an invite is edited from its toast and sent', LONG, async () => {
@@ -80,6 +86,15 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   await soon(async () => (await sendJson('POST', `${application.server}/stand-in/write`, { sql })).json()).toHaveLength(
     1,
   )
+})
+
+test('reloading during the undo window sends at once', LONG, async () => {
+  await write('Before the reload')
+  await button('Send').click()
+  await toast('Sending…').waitFor()
+  await page.reload()
+  await soon(() => onServer('Before the reload')).toEqual([{ folder: 'sent', text: 'Hello' }])
+  await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
 })
 
 test('closing the window during the undo window sends at once', LONG, async () => {

@@ -58,10 +58,11 @@ test('a draft outlasts a lapsed lease, but is never written into another account
   expect(saved().map(({ subject }) => subject)).toEqual(['While asleep'])
 })
 
-test('edits without a From account keep the composer open', async () => {
+test('edits without a From account keep the composer open and the session alive', async () => {
   const { composer, environment } = open({})
   composer.change({ subject: 'Nowhere to go' })
   expect(await composer.close()).toBe(false)
+  expect(await composer.prepareDeparture()).toBe(false)
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 

@@ -186,8 +186,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
         await sleep(time, DEPARTURE_POLL_MS)
       }
       await attachments.settled()
-      saves.save()
-      return saves.drain()
+      return flush()
     },
 
     dispose() {

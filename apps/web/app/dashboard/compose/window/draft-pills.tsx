@@ -57,7 +57,7 @@ export function ComposeDraftPills({
   return (
     <div
       className={cn(
-        'pointer-events-none fixed bottom-4 left-4 z-(--layer-popover) flex justify-end gap-2 transition-[right] *:pointer-events-auto',
+        'pointer-events-none fixed bottom-4 left-18 z-(--layer-popover) flex justify-end gap-2 transition-[right] *:pointer-events-auto',
         besideWindow ? 'right-148' : 'right-4',
       )}
     >

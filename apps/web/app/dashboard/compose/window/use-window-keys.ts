@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { commitTypedAddress } from '../commit-typed-address.ts'
 
 interface WindowKeys {
   isOpen: boolean
@@ -37,7 +38,11 @@ export function useWindowKeys(
 
   useEffect(() => {
     if (!isOpen) return undefined
-    window.addEventListener('keydown', handleKey, true)
-    return () => window.removeEventListener('keydown', handleKey, true)
-  }, [isOpen])
+    function listener(event: KeyboardEvent) {
+      commitTypedAddress(event, frame.current)
+      handleKey(event)
+    }
+    window.addEventListener('keydown', listener, true)
+    return () => window.removeEventListener('keydown', listener, true)
+  }, [frame, isOpen])
 }
