@@ -11,6 +11,9 @@ const ABOUT_SQL = `
   SELECT p.past_experience AS "pastExperience", p.languages, p.bio, p.education, p.skills
   FROM contacts AS c JOIN global_profiles AS p ON p.id = c.global_profile_id WHERE c.id = $1`
 
+/** A contact who isn't in the catalog can still have linked channels. */
+const NO_PROFILE = { pastExperience: [], languages: [], bio: null, education: [], skills: [] }
+
 const respond = ({ userId, workspaceId }: Account, data: ContactEditorRecord) =>
   Response.json({ userId, workspaceId, data })
 
@@ -36,7 +39,8 @@ export default defineArea(({ signedIn, database }) => ({
     const about = await database.read(async reader => {
       const { id, linkedChannels } = await readContactRecord(reader, account.userId, parameters['id'])
       const [profile] = (await reader.query<object>(ABOUT_SQL, [id])).rows
-      return profile ? { ...profile, linkedChannels } : null
+      if (!profile && linkedChannels.length === 0) return null
+      return { ...NO_PROFILE, ...profile, linkedChannels }
     })
     return Response.json({ about })
   }),

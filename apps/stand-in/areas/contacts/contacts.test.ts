@@ -1,4 +1,5 @@
 import { ContactEditorReadSchema } from '@zenqo/contracts/contact-editing.ts'
+import { ProfileAboutResponseSchema } from '@zenqo/contracts/profile-about.ts'
 import { expect, test } from 'vitest'
 import { serveForTests } from '../../testing/test-server.ts'
 
@@ -23,4 +24,14 @@ test('an edit clears, unlinks and places, and its revision is used up', async ()
 
   const unplaced = { expectedRevision: after.revision, locationName: 'At sea' }
   expect(await recordOf(await server.asUser(`PATCH ${path}`, unplaced))).toMatchObject({ latitude: null })
+})
+
+test('the details of a contact without a catalog profile still list the linked channels', async () => {
+  const [linked] = await server.query<{ contact_id: string; identifier: string }>(
+    'SELECT contact_id, identifier FROM contact_identities WHERE contact_id IS NOT NULL LIMIT 1',
+  )
+  await server.query('UPDATE contacts SET global_profile_id = NULL WHERE id = $1', [linked!.contact_id])
+  const response = await server.asUser(`GET /api/profile/${linked!.contact_id}/about`)
+  const { about } = ProfileAboutResponseSchema.parse(await response.json())
+  expect(about?.linkedChannels.map(({ value }) => value)).toContain(linked!.identifier)
 })
