@@ -29,7 +29,7 @@ export function ResultsListPanelContainer({ view: { heading, items } }: PanelPro
       case 'task':
         return drillDown({ type: 'task', taskId: item.id, source })
       case 'email':
-        return push(mailHref(encodeURIComponent(item.id)))
+        return push(mailHref(item.id))
       case 'feed-event':
         return push(feedEventHref(item.id))
       case 'external-person':
