@@ -14,7 +14,7 @@ test('one sign-in at LinkedIn fills the network, and the server follows the sess
   page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('link', { name: 'Network', exact: true }).click()
-  await page.getByRole('tab', { name: /People/ }).waitFor()
+  await page.getByRole('tab', { name: 'Contacts' }).waitFor()
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })
 
   const connected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
