@@ -37,7 +37,7 @@ export default defineArea(({ signedIn, database }) => ({
 
   'GET /api/profile/:id/about': signedIn(async ({ account, parameters }) => {
     const about = await database.read(async reader => {
-      const { id, linkedChannels } = await readContactRecord(reader, account.userId, parameters['id'])
+      const { id, linkedChannels = [] } = await readContactRecord(reader, account.userId, parameters['id'])
       const [profile] = (await reader.query<object>(ABOUT_SQL, [id])).rows
       if (!profile && linkedChannels.length === 0) return null
       return { ...NO_PROFILE, ...profile, linkedChannels }
