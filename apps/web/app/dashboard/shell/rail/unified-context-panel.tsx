@@ -55,7 +55,10 @@ export function UnifiedContextPanel() {
       data-rail-layout={isOverlay ? 'overlay' : 'reserved'}
       style={{ width }}
       className={cn(
-        'shrink-0 rounded-lg border border-hairline bg-canvas [app-region:no-drag] max-[1023px]:hidden',
+        'shrink-0 rounded-lg border border-hairline bg-canvas [app-region:no-drag]',
+        // The map makes room for the rail at any width, and has no other way to list a place's people.
+        // Qiro's panel sends the question that it was opened with, so it must never be open unseen.
+        !isOverMap && !agent && 'max-[1023px]:hidden',
         isOverlay ? 'fixed z-(--layer-rail)' : 'relative',
         // The map is clipped short of the rail, so that the two stand side by side.
         isOverlay && (isOverMap ? 'inset-y-2 right-2' : 'inset-y-4 right-4 shadow-popover'),
