@@ -32,7 +32,7 @@ export function WorkStream({ steps, earlier = [], live, presentation = 'rail' }:
         <StepList steps={steps} />
       )}
       {presentation === 'rail' && earlier.length > 0 && (
-        <div className="mt-4 border-t border-hairline pt-3">
+        <div className={cn(steps.length > 0 && 'mt-4 border-t border-hairline pt-3')}>
           <h4 className="section-label mb-1">Earlier</h4>
           <ul>
             {earlier.map(turn => (
