@@ -60,3 +60,18 @@ test('a count is unknown until all memberships are in the mirror, and includes a
   const members = await query(listGroupMembers(PRESS, scope))
   expect(members.map(({ memberStatus }) => memberStatus)).toEqual(['unavailable_contact', 'contact'])
 })
+
+test('memberships are acquired in one request first, and group by group only when that was not all', async () => {
+  const snapshot = await hub({ kind: 'ordinary' })
+  const requests = (value?: object) => {
+    const acquisition = acquisitionKey('contact_list_members', { kind: 'page' })
+    const { missing } = readHub({
+      ...snapshot,
+      membership_coverage: value ? [{ acquisition, fresh: true, value }] : [],
+    })
+    return missing.filter(({ table }) => table === 'contact_list_members').map(({ acquisition }) => acquisition.kind)
+  }
+  expect(requests()).toEqual(['page'])
+  expect(requests({ rows: 3, complete: true, next: null })).toEqual([])
+  expect(requests({ rows: 500, complete: false, next: { kind: 'page', after: id(9) } })).toEqual(['related', 'related'])
+})

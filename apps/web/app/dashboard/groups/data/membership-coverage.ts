@@ -1,3 +1,4 @@
+import { relatedAcquisitions, tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import {
   type AcquisitionCoverage,
   acquisitionCoverageFromRows,
@@ -37,4 +38,15 @@ export function completeMemberships(ids: readonly string[], receipts: readonly S
   const coverageOf = (id: string) =>
     acquisitionCoverageFromRows(MEMBERS, { kind: 'related', column: 'list_id', id }, receipts)
   return new Set(ids.filter(id => isCompleteAndFresh(coverageOf(id))))
+}
+
+/**
+ * What to acquire so that the groups can be counted. A table's requests are served one at a time, so the first page of
+ * all memberships goes first: for most accounts it settles every group in one round trip.
+ */
+export function missingMemberships(ids: readonly string[], receipts: readonly SavedPage[]) {
+  if (directoryCoverageFromRows(MEMBERS, receipts).kind === 'missing') return tableAcquisitions(MEMBERS)
+  const complete = completeMemberships(ids, receipts)
+  const incomplete = ids.filter(id => !complete.has(id))
+  return relatedAcquisitions(MEMBERS, 'list_id', incomplete)
 }

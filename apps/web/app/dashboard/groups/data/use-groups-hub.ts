@@ -1,4 +1,4 @@
-import { idAcquisitions, relatedAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
+import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useQueryAcquisitions } from '@zenqo/hooks/live-read/use-query-acquisitions.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
@@ -6,7 +6,7 @@ import { directoryCoverageFromRows } from '@zenqo/local-db/replication/slices/co
 import { parseDbTimestamp } from '@zenqo/ui/time/parse-db-timestamp.ts'
 import { toDirectoryItem } from './directory-queries.ts'
 import { groupsHubSnapshot, HUB_PAGE_SIZE, type HubKind, type HubSnapshot } from './hub-queries.ts'
-import { completeMemberships, isCompleteAndFresh } from './membership-coverage.ts'
+import { completeMemberships, isCompleteAndFresh, missingMemberships } from './membership-coverage.ts'
 
 export type GroupHubItem = ReturnType<typeof readHub>['items'][number]
 
@@ -19,11 +19,7 @@ export function readHub({ items: rows, total, ...coverage }: HubSnapshot) {
     total,
     hasAllGroups: directoryCoverageFromRows('contact_lists', coverage.group_coverage).kind === 'complete',
     missing: [
-      ...relatedAcquisitions(
-        'contact_list_members',
-        'list_id',
-        ids.filter(id => !complete.has(id)),
-      ),
+      ...missingMemberships(ids, coverage.membership_coverage),
       ...idAcquisitions('contacts', hasPeople ? [] : rows.flatMap(row => row.face_contact_ids)),
     ],
     items: rows.map(row => {
