@@ -11,6 +11,8 @@ export function useFileList() {
     queryKey: ['documents'],
     queryFn: ({ signal }) => callServer(DOCUMENTS_API, { signal, schema: fileListSchema }),
     staleTime: 0,
+    // A hidden view counts as unused, and must come back with its rows.
+    gcTime: Number.POSITIVE_INFINITY,
   })
   return { rows: data?.documents ?? null, failed: isError }
 }

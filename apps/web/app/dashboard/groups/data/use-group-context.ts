@@ -12,10 +12,9 @@ export function useGroupContext() {
   const { data, isError, isFetching, refetch } = useQuery({
     queryKey: ['group-context', scope?.userId, scope?.workspaceId],
     enabled: scope !== null,
-    retry: false,
     staleTime: 0,
-    refetchOnWindowFocus: false,
-    refetchOnReconnect: false,
+    // A hidden view counts as unused, and must come back with its rows.
+    gcTime: Number.POSITIVE_INFINITY,
     async queryFn({ signal }) {
       const request = { schema: groupContextSchema, timeoutMs: CONTEXT_TIMEOUT_MS, signal }
       const context = await callServer('/api/groups/context', request)

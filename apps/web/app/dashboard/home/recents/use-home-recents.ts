@@ -14,6 +14,8 @@ export function useHomeRecents(isShown: boolean) {
     queryFn: async ({ signal }) => homeRecents((await fetchConversations(HOME_RECENTS_FETCH, signal)).conversations),
     enabled: isShown && scope !== null,
     staleTime: 0,
+    // A hidden view counts as unused, and must come back with its rows.
+    gcTime: Number.POSITIVE_INFINITY,
     refetchInterval: HOME_RECENTS_POLL_MS,
   })
   return { rows: data ?? null, isLoading: !isFetched }
