@@ -1,3 +1,5 @@
+import { withinParseLimits } from './sanitizing/parse-limits.ts'
+
 /** Parses into an inert document. An element of the page's own document would fetch a stranger's images. */
 export const documentFrom = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
 
@@ -6,7 +8,7 @@ export const documentFrom = (html: string): Document => new DOMParser().parseFro
  * `<img name="body">` shadows `document.body`.
  */
 export const bodyFrom = (html: string): HTMLElement =>
-  Reflect.get(Document.prototype, 'body', documentFrom(`<!doctype html><body>${html}`))
+  Reflect.get(Document.prototype, 'body', documentFrom(`<!doctype html><body>${withinParseLimits(html)}`))
 
 const UNREADABLE = 'style, script, template, head, title'
 const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'

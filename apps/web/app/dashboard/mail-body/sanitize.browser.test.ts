@@ -45,6 +45,30 @@ test('a CSS string can’t end its style element when the sheet is rewritten aft
   expect(documentFrom(painted.document).querySelector('input')).toBeNull()
 })
 
+const reopened = Array.from({ length: 100 }, (_, id) => `<b id=${id}>`).join('')
+test.each([
+  ['formatting that is reopened in every paragraph', `<p>${reopened}${'<p>a'.repeat(500)}`],
+  ['the same inside a template', `<template><p>${reopened}${'<p>a'.repeat(500)}</template>`],
+  ['a long attribute that is copied that way', `<p><b title="${'x'.repeat(5000)}">${'<p>a'.repeat(500)}`],
+  ['countless attributes', `<p ${Array.from({ length: 1000 }, (_, n) => `a${n}`).join(' ')}>`],
+  ['endless nesting', `<img name="write">${'<div>'.repeat(2000)}`],
+])('a mail with %s is shown as its text', (_, bomb) => {
+  const html = `${bomb}<i>The end</i> <<b>input>`
+  const { body } = documentFrom(paintMail(cleanMail({ html, text: null }), { look: 'text', scheme: 'light' }).document)
+  expect(body.querySelector(':not(br)')).toBeNull()
+  expect(body.textContent).toContain('The end <input>')
+})
+
+test('a long mail with a deep history keeps its markup', () => {
+  const html = `${'<blockquote><div><b>Earlier</b>'.repeat(150)}${'<p>a'.repeat(2000)}`
+  expect(bodyFrom(sanitizeEmailHtml(html).html).querySelectorAll('b, p')).toHaveLength(2150)
+})
+
+test('a sheet survives a few errors, and is dropped with very many', () => {
+  expect(mailStyles(`${'%{top:0}'.repeat(5)}p{top:0}`).css).toContain('p{top:0}')
+  expect(mailStyles(`${'%{top:0}'.repeat(5000)}p{top:0}`).css).toBe('')
+})
+
 const SOURCE = {
   fromName: 'Ann Lee',
   fromEmail: 'ann@a.example',

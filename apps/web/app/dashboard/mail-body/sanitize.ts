@@ -1,6 +1,7 @@
 import createSanitizer, { type Config } from 'dompurify'
 import { type ResolveCid, resolvedCidUrl } from './inline-images.ts'
 import { mailStyles, withoutCommentMarkers } from './sanitizing/mail-styles.ts'
+import { withinParseLimits } from './sanitizing/parse-limits.ts'
 
 export interface SanitizeOptions {
   /** Return the root element with head and body instead of the body's content. Default: false. */
@@ -75,5 +76,6 @@ export function sanitizeEmailHtml(
     if (element.localName === 'img') rewriteImageSource(element, resolveCid)
     if (/expression\s*\(/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
   })
-  return { html: sanitizer.sanitize(unwrapStyleSheets(rawHtml), { ...SETTINGS, WHOLE_DOCUMENT: wholeDocument }) }
+  const source = withinParseLimits(unwrapStyleSheets(rawHtml))
+  return { html: sanitizer.sanitize(source, { ...SETTINGS, WHOLE_DOCUMENT: wholeDocument }) }
 }

@@ -11,6 +11,8 @@ export interface MailStyles {
 }
 
 const LOADING_AT_RULES = new Set(['import', 'font-face', 'namespace'])
+/** The parser reads the whole sheet again to describe each error that it recovers from. */
+const maxParseErrors = (length: number) => Math.min(100, 5_000_000 / length)
 
 export const withoutCommentMarkers = (css: string) => css.replace(/<!--|-->/g, '')
 
@@ -71,7 +73,12 @@ function rewrite(sheet: CssNode, scheme: Scheme | undefined): boolean {
 /** Makes a mail's style sheet safe to embed. With a scheme, its colour-scheme queries are pinned to that scheme. */
 export function mailStyles(css: string, scheme?: Scheme): MailStyles {
   try {
-    const sheet = parse(withoutCommentMarkers(css))
+    let errors = 0
+    const sheet = parse(withoutCommentMarkers(css), {
+      onParseError(error) {
+        if (++errors > maxParseErrors(css.length)) throw error
+      },
+    })
     const dark = rewrite(sheet, scheme)
     // The generator decodes escapes, so a CSS string could spell "</style>" and end the element it is written into.
     return { css: generate(sheet).replaceAll('</', '\\3c /'), dark }
