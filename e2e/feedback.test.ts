@@ -36,6 +36,7 @@ test(
     await first.page.getByRole('button', { name: 'Continue with Google' }).click()
     await send(first.page, 'The map forgets my city')
     await first.page.getByText('Zenqo will retry when you are connected.').waitFor()
+    expect(await first.page.locator(':focus').allTextContents()).toEqual(['Close'])
     await first.stop()
 
     await sendJson('PUT', `${server}/stand-in/faults`, [])

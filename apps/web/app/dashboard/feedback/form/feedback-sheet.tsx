@@ -53,10 +53,14 @@ export function FeedbackSheet({ form, view, isDragging, onClose }: FeedbackSheet
   const kind = describeKind(draft.kind)
   const isEditable = phase === 'writing'
   const isBusy = phase === 'queueing'
+  const isSubmitted = phase === 'queued' || phase === 'parked'
   const field = useRef<HTMLTextAreaElement>(null)
+  const closeButton = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (isEditable) field.current?.focus()
-  }, [isEditable])
+    // Sending disables the control that had the focus, which would leave the keyboard outside the dialog.
+    else if (isSubmitted) closeButton.current?.focus()
+  }, [isEditable, isSubmitted])
 
   if (phase === 'sent') {
     return (
@@ -138,8 +142,8 @@ export function FeedbackSheet({ form, view, isDragging, onClose }: FeedbackSheet
             {COPY.discard}
           </Button>
         )}
-        <Button variant="secondary" disabled={isBusy} onClick={onClose}>
-          {phase === 'queued' || phase === 'parked' ? COPY.close : COPY.cancel}
+        <Button ref={closeButton} variant="secondary" disabled={isBusy} onClick={onClose}>
+          {isSubmitted ? COPY.close : COPY.cancel}
         </Button>
         <Button disabled={!view.canSend} onClick={form.send}>
           {sendLabel(view)}
