@@ -51,6 +51,7 @@ test('packaged, the host names itself, declares its scheme and takes the lock, a
   const calls = callsBeforeReady({ isPackaged: true })
   expect(calls.filter(call => !/\.(on|get)/.test(call))).toEqual([
     'commandLine.appendSwitch ignore-connections-limit zenqo.example',
+    'commandLine.appendSwitch enable-aggressive-domstorage-flushing',
     'app.setName zenqo',
     'app.setPath userData /data/zenqo',
     'protocol.registerSchemesAsPrivileged',

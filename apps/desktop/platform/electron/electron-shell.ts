@@ -27,6 +27,8 @@ export function createElectronShell({
 }: ElectronShellOptions): DesktopShell {
   // Where a server speaks HTTP/1.1, the seventh request would wait until one of six has ended.
   app.commandLine.appendSwitch('ignore-connections-limit', busyHosts.join(','))
+  // By default localStorage reaches the disk up to a minute late, and a crash would lose a running turn's checkpoint.
+  app.commandLine.appendSwitch('enable-aggressive-domstorage-flushing')
 
   const knownSessions = new WeakMap<Session, ShellSession>()
   const knownContents = new WeakMap<WebContents, WebContent>()

@@ -31,6 +31,8 @@ const ALWAYS = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
+  // By default localStorage reaches the disk up to a minute late, and a crash would lose a running turn's checkpoint.
+  '--enable-aggressive-domstorage-flushing',
   `--disable-features=${DISABLED_FEATURES.join()}`,
   // Permissions are the host's to give; the browser asks nobody.
   '--deny-permission-prompts',
