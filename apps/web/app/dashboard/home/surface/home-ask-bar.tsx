@@ -4,6 +4,7 @@ import { useQiroThread } from '../../chat/conversation-queries.ts'
 import { composerPlaceholder, QiroComposer } from '../../chat/qiro-composer.tsx'
 import { useQiroComposer } from '../../chat/use-qiro-composer.ts'
 import { useReplyFocus } from '../../chat/use-reply-focus.ts'
+import { useSettingsShortcut } from '../../navigation/use-settings-shortcut.ts'
 
 const TEXTING_COPY = 'This thread continues by text. Asking here starts a new chat.'
 
@@ -27,6 +28,8 @@ export function HomeAskBar(props: HomeAskBarProps) {
   const texting = useQiroThread(conversationId !== null)
   const isTexting = texting.linked && conversationId !== null && texting.conversationId === conversationId
   useReplyFocus(passed.inputRef)
+  // The shell leaves this shortcut to text fields, and this one has the focus from the start.
+  useSettingsShortcut(target => target === passed.inputRef.current)
 
   function submit(text: string) {
     if (isTexting) onAskInNewChat(text)

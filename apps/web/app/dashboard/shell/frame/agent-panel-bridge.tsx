@@ -3,6 +3,7 @@ import { FEED_HREF, HOME_HREF, NETWORK_HREF, REMINDERS_HREF, SETTINGS_HREF } fro
 import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import { isQiroSurfacePath } from '../../navigation/conversation-address.ts'
 import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
+import { useSettingsShortcut } from '../../navigation/use-settings-shortcut.ts'
 import {
   OPEN_AGENT_PANEL_EVENT,
   type OpenAgentPanelRequest,
@@ -36,21 +37,15 @@ export function AgentPanelBridge() {
       s: () => push(SETTINGS_HREF),
     },
   })
+  useSettingsShortcut(target => !isTypingTarget(target))
 
   const answer = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) =>
     showAgent(detail.source ?? 'cmd-k', detail.pendingAction ?? detail.pendingPrompt),
   )
-  const openSettings = useEffectEvent((event: KeyboardEvent) => {
-    const isShortcut = event.key === ',' && (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey
-    if (!isShortcut || event.defaultPrevented || isTypingTarget(event.target)) return
-    event.preventDefault()
-    push(SETTINGS_HREF)
-  })
   useEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
     window.addEventListener(OPEN_AGENT_PANEL_EVENT, event => answer(event as CustomEvent), { signal })
-    window.addEventListener('keydown', event => openSettings(event), { signal })
     return () => controller.abort()
   }, [])
 
