@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
+import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let page: Page
@@ -21,6 +22,7 @@ const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: 
 const choose = (name: string | RegExp) => page.getByRole('menuitem', { name }).click()
 const openSection = (name: string) => page.getByRole('tab', { name }).click()
 const answerGuard = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
+const setFaults = (faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
 const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
 const mirrors = () =>
   page.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /zenqo-[0-9a-f]{8}-/.test(name ?? '')))
@@ -38,6 +40,16 @@ const followLink = (path: string) =>
     link.click()
     link.remove()
   }, `/dashboard/settings/${path}`)
+
+test("Command+comma opens Settings from Home's composer, which keeps its draft", LONG, async () => {
+  await page.getByRole('link', { name: 'Home', exact: true }).click()
+  await field('Ask anything, anyone').fill('Who is in Oslo')
+  await page.keyboard.press('Control+,')
+  await heading('Profile').waitFor()
+  await page.goBack()
+  expect(await field('Ask anything, anyone').inputValue()).toBe('Who is in Oslo')
+  await followLink('profile')
+})
 
 test('the arrow keys walk all seven sections, and an old address keeps its query', LONG, async () => {
   await page.getByRole('tab', { name: 'Vault' }).waitFor()
@@ -93,8 +105,6 @@ test("an invitation lowers the counts of the Account page and the account's menu
 })
 
 test('a name that is changed back while its save waits ends as it was, and Escape saves the city', LONG, async () => {
-  const setFaults = (faults: object[]) =>
-    fetch(`${server}/stand-in/faults`, { method: 'PUT', body: JSON.stringify(faults) })
   const details = () => page.evaluate(async () => (await fetch('/api/identity/profile/details')).json())
   await followLink('profile/card')
   await field('Name').waitFor()
@@ -118,6 +128,19 @@ test('a username is chosen and the card published', LONG, async () => {
   await page.getByRole('switch', { name: 'Publish your card' }).click()
   expect(await page.getByRole('link', { name: 'Open', exact: true }).getAttribute('href')).toMatch(/\/@robin_l$/)
   await page.keyboard.press('Escape')
+})
+
+test('a failed save of the card is shown in the smallest window too', LONG, async () => {
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ width: 960, height: 600 })
+  await setFaults([{ path: '/api/identity/card', method: 'PUT', status: 503 }])
+  await button('Your card').click()
+  await page.getByRole('switch', { name: 'Share email' }).click()
+  const alert = page.getByRole('dialog').getByRole('alert')
+  await expect.poll(async () => (await alert.boundingBox())!.y, POLL).toBeLessThan(560)
+  await page.keyboard.press('Escape')
+  await setFaults([])
+  await page.setViewportSize(size)
 })
 
 test('a person is found by number, asked, blocked and unblocked', LONG, async () => {

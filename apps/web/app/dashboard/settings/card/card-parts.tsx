@@ -1,6 +1,6 @@
 import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
 import { DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
-import { StatusLine } from '../parts/notices.tsx'
+import { scrollIntoSight, StatusLine } from '../parts/notices.tsx'
 
 export const CARD_TITLE = 'Your card'
 const CARD_LEDE = 'Choose what people can see when you share your card.'
@@ -19,4 +19,8 @@ export const CardBack = ({ onBack }: { onBack(): void }) => (
   </BackPill>
 )
 
-export const OfflineLine = () => <StatusLine>{OFFLINE}</StatusLine>
+export const OfflineLine = () => (
+  <StatusLine ref={scrollIntoSight} className="scroll-my-4">
+    {OFFLINE}
+  </StatusLine>
+)

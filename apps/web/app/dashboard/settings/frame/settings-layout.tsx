@@ -39,7 +39,10 @@ export function SettingsLayout({ title, back, controller, children, ...nav }: Se
           className="max-h-48 shrink-0 overflow-y-auto border-b border-hairline p-3.5 @xl:max-h-none @xl:w-59 @xl:border-r @xl:border-b-0 @xl:pt-9"
         />
         <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-          <div ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto px-8">
+          <div
+            ref={scroller}
+            className="relative min-h-0 flex-1 overflow-y-auto px-8 [scrollbar-gutter:stable_both-edges]"
+          >
             <div className="group/settings mx-auto max-w-130 pt-8 pb-12">
               <header className={`mb-7 flex flex-col items-start gap-4 ${GET_STARTED_LAYOUT}`}>
                 {back}

@@ -14,6 +14,9 @@ export const Note = ({ className, ...attributes }: ComponentProps<'p'>) => (
 
 export const StatusLine = (props: ComponentProps<'p'>) => <Note role="status" {...props} />
 
+/** A ref for a message that may appear outside the scrolled part of its page or dialog. */
+export const scrollIntoSight = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
+
 export interface ErrorLineProps {
   children: ReactNode
   /** Shows a button after the message. */
@@ -24,7 +27,11 @@ export interface ErrorLineProps {
 }
 
 export const ErrorLine = ({ children, onRetry, retryLabel = RETRY, disabled, className }: ErrorLineProps) => (
-  <div role="alert" className={cn('flex items-center justify-between gap-4 px-1', className)}>
+  <div
+    ref={scrollIntoSight}
+    role="alert"
+    className={cn('flex scroll-my-4 items-center justify-between gap-4 px-1', className)}
+  >
     <p className="type-secondary text-danger">{children}</p>
     {onRetry && (
       <Button variant="secondary" size="sm" disabled={disabled} onClick={() => void onRetry()}>
