@@ -95,6 +95,19 @@ test('a map that was hidden leaves the rail to the next page, and comes back whe
   await poll(search).toBe('')
 })
 
+test("a place's people are listed in the smallest window too", LONG, async () => {
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ width: 960, height: 600 })
+  await open('home?map=1&near=51.5,-0.12')
+  await button(/^London/)
+    .first()
+    .click()
+  await rail()
+    .getByText(/closest first$/)
+    .waitFor()
+  await page.setViewportSize(size)
+})
+
 test('the list of moves reports a failure, and follows a retry and a new period', LONG, async () => {
   await sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/map/moves', status: 503 }])
   await open('home?map=1&lens=moved')

@@ -56,7 +56,8 @@ export function ContactIdentityDetails({
         <Company contact={contact} name={contact.currentCompanyName} onShow={onShowCompany} />
       )}
       {location && (
-        <EntityLocation className={cn(compact && 'truncate')} title={compact ? location : undefined}>
+        // The padding keeps truncation from cutting off descenders.
+        <EntityLocation className={cn(compact && '-my-0.5 truncate py-0.5')} title={compact ? location : undefined}>
           {location}
         </EntityLocation>
       )}

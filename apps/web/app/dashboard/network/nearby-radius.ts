@@ -1,2 +1,2 @@
-/** How far from a point somebody counts as near it. */
+/** How far from a point a contact counts as near it. */
 export const NEARBY_RADIUS_KM = 50

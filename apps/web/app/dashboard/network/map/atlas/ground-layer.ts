@@ -17,6 +17,8 @@ export class GroundLayer extends SteadyGrid {
   readonly labels: Promise<PlaceLabel[]>
   readonly #worker = new Worker(new URL('./ground/worker.ts', import.meta.url), { type: 'module' })
   readonly #tiles = new Map<number, GroundTile>()
+  /** Tiles that wait for a new palette, and their images as they arrive. */
+  readonly #repaints = new Map<number, ImageBitmap | null>()
   #nextId = 0
   #palette: Palette | null = null
 
@@ -25,21 +27,27 @@ export class GroundLayer extends SteadyGrid {
     this.#worker.addEventListener('error', ({ message }) => console.error('The map could not be drawn.', message))
     this.labels = new Promise(resolve => {
       this.#worker.addEventListener('message', ({ data }: MessageEvent<GroundReply>) =>
-        data.kind === 'labels' ? resolve(data.labels) : this.#show(data.id, data.image),
+        data.kind === 'labels' ? resolve(data.labels) : this.#receive(data.id, data.image),
       )
     })
     this.on('tileunload', ({ tile }: TileEvent) => {
       const id = Number(tile.dataset['id'])
       this.#tiles.delete(id)
       this.#send({ kind: 'cancel', id })
+      this.#repaints.get(id)?.close()
+      if (this.#repaints.delete(id)) this.#showRepaints()
     })
   }
 
-  /** Tiles are painted over in place, so that the map doesn't go blank in between. */
+  /** Tiles are painted over in place and all at once, so that the map is neither blank nor a patchwork in between. */
   setPalette(palette: Palette) {
     if (palette === this.#palette) return
     this.#palette = palette
-    for (const [id, { address }] of this.#tiles) this.#send({ kind: 'paint', id, address, palette })
+    for (const [id, { address, done }] of this.#tiles) {
+      this.#repaints.get(id)?.close()
+      if (!done) this.#repaints.set(id, null)
+      this.#send({ kind: 'paint', id, address, palette })
+    }
   }
 
   override onRemove(map: LeafletMap) {
@@ -56,6 +64,19 @@ export class GroundLayer extends SteadyGrid {
     this.#tiles.set(id, { address, canvas, done })
     if (this.#palette) this.#send({ kind: 'paint', id, address, palette: this.#palette })
     return canvas
+  }
+
+  #receive(id: number, image: ImageBitmap) {
+    if (!this.#repaints.has(id)) return this.#show(id, image)
+    this.#repaints.get(id)?.close()
+    this.#repaints.set(id, image)
+    this.#showRepaints()
+  }
+
+  #showRepaints() {
+    if ([...this.#repaints.values()].includes(null)) return
+    for (const [id, image] of this.#repaints) this.#show(id, image!)
+    this.#repaints.clear()
   }
 
   #show(id: number, image: ImageBitmap) {

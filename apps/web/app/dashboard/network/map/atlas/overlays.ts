@@ -49,7 +49,8 @@ export class AtlasAnnotation implements Annotation {
 }
 
 export class AtlasPolyline implements PolylineOverlay {
-  readonly layer: Polyline = polyline([], { interactive: false, smoothFactor: 0.3 })
+  // Points are rounded to whole pixels. Smoothing by less than a pixel would leave that as a wobble.
+  readonly layer: Polyline = polyline([], { interactive: false, smoothFactor: 1 })
   #points: readonly LatLng[] = []
   #style!: Style
   #centerLongitude = 0

@@ -27,7 +27,7 @@ export function contactRow(contact: MapPoint, line?: string, moveId?: string): P
   }
 }
 
-/** Somebody who moved twice has two rows; the second key gets a suffix. */
+/** A contact who moved twice has two rows; the second key gets a suffix. */
 function moveRows(moves: readonly Move[], byId: MapModel['byId'], lineOf: (move: Move) => string): PlaceRow[] {
   const seen = new Map<string, number>()
   return moves.flatMap(move => {
