@@ -64,6 +64,18 @@ describe('action approval', () => {
     expect(store.getState().receipt).toBeUndefined()
   })
 
+  test.each([
+    [noConnection, approvalOf({ status: 'confirmed' })],
+    [() => ({ ok: true }), replacement],
+  ])('a late response does not cover a newer approval from the transcript (%#)', async (respond, newer) => {
+    stubServer(respond())
+    const store = createActionApprovalStore(approvalOf({}), server)
+    const deciding = store.decide('confirm')
+    store.receive(newer)
+    await deciding
+    expect(store.getState()).toMatchObject({ approval: newer, error: null })
+  })
+
   test('"Try again" after a failed decline declines again', async () => {
     const requests = stubServer(noConnection(), { ok: true })
     const store = createActionApprovalStore(approvalOf({}), server)
@@ -95,7 +107,18 @@ describe('send approval', () => {
     expect(requests.filter(({ route }) => route === 'POST /api/chat/actions')).toHaveLength(1)
   })
 
-  test('after such a failure, "Not now" needs no request', async () => {
+  test.each([
+    ['rejected', 1],
+    ['sent', 0],
+  ] as const)('after a lost decline, a retry that finds the approval %s opens %i composers', async (status, opened) => {
+    stubServer(noConnection(), refusal(409, { approval: approvalOf({ status }) }), { handoff: { draft } })
+    const [store, open] = [send(), vi.fn(async () => {})]
+    await store.openInComposer(open)
+    await store.openInComposer(open)
+    expect(open).toHaveBeenCalledTimes(opened)
+  })
+
+  test('after a failed hand-off, "Not now" needs no request', async () => {
     const requests = stubServer({ ok: true }, noConnection())
     const store = send()
     await store.openInComposer(async () => {})

@@ -34,6 +34,9 @@ export function createActionApprovalStore(given: Approval, server: CardServer) {
       lastDecision = decision
       update({ notice: undefined })
       const reply = await postDecision(server, decision, approval)
+      // The transcript may have moved on meanwhile. An error would hide its outcome behind a dead "Try again".
+      const shown = store.getState().approval
+      if (shown.approvalId !== approval.approvalId || (shown.status !== 'pending' && !reply?.isAccepted)) return
       if (!reply) return update({ error: UNREACHABLE_COPY })
       const { body } = reply
       if (body.approval) return update({ approval: body.approval, notice: body.message })

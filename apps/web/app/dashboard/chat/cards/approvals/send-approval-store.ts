@@ -29,6 +29,17 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
   const setStatus = (status: ApprovalStatus) => update({ approval: { ...current(), status } })
   /** A hand-off declines first. If it then fails, the card is still pending, but a second decline would be refused. */
   let declinedId: string | null = null
+  /** The approval whose decline got no response, and may have been applied all the same. */
+  let unansweredId: string | null = null
+
+  /** The server refuses to repeat a decline. After a lost response, that refusal shows that the first one worked. */
+  async function postDecline(approval: Approval): Promise<Reply<ApprovalAnswer> | null> {
+    const reply = await postDecision(server, 'reject', approval)
+    if (!reply) unansweredId = approval.approvalId
+    const reported = reply?.body.approval
+    const wasApplied = reported?.approvalId === unansweredId && reported.status === 'rejected'
+    return reply && { ...reply, isAccepted: reply.isAccepted || wasApplied }
+  }
 
   function settleCancellation(reply: Reply<ApprovalAnswer> | null, refusedCopy: string) {
     if (reply?.isAccepted) setStatus('rejected')
@@ -40,14 +51,14 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     if (approval.status !== 'pending') return
     await run(async () => {
       if (declinedId === approval.approvalId) setStatus('rejected')
-      else settleCancellation(await postDecision(server, 'reject', approval), COPY.declineRefused)
+      else settleCancellation(await postDecline(approval), COPY.declineRefused)
     })
   }
 
   /** Withdraws the approval, so that the message can't be sent from both places. */
   async function withdraw(approval: Approval) {
     if (declinedId === approval.approvalId) return
-    const reply = await postDecision(server, 'reject', approval)
+    const reply = await postDecline(approval)
     if (!reply?.isAccepted) throw new Error(reply ? COPY.approvalChanged : UNREACHABLE_COPY)
     declinedId = approval.approvalId
   }
