@@ -46,7 +46,7 @@ export interface AgentChatDispatch {
   /** Sends the latest question again in its own place. Views take it from `useThreadHost`, which knows when that is safe. */
   resendLatestTurn(): void
   stop(): void
-  /** Whether that conversation is the open one and no turn is running. */
+  /** Whether that conversation is the open one, has loaded, and no turn is running. */
   canSendIn(conversationId: string | null): boolean
   setDraft(text: string): void
   newConversation(): void

@@ -41,7 +41,10 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
       sendMessage: (text, sendOptions) => sendMessage(session, text, sendOptions),
       resendLatestTurn: () => resendLatestTurn(session),
       stop: () => void stopTurn(session),
-      canSendIn: id => !session.isClosed && id === session.state.conversationId && !isTurnRunning(session.state.status),
+      canSendIn(id) {
+        const { conversationId, isHydrating, status } = session.state
+        return !session.isClosed && id === conversationId && !isHydrating && !isTurnRunning(status)
+      },
       setDraft: text => setDraft(session, text),
       newConversation: () => newConversation(session),
       hydrateConversation: id => hydrateConversation(session, id),

@@ -31,6 +31,16 @@ test('neither a slow kept copy nor a stop keeps a conversation from opening', as
   expect(chat.getState()).toMatchObject({ isHydrating: false, messages: [{ text: 'Hi' }] })
 })
 
+test('a voice message is not sent into a conversation whose history is still loading', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Hi')
+  const opening = chat.hydrateConversation(CONVERSATION)
+  expect(chat.canSendIn(CONVERSATION)).toBe(false)
+  await opening
+  expect([chat.canSendIn(CONVERSATION), chat.canSendIn(OTHER_CONVERSATION)]).toEqual([true, false])
+})
+
 test('an id that is a path fails without a request', async () => {
   const { server, openSession } = createTestChat()
   const chat = await openSession()
