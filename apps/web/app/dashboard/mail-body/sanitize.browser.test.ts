@@ -15,6 +15,8 @@ test.each([
   ['<img src=" HTTP://a.example/i " srcset="https://t.example 2x">', '<img src="https://a.example/i">'],
   ['<p style="width: eXpression (1)" align="left">a</p>', '<p align="left">a</p>'],
   ['a<style><!-- @IMPORT "x"; @font-face{src:url(x)} p{top:0} --></style>', 'a<style>p{top:0}</style>'],
+  ['a<style>@\\69mport "x"; @font-f\\61 ce{src:url(x)} p{top:0}</style>', 'a<style>p{top:0}</style>'],
+  ['a<style>p{top:0;background:u\\72l("x");width:e\\78pression(1)}</style>', 'a<style>p{top:0}</style>'],
 ])('%s is sanitised to %s', (html, clean) => expect(sanitizeEmailHtml(html).html).toBe(clean))
 
 test.each([

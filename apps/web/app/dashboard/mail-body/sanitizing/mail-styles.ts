@@ -28,11 +28,15 @@ const isDarkMediaRule = (node: CssNode) =>
   node.prelude !== null &&
   walk.find(node.prelude, part => preferredScheme(part) === 'dark') !== null
 
-const isExpression = (node: CssNode) => node.type === 'Function' && node.name.toLowerCase() === 'expression'
+/** The parser leaves escapes in names, while a browser decodes them: `@\69mport` is `@import`. */
+const hasEscape = (name: string) => name.includes('\\')
+
+const isForbiddenFunction = (node: CssNode) =>
+  node.type === 'Function' && (hasEscape(node.name) || node.name.toLowerCase() === 'expression')
 
 function isForbidden(node: CssNode): boolean {
-  if (node.type === 'Atrule') return LOADING_AT_RULES.has(node.name.toLowerCase())
-  return node.type === 'Declaration' && walk.find(node.value, isExpression) !== null
+  if (node.type === 'Atrule') return hasEscape(node.name) || LOADING_AT_RULES.has(node.name.toLowerCase())
+  return node.type === 'Declaration' && walk.find(node.value, isForbiddenFunction) !== null
 }
 
 function secureUrl(url: string): string {
