@@ -16,6 +16,8 @@ const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env[
 
 export default defineConfig({
   test: {
+    // Read only here, not in a project.
+    browser: { connectTimeout: 3 * TIMEOUTS.hookTimeout },
     projects: [
       {
         test: {
@@ -72,7 +74,6 @@ export default defineConfig({
           ...TIMEOUTS,
           browser: {
             enabled: true,
-            connectTimeout: 3 * TIMEOUTS.hookTimeout,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser() ?? '' } }),
