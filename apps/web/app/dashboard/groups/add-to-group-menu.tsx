@@ -1,8 +1,7 @@
-import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '@zenqo/ui/layers/popover.tsx'
 import { type ReactElement, useState } from 'react'
-import { useLatest } from '../navigation/use-latest.ts'
 import { Picker } from './add-to-group/picker.tsx'
+import { useScopeGuard } from './data/use-scope-guard.ts'
 
 export interface AddToGroupMenuProps {
   contactId: string
@@ -13,12 +12,11 @@ export interface AddToGroupMenuProps {
 /** Puts one person into an existing or a new group. */
 export function AddToGroupMenu({ contactId, renderTrigger }: AddToGroupMenuProps) {
   const [open, setOpen] = useState(false)
-  const scope = useDashboardScope()
-  const scopeRef = useLatest(scope)
+  const { scopeKey, isCurrent } = useScopeGuard()
   return (
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>{renderTrigger({ expanded: open })}</PopoverTrigger>
-      {scope && (
+      {scopeKey && (
         <PopoverContent
           align="end"
           aria-label="Add to groups"
@@ -26,9 +24,9 @@ export function AddToGroupMenu({ contactId, renderTrigger }: AddToGroupMenuProps
           onClick={event => event.stopPropagation()}
         >
           <Picker
-            key={`${scope.userId} ${scope.workspaceId} ${contactId}`}
+            key={`${scopeKey} ${contactId}`}
             contactId={contactId}
-            scopeRef={scopeRef}
+            isCurrent={isCurrent}
             onClose={() => setOpen(false)}
           />
         </PopoverContent>

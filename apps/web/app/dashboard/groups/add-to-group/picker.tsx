@@ -1,10 +1,10 @@
-import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { type KeyboardEvent, type RefObject, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { RetryNotice } from '../../pieces/retry-notice.tsx'
+import type { IsCurrent } from '../data/use-scope-guard.ts'
 import { CHOICE_ROW, GroupChoice } from './group-choice.tsx'
 import { useAddToGroup } from './use-add-to-group.ts'
 import { useGroupChoices } from './use-group-choices.ts'
@@ -15,13 +15,13 @@ const FIELD = 'h-8 text-sm'
 
 interface PickerProps {
   contactId: string
-  scopeRef: RefObject<AccountScope | null>
+  isCurrent: IsCurrent
   onClose: () => void
 }
 
-export function Picker({ contactId, scopeRef, onClose }: PickerProps) {
+export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { directory, counting, membership, membershipKnown, memberOf } = useGroupChoices(contactId)
-  const { busy, error, add, createAndAdd } = useAddToGroup(contactId, scopeRef)
+  const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
   const needle = filter.trim().toLowerCase()
   const groups = directory.items.filter(({ name }) => name.toLowerCase().includes(needle))
