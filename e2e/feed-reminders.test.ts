@@ -38,6 +38,18 @@ test('a link to a task opens its tab once, and other tabs can be chosen afterwar
   expect(await tab('Snoozed').getAttribute('aria-selected')).toBe('true')
 })
 
+test('the feed says that a linked update is unavailable, but not on the next visit', LONG, async () => {
+  await page.locator('[data-snooze-entity-type=feed_event]').click()
+  await shown('This Feed item is unavailable.').waitFor()
+  await open('Reminders')
+  await tab('Snoozed').waitFor()
+  await open('Feed')
+  await page.getByRole('heading', { name: 'Pinned' }).waitFor()
+  await page.getByText('This Feed item is unavailable.').waitFor({ state: 'detached' })
+  await open('Reminders')
+  await tab('Snoozed').click()
+})
+
 test('a snoozed note that no screen has loaded leads to its person', LONG, async () => {
   await page.locator('[data-snooze-entity-type=contact_note]').click()
   await page.waitForURL(/\/dashboard\/profile\/.+/)

@@ -21,6 +21,8 @@ export default function FeedPage() {
 
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const endHighlight = useCallback(() => setHighlightedId(null), [])
+  // The page is retained, and the notice of a dead link must not greet the next visit.
+  useEffect(() => endHighlight, [endHighlight])
   const linkedId = useSearchParams().get('event')
   const { replace } = useLocalRouter()
   if (linkedId && (filter !== 'all' || highlightedId !== linkedId)) {

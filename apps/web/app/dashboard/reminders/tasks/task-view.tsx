@@ -35,12 +35,13 @@ export function TaskView({ tab, linkedId, onLinkOpened, notice, highlightedId }:
           <TaskComposer />
         </div>
       )}
+      {/* Outside the list, which may be scrolled, or may scroll to the linked row. */}
+      {notice && (
+        <p role="status" className="type-secondary px-6 pt-4 text-ink-3">
+          {notice}
+        </p>
+      )}
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto py-2">
-        {notice && (
-          <p role="status" className="type-secondary px-6 py-2 text-ink-3">
-            {notice}
-          </p>
-        )}
         {hasFailed && (
           <RetryNotice role="status" retryLabel="Retry" onRetry={reminders.retry}>
             Some reminders could not refresh.
