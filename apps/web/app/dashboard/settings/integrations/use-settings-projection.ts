@@ -24,8 +24,9 @@ export function useSettingsProjection() {
       const loaded = await callServer(SETTINGS_PATH, { scope, signal, headers, schema: settingsProjectionSchema })
       if (!signal.aborted) setData(loaded)
     } catch (error) {
+      if (signal.aborted) return
       if (errorStatus(error) === 401) leaveForSignIn()
-      else if (!signal.aborted) setLoadFailed(true)
+      else setLoadFailed(true)
     }
   }
 
