@@ -2,7 +2,7 @@ import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { askPath } from './server/paths.ts'
-import { requestReply, textField } from './server/reply.ts'
+import { requestJsonReply, requestReply, textField } from './server/reply.ts'
 
 export type AskDecision = 'approve' | 'not_now'
 export type AskVersion = Pick<DeskAsk, 'id' | 'actionHash' | 'nonce'>
@@ -29,10 +29,12 @@ export async function readDeskAsk(id: string): Promise<DeskAsk | 'gone' | null> 
   }
 }
 
-/** Throws only when no response arrived; the decision may have been taken all the same. */
+/** Throws only when no readable response arrived; the decision may have been taken all the same. */
 export async function answerDeskAsk({ id, actionHash, nonce }: AskVersion, decision: AskDecision): Promise<AskOutcome> {
   const expected = actionHash && nonce ? { actionHash, nonce } : undefined
-  const { ok, body } = await requestReply(`${askPath(id)}/answer`, { body: { decision, proof: 'session', expected } })
+  const { ok, body } = await requestJsonReply(`${askPath(id)}/answer`, {
+    body: { decision, proof: 'session', expected },
+  })
   const ask = parseDeskAsk(body['ask'])
   const status = body['status']
   if (ok && (status === 'accepted' || status === 'working')) return { status: 'working', ask }

@@ -8,9 +8,9 @@ export function promptLink(editor: Editor | null): void {
   if (editor) linkPrompt.setState({ editor, href: editor.getAttributes('link')['href'] || 'https://' })
 }
 
-/** An empty address removes the link. */
+/** An empty address unlinks the selection, or the whole link under the caret. */
 export function applyLink(editor: Editor, href: string): void {
-  const chain = editor.chain().focus().extendMarkRange('link')
+  const chain = editor.chain().focus()
   if (href === '') chain.unsetLink().run()
-  else chain.setLink({ href }).run()
+  else chain.extendMarkRange('link').setLink({ href }).run()
 }
