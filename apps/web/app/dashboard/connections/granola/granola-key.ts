@@ -1,7 +1,7 @@
 import { granolaKeySchema, type GranolaKeyState } from '@zenqo/contracts/settings/integrations.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
-import { errorField, errorStatus } from '@zenqo/hooks/server/server-error.ts'
+import { errorField, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useState } from 'react'
 import { z } from 'zod'
@@ -43,7 +43,8 @@ export function useGranolaKey(onChanged: () => void) {
 
   const load = (signal?: AbortSignal) =>
     callServer(KEY_PATH, { scope, signal, schema: granolaKeySchema }).then(setState, (failure: unknown) => {
-      if (!signal?.aborted && errorStatus(failure) === null) setState(null)
+      const isRefused = failure instanceof ServerError && failure.kind === 'refused'
+      if (!signal?.aborted && !isRefused) setState(null)
     })
   useLifetimeEffect(() => {
     const controller = new AbortController()
