@@ -6,7 +6,7 @@ export type MemberRead = ReturnType<VoyagerClient['fetchSelfRealtimeContextStric
 
 /**
  * Asks LinkedIn who is signed in. A session can expire without its cookie changing, which no probe would notice, so a
- * 401 here raises the checkpoint.
+ * 401 here reports the checkpoint.
  */
 export async function readMember(context: Pick<DaemonContext, 'engine' | 'status'>): MemberRead {
   if (needsReconnect(context)) return err({ kind: 'unauthorized' })

@@ -11,7 +11,7 @@ export interface Invocation {
   invocationId: string
   turnId: string
   deviceId: string
-  /** Of the mission. Every transition raises it by one. */
+  /** Of the mission. Every transition increments it. */
   version: number
   state: 'requested' | 'committed' | 'provider_started' | 'completed' | 'cancelled'
   envelope: AtomicReadEnvelope

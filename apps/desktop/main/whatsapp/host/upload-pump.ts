@@ -3,7 +3,7 @@ import type { WhatsAppLogger } from '../logger.ts'
 import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 
-/** Answers of 500 or more after which a batch is suspected of causing them. */
+/** After this many 5xx responses, the batch itself is taken to be the cause. */
 export const POISON_SERVER_FAILURES = 6
 /** The last delay repeats. */
 export const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]

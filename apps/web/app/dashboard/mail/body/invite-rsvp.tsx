@@ -18,7 +18,7 @@ async function respond(messageId: string, response: InviteResponse): Promise<voi
   if (isRecord(body) && body['ok'] === false) throw new ServerError('refused', { body })
 }
 
-/** Answers the invitation in a mail. The answer can be changed at any time. */
+/** Responds to the invitation in a mail. The answer can be changed at any time. */
 export function InviteRsvp({ messageId }: { messageId: string }) {
   const [chosen, setChosen] = useState<InviteResponse | null>(null)
   const [pending, setPending] = useState<InviteResponse | null>(null)
