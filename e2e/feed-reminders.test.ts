@@ -71,11 +71,11 @@ test('a person goes into a new group, and out again by Undo', LONG, async () => 
 })
 
 test('a wake that is completed just before the page unloads stays completed', LONG, async () => {
-  await open('Reminders')
-  await tab('Active').click()
-  const wake = page.locator('[data-qiro-wake-id]', { hasText: 'Look through new connections' })
+  await page.goto(new URL('/dashboard/reminders', page.url()).href)
+  const wake = page.locator('[data-qiro-wake-id]', { has: button('Complete reminder') }).last()
+  const id = await wake.getAttribute('data-qiro-wake-id')
   await button('Complete reminder', wake).click()
   await page.reload()
   await shown('Morning briefing').waitFor()
-  expect(await wake.count()).toBe(0)
+  expect(await page.locator(`[data-qiro-wake-id="${id}"]`).count()).toBe(0)
 })

@@ -17,7 +17,8 @@ beforeAll(async () => {
   return async () => void (await application.stop())
 }, LONG.timeout)
 
-const reminders = (window: Page) => window.getByRole('list', { name: 'Reminders' }).locator('[data-interactive-row]')
+/** The mirrored ones. Qiro's wakes stand in the same list, but come from the server. */
+const reminders = (window: Page) => window.getByRole('list', { name: 'Reminders' }).locator('[data-cmd-task-id]')
 
 /** On the server, of the reminder that is due first. */
 const retitle = (title: string) =>

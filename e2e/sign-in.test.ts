@@ -34,6 +34,11 @@ const dashboard = (page: Page) => page.locator('.zenqo-dashboard').first()
 const google = (page: Page) => page.getByRole('button', { name: 'Continue with Google' })
 const nearbyLine = (page: Page) => page.getByRole('link', { name: /people nearby$/ })
 
+async function openInbox(page: Page) {
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  await page.locator('[data-inbox-row-id]:visible').first().waitFor()
+}
+
 async function signOut(page: Page) {
   await page.getByRole('button', { name: /^Account/ }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
@@ -107,7 +112,7 @@ test('signing out in one window ends the other, and the user can come back', LON
   const { page } = await open()
   await google(page).click()
   await nearbyLine(page).waitFor()
-  const second = await openSecondWindow(page, '/dashboard/network')
+  const second = await openSecondWindow(page, '/dashboard/home')
   second.setDefaultTimeout(TIMEOUT_MS)
   await nearbyLine(second).waitFor()
 
@@ -162,8 +167,7 @@ test('a session that the server ends leads to the sign-in at once', LONG, async 
   const { page } = await open()
   await google(page).click()
   await dashboard(page).waitFor()
-  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  await nearbyLine(page).waitFor()
+  await openInbox(page)
   // The route alone, so that the page doesn't know.
   const status = await page.evaluate(async () => {
     const { context } = JSON.parse(localStorage.getItem('zenqo.local-shell.admission.v1')!)
@@ -179,8 +183,7 @@ test("after a sign-out the browser's cache holds nothing of the user's", LONG, a
   const userDataDirectory = createFolder()
   const { page, stop } = await open({ userDataDirectory })
   await google(page).click()
-  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  await nearbyLine(page).waitFor()
+  await openInbox(page)
   await signOut(page)
   await google(page).waitFor()
   await stop()
