@@ -18,6 +18,12 @@ const button = (name: string | RegExp, within: Page | Locator = page) =>
 const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
 const tab = (name: string) => page.getByRole('tab', { name })
 
+async function openSnoozed(entityType: string) {
+  await open('Reminders')
+  await tab('Snoozed').click()
+  await page.locator(`[data-snooze-entity-type=${entityType}]:visible`).click()
+}
+
 test('a run is completed from the server, and dismissed as a whole', LONG, async () => {
   await open('Feed')
   const run = page.getByRole('article').filter({ hasText: 'Associate at' }).first()
@@ -39,19 +45,17 @@ test('a link to a task opens its tab once, and other tabs can be chosen afterwar
 })
 
 test('the feed says that a linked update is unavailable, but not on the next visit', LONG, async () => {
-  await page.locator('[data-snooze-entity-type=feed_event]').click()
+  await openSnoozed('feed_event')
   await shown('This Feed item is unavailable.').waitFor()
   await open('Reminders')
   await tab('Snoozed').waitFor()
   await open('Feed')
   await page.getByRole('heading', { name: 'Pinned' }).waitFor()
   await page.getByText('This Feed item is unavailable.').waitFor({ state: 'detached' })
-  await open('Reminders')
-  await tab('Snoozed').click()
 })
 
 test('a snoozed note that no screen has loaded leads to its person', LONG, async () => {
-  await page.locator('[data-snooze-entity-type=contact_note]').click()
+  await openSnoozed('contact_note')
   await page.waitForURL(/\/dashboard\/profile\/.+/)
 })
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { FEED_HREF } from '../navigation/addresses.ts'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
@@ -21,9 +21,13 @@ export default function FeedPage() {
 
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const endHighlight = useCallback(() => setHighlightedId(null), [])
-  // The page is retained, and the notice of a dead link must not greet the next visit.
-  useEffect(() => endHighlight, [endHighlight])
   const linkedId = useSearchParams().get('event')
+  // The page is retained, and the notice of a dead link must not greet the next visit. It is cleared on showing:
+  // an update made on hiding has low priority, and could land after the next link.
+  const onShown = useEffectEvent(() => {
+    if (!linkedId) endHighlight()
+  })
+  useLayoutEffect(() => onShown(), [])
   const { replace } = useLocalRouter()
   if (linkedId && (filter !== 'all' || highlightedId !== linkedId)) {
     setFilter('all')
