@@ -27,6 +27,7 @@ export default function FeedPage() {
   const onShown = useEffectEvent(() => {
     if (!linkedId) endHighlight()
   })
+  // oxlint-disable-next-line react/set-state-in-effect
   useLayoutEffect(() => onShown(), [])
   const { replace } = useLocalRouter()
   if (linkedId && (filter !== 'all' || highlightedId !== linkedId)) {
