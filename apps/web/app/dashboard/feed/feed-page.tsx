@@ -27,7 +27,7 @@ export default function FeedPage() {
   const onShown = useEffectEvent(() => {
     if (!linkedId) endHighlight()
   })
-  // oxlint-disable-next-line react/set-state-in-effect
+  // oxlint-disable-next-line react/set-state-in-effect -- only an effect learns that the page is shown again
   useLayoutEffect(() => onShown(), [])
   const { replace } = useLocalRouter()
   if (linkedId && (filter !== 'all' || highlightedId !== linkedId)) {
