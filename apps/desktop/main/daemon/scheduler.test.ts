@@ -90,3 +90,15 @@ test.each([true, false])('a run that hangs is told to stop and makes room (after
   expect(log).toEqual(['run 1', lost, scheduleAfterRun ? 'run 17' : 'run 16'])
   expect(scheduler.isRunning('job')).toBe(true)
 })
+
+test('an after-run job that isRunning finds hanging after a sleep runs again', async () => {
+  const { time, log, runs, scheduler } = start({ scheduleAfterRun: true })
+  scheduler.start()
+  await time.advance(MINUTE)
+  // The computer sleeps: the wall clock goes on, the timers don't.
+  time.jump(20 * MINUTE)
+  expect(scheduler.isRunning('job')).toBe(false)
+  expect(runs[0]!.signal.aborted).toBe(true)
+  await time.advance(MINUTE)
+  expect(log.at(-1)).toBe('run 2')
+})

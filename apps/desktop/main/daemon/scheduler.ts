@@ -64,6 +64,8 @@ export function createScheduler(
     const lost = new Error(`job outlived its ${run.budgetMs}ms budget — declared lost, guard released`)
     run.abort.abort(lost)
     onError(entry.job.name, lost)
+    // `isRunning` finds a lost run too, and starts no other one.
+    if (entry.job.scheduleAfterRun) timeNextRun(entry, entry.job.intervalMs)
   }
   const isCurrent = (entry: Entry) => {
     if (entry.run && time.now() >= entry.run.deadlineAt) declareLost(entry, entry.run)
@@ -85,10 +87,7 @@ export function createScheduler(
     const run: Run = { budgetMs, deadlineAt: time.now() + budgetMs, abort: new AbortController(), watchdog: null }
     entry.run = run
     if (job.scheduleAfterRun) {
-      run.watchdog = time.after(budgetMs, () => {
-        declareLost(entry, run)
-        timeNextRun(entry, job.intervalMs)
-      })
+      run.watchdog = time.after(budgetMs, () => declareLost(entry, run))
     }
 
     let delayMs = job.intervalMs
