@@ -24,9 +24,16 @@ export const onHosts = (hostnames: readonly string[], routes: Routes): Routes =>
     ),
   )
 
-/** Calls the most specific route that fits, so the order of the tables doesn't matter. */
+/**
+ * Calls the most specific route that fits, so the order of the tables doesn't matter. Calls without a route are logged,
+ * and listed by `GET /stand-in/missing-routes`.
+ */
 export function createRouter(...tables: Routes[]) {
-  const routes = tables.flatMap(table => Object.entries(table).map(parseRoute)).sort((a, b) => a.rank - b.rank)
+  const missing = new Set<string>()
+  const listMissing: Routes = { 'GET /stand-in/missing-routes': () => Response.json([...missing]) }
+  const routes = [listMissing, ...tables]
+    .flatMap(table => Object.entries(table).map(parseRoute))
+    .sort((a, b) => a.rank - b.rank)
   const otherSites = new Set(routes.map(({ hostname }) => hostname))
   const names = routes.map(({ name }) => name)
   for (const name of names.filter((name, index) => names.indexOf(name) !== index)) {
@@ -50,7 +57,9 @@ export function createRouter(...tables: Routes[]) {
         throw error
       }
     }
-    console.error(`[stand-in] no route for ${request.method} ${site}${url.pathname}`)
+    const call = `${request.method} ${site}${url.pathname}`
+    missing.add(call)
+    console.error(`[stand-in] no route for ${call}`)
     return Response.json({ error: 'not_found' }, { status: 404 })
   }
 }

@@ -50,6 +50,7 @@ test('answers an unknown route and a failing handler as errors', async () => {
   const statuses = await Promise.all(['/fails', '/unknown'].map(async path => (await fetch(origin + path)).status))
   expect(statuses).toEqual([500, 404])
   expect(complaints).toHaveBeenCalledTimes(2)
+  expect(await (await fetch(`${origin}/stand-in/missing-routes`)).json()).toEqual(['GET /unknown'])
 })
 
 test('sends every cookie, and a status that `Response` refuses', async () => {
