@@ -38,8 +38,16 @@ const ALWAYS = [
   '--deny-permission-prompts',
   '--autoplay-policy=no-user-gesture-required',
 ]
+/** Without a screen there is no mouse, and what shows on hover would never show. */
+const WITH_MOUSE = 'primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4'
 /** Without a screen there is no microphone either; a tone takes its place. */
-const HEADLESS = ['--headless', '--screen-info={1440x900}', '--use-fake-device-for-media-stream', '--mute-audio']
+const HEADLESS = [
+  '--headless',
+  '--screen-info={1440x900}',
+  `--blink-settings=${WITH_MOUSE}`,
+  '--use-fake-device-for-media-stream',
+  '--mute-audio',
+]
 
 export interface BrowserOptions {
   executable: string
