@@ -1,10 +1,12 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { handshake } from '@zenqo/contracts/extension-handshake.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { setLastMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { storedDatabaseName } from '@zenqo/local-db/engine/storage/saved-store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { installExtension } from '../../extension/testing/scripted-extension.ts'
 import { DESKTOP_AUTH_STORAGE_KEY, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { answerOtherWindows } from './answer-other-windows.ts'
@@ -150,6 +152,13 @@ test('a sign-out leaves the theme, the appearance and the session that is over',
   })
   expect(sessionStorage).toHaveLength(0)
   expect(await databaseNames()).not.toContain(database)
+})
+
+test('the browser extension loses its session with every end of one', async () => {
+  const revoked = vi.fn()
+  installExtension().on(handshake.EVENT_AUTH_REVOKE, revoked)
+  await tearDownLocalSession(mara, { discardUnsentChanges: true })
+  expect(revoked).toHaveBeenCalledOnce()
 })
 
 test('data that the server does not have stays, unless it is given up', async () => {

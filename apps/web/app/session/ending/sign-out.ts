@@ -1,15 +1,10 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
-import { sleep, systemTime } from '@zenqo/contracts/time.ts'
-import { revokeExtensionSession } from '../../extension/extension-session.ts'
-import { isExtensionPresentNow } from '../../extension/presence.ts'
 import { readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
 import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
 
 const TIMEOUT_MS = 10_000
-/** The extension doesn't confirm a revocation, so it gets this long before the page goes on. */
-const EXTENSION_REVOKE_MS = 200
 
 /**
  * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
@@ -37,10 +32,6 @@ export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutco
 
 async function leave(identity: SessionIdentity): Promise<SignOutOutcome> {
   if (!isStillSession(identity)) return 'superseded'
-  if (isExtensionPresentNow()) {
-    revokeExtensionSession()
-    await sleep(systemTime, EXTENSION_REVOKE_MS)
-  }
   const isConfirmed = await endSessionOnServer(identity)
   if (!isStillSession(identity)) return 'superseded'
   await revokeDeviceCredential(identity.userId)

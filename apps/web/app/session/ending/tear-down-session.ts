@@ -5,6 +5,8 @@ import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure
 import { dropLocalDb } from '@zenqo/local-db/window/stored/delete-store.ts'
 import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts'
 import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
+import { revokeExtensionSession } from '../../extension/extension-session.ts'
+import { isExtensionPresentNow } from '../../extension/presence.ts'
 import { deleteChatTranscripts } from '../chat-transcripts.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
@@ -12,6 +14,8 @@ import { broadcastSessionEnded } from './ask-other-windows.ts'
 
 /** What a sign-out leaves in the page's storage. */
 const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
+/** The extension doesn't confirm a revocation, so it gets this long before the page goes on. */
+const EXTENSION_REVOKE_MS = 200
 /** How long the deletion may wait for other connections to close. */
 const DELETION_TIMEOUT_MS = 5000
 
@@ -65,6 +69,7 @@ async function tearDownSessionStores(
   const [isClosed, haveOthersLeft] = await Promise.all([
     closing,
     broadcastSessionEnded(identity, preserveUnsentChanges),
+    endExtensionSession(),
   ])
   if (!isCurrent()) return 'superseded'
 
@@ -72,6 +77,12 @@ async function tearDownSessionStores(
   if (!isCurrent()) return 'superseded'
   forgetAllButDevice()
   return outcome
+}
+
+async function endExtensionSession(): Promise<void> {
+  if (!isExtensionPresentNow()) return
+  revokeExtensionSession()
+  await sleep(systemTime, EXTENSION_REVOKE_MS)
 }
 
 async function deleteDatabase(userId: string): Promise<Teardown> {
