@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { parseProfileResponse } from '../parsing/profile.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
+import { profileOf } from '../testing/payloads.ts'
 import { createImmediateAtomicReadGate } from './gate.ts'
 import { executeHydrateProfileRead } from './hydrate-profile.ts'
 
-const ADA = parseProfileResponse({ included: [{ $type: 'profile.Profile', publicIdentifier: 'ada' }] }, 'ada')!
+const ADA = profileOf('ada', { lastName: '' })
 
 const hydrate = (changes: Partial<VoyagerProfile>) =>
   executeHydrateProfileRead(

@@ -2,8 +2,8 @@ import type { CompanyEnrichmentResult, CompanyQueueItem } from '@zenqo/contracts
 import { companyHashFacts, computeCompanyHashForValue } from '@zenqo/contracts/linkedin/company-hash.ts'
 import type { PacingClock } from '../pacing/clock.ts'
 import type { PassBudget } from '../pacing/lanes.ts'
-import { extractCompanyLogoUrl } from '../parsing/company.ts'
 import type { JsonRecord } from '../parsing/json-values.ts'
+import { extractCompanyLogoUrl } from '../parsing/photos.ts'
 import { voyagerStatusOf } from '../voyager-error.ts'
 import { classifyReadError, CREDENTIALS_BACKOFF_MS, isAnomalyStatus } from './read-errors.ts'
 import type { CompanyEnrichmentState } from './run-state.ts'
@@ -11,7 +11,7 @@ import { type BatchTickOutcome, type ErrorDecision, runBatchInTick, type TickPol
 
 const RATE_LIMIT_COOLDOWN_MS = 1_800_000
 
-export interface CompanyPort {
+interface CompanyPort {
   fetchCompanyProfile(linkedinId: number): Promise<JsonRecord | null>
   /** Submits the last company's result, when there is one, and returns the next company. */
   getNextCompanyEnrichment(result?: CompanyEnrichmentResult): Promise<CompanyQueueItem | null>
@@ -27,7 +27,7 @@ export interface CompanyTickDeps extends CompanyPort, PassBudget {
   isRunning(): Promise<boolean>
 }
 
-export interface CompanyTickResult extends Pick<CompanyEnrichmentState, 'processed' | 'errors' | 'pendingNext'> {
+interface CompanyTickResult extends Pick<CompanyEnrichmentState, 'processed' | 'errors' | 'pendingNext'> {
   outcome: BatchTickOutcome
 }
 

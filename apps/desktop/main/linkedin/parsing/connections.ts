@@ -8,10 +8,11 @@ const MEMBER_REFERENCES = ['connectedMemberResolutionResult', 'connectedMember',
 )
 
 export function parseConnectionsResponse(response: unknown, start: number, pageSize: number): ConnectionsPage {
-  const map = buildUrnMap(response)
+  const included = includedOf(response)
+  const map = buildUrnMap(included)
   const data = member(response, 'data')
   const listed = asList(member(data, '*elements') ?? member(data, 'elements'))
-  const references = listed.length > 0 ? listed : includedOf(response).filter(looksLikeConnection)
+  const references = listed.length > 0 ? listed : included.filter(looksLikeConnection)
   const connections = references.flatMap(reference => parseConnection(resolve(reference, map), map) ?? [])
   const paging = (name: string) => asNumber(member(data, 'paging', name))
   const total = paging('total')

@@ -1,11 +1,11 @@
+import { record } from '@zenqo/contracts/json.ts'
+
 // Defensive reading of LinkedIn's JSON: a missing or ill-typed member reads as an empty value and never throws.
 
 export type JsonRecord = Record<string, unknown>
 
-export const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
+export const isRecord = (value: unknown): value is JsonRecord => record(value) !== null
+export const asRecord = (value: unknown): JsonRecord => record(value) ?? {}
 export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const asRecords = (value: unknown): JsonRecord[] => asList(value).filter(isRecord)
 export const asText = (value: unknown): string => (typeof value === 'string' ? value : '')

@@ -1,9 +1,9 @@
 import * as fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { connectionsPayload, profileEntity, urnOf } from '../testing/payloads.ts'
-import { extractCompanyLogoUrl } from './company.ts'
 import { parseConnectionsResponse } from './connections.ts'
-import { parseProfileResponse } from './profile.ts'
+import { extractCompanyLogoUrl } from './photos.ts'
+import { indexProfileAnswer, parseProfileResponse } from './profile.ts'
 import { parseSelfRealtimeContext } from './self.ts'
 
 const image = (...widths: number[]) => ({
@@ -21,7 +21,7 @@ const collection = (entityUrn: string, elements: unknown[], total = elements.len
   paging: { start: 0, total },
 })
 const parseIda = (references: object, ...included: object[]) =>
-  parseProfileResponse({ included: [profileEntity('ida', references), ...included] }, 'ida')!
+  parseProfileResponse(indexProfileAnswer({ included: [profileEntity('ida', references), ...included] }), 'ida')!
 
 test('connections take what is there, and those without a name are counted', () => {
   const payload = connectionsPayload([
@@ -125,7 +125,7 @@ test('no member of any type makes a parser throw', () => {
     fc.property(members, more => {
       const ida = profileEntity('ida', more)
       parseConnectionsResponse(connectionsPayload([ida, { publicIdentifier: '\ud800' }]), 0, 1)
-      parseProfileResponse({ included: [ida, null, []] }, 'ida')
+      parseProfileResponse(indexProfileAnswer({ included: [ida, null, []] }), 'ida')
       parseSelfRealtimeContext({ data: more, included: [ida] })
     }),
   )

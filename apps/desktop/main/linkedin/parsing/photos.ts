@@ -1,5 +1,5 @@
 import { LINKEDIN_MEDIA_DOMAIN } from '@zenqo/contracts/deployment.ts'
-import { asNumber, asRecords, asText, type JsonRecord, member } from './json-values.ts'
+import { asNumber, asRecords, asText, isRecord, type JsonRecord, member } from './json-values.ts'
 import { resolve, type UrnMap } from './urn-map.ts'
 
 const FULL_NAME_VECTOR = 'com.linkedin.common.VectorImage'
@@ -32,9 +32,11 @@ export function extractPhotoUrl(entity: JsonRecord | undefined, map: UrnMap): st
   )
 }
 
-/** The first logo that is wide enough, else the last one. */
-export const extractLogoUrl = (company: JsonRecord) =>
-  artifactUrl(
-    member(company, 'logos', 'logo'),
+/** The first logo that is wide enough, else the last one. An answer holds the company under `data`, or is the company. */
+export function extractCompanyLogoUrl(answer: unknown): string | null {
+  const data = member(answer, 'data')
+  return artifactUrl(
+    member(isRecord(data) ? data : answer, 'logos', 'logo'),
     artifacts => artifacts.find(artifact => widthOf(artifact) >= LOGO_TARGET_WIDTH) ?? artifacts.at(-1),
   )
+}

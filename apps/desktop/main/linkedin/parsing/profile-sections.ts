@@ -1,6 +1,6 @@
 import { asText, firstText, type JsonRecord, member } from './json-values.ts'
 import type { ProfileSection, SectionCoverage, SectionCursor } from './records.ts'
-import { includedOf, keysOf, resolve, typeNameOf, type UrnMap } from './urn-map.ts'
+import { keysOf, resolve, typeNameOf, type UrnMap } from './urn-map.ts'
 
 // A batch answer mixes the entries of many people. Only what a profile's own collections lead to belongs to it.
 
@@ -35,13 +35,13 @@ const PROFILE_SECTION_REFS: Record<ProfileSection, Collection> = {
 }
 const DEFAULT_CURSOR_COUNT = 20
 
+/** Reads through the strict lookup, so that entities which contradict each other are left out. */
 export function collectProfileSections(
   profile: JsonRecord,
-  response: unknown,
+  strictLookup: UrnMap,
 ): { entities: JsonRecord[]; coverage: Record<ProfileSection, SectionCoverage> } {
-  const lookup = buildStrictLookup(response)
   const kept = new Map<string, JsonRecord>()
-  const walk = (section: ProfileSection) => walkSection(section, profile, lookup, kept)
+  const walk = (section: ProfileSection) => walkSection(section, profile, strictLookup, kept)
   const coverage = {
     experience: walk('experience'),
     education: walk('education'),
@@ -54,14 +54,14 @@ export function collectProfileSections(
 }
 
 /** Leaves out every key under which the answer holds two different entities. */
-function buildStrictLookup(response: unknown): UrnMap {
+export function buildStrictLookup(included: JsonRecord[]): UrnMap {
   const lookup = new Map<string, JsonRecord>()
   const ambiguous: string[] = []
-  for (const entity of includedOf(response)) {
+  for (const entity of included) {
     for (const key of keysOf(entity)) {
-      const first = lookup.get(key)
-      if (!first) lookup.set(key, entity)
-      else if (JSON.stringify(first) !== JSON.stringify(entity)) ambiguous.push(key)
+      const first = lookup.get(key) ?? entity
+      lookup.set(key, first)
+      if (first !== entity && JSON.stringify(first) !== JSON.stringify(entity)) ambiguous.push(key)
     }
   }
   for (const key of ambiguous) lookup.delete(key)

@@ -9,28 +9,39 @@ import {
   extractSkills,
   extractVolunteer,
 } from './profile-entries.ts'
-import { collectProfileSections } from './profile-sections.ts'
+import { buildStrictLookup, collectProfileSections } from './profile-sections.ts'
 import { profileUrlOf, type VoyagerProfile } from './records.ts'
-import { buildUrnMap, includedOf, resolve, typeNameOf } from './urn-map.ts'
+import { buildUrnMap, includedOf, resolve, typeNameOf, type UrnMap } from './urn-map.ts'
 
-/** Null unless the answer holds exactly one profile with this vanity name. */
-export const parseProfileResponse = (response: unknown, publicIdentifier: string) =>
-  parseOnlyProfile(response, 'publicIdentifier', publicIdentifier)
-
-/** Null unless the answer holds exactly one profile with this URN. */
-export const parseProfileResponseByUrn = (response: unknown, urn: string) =>
-  parseOnlyProfile(response, 'entityUrn', urn)
-
-function parseOnlyProfile(response: unknown, key: string, value: string): VoyagerProfile | null {
-  const [profile, ...others] = includedOf(response).filter(
-    entity => entity[key] === value && typeNameOf(entity).includes('profile.Profile'),
-  )
-  return profile && others.length === 0 ? parseOwnedProfile(response, profile) : null
+/** The entities of an answer, indexed once for all the profiles that are read from it. */
+interface ProfileAnswer {
+  included: JsonRecord[]
+  map: UrnMap
+  strictLookup: UrnMap
 }
 
-function parseOwnedProfile(response: unknown, profile: JsonRecord): VoyagerProfile {
-  const map = buildUrnMap(response)
-  const { entities, coverage } = collectProfileSections(profile, response)
+export function indexProfileAnswer(response: unknown): ProfileAnswer {
+  const included = includedOf(response)
+  return { included, map: buildUrnMap(included), strictLookup: buildStrictLookup(included) }
+}
+
+/** Null unless the answer holds exactly one profile with this vanity name. */
+export const parseProfileResponse = (answer: ProfileAnswer, publicIdentifier: string) =>
+  parseOnlyProfile(answer, 'publicIdentifier', publicIdentifier)
+
+/** Null unless the answer holds exactly one profile with this URN. */
+export const parseProfileResponseByUrn = (answer: ProfileAnswer, urn: string) =>
+  parseOnlyProfile(answer, 'entityUrn', urn)
+
+function parseOnlyProfile(answer: ProfileAnswer, key: string, value: string): VoyagerProfile | null {
+  const [profile, ...others] = answer.included.filter(
+    entity => entity[key] === value && typeNameOf(entity).includes('profile.Profile'),
+  )
+  return profile && others.length === 0 ? parseOwnedProfile(answer, profile) : null
+}
+
+function parseOwnedProfile({ map, strictLookup }: ProfileAnswer, profile: JsonRecord): VoyagerProfile {
+  const { entities, coverage } = collectProfileSections(profile, strictLookup)
   const publicIdentifier = asText(profile['publicIdentifier'])
   const experience = extractExperience(entities)
   const current = experience[0]?.isCurrent ? experience[0] : undefined

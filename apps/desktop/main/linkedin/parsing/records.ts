@@ -4,7 +4,7 @@ import { toStorableText } from '@zenqo/contracts/storable-text.ts'
 // The engine's own records of people.
 
 /** What a list of connections and a full profile both say of a member. */
-export interface VoyagerPerson {
+interface VoyagerPerson {
   publicIdentifier: string
   firstName: string
   lastName: string

@@ -11,9 +11,9 @@ export const typeNameOf = (entity: JsonRecord) => firstText(entity['$type'], ent
 export const keysOf = (entity: JsonRecord) =>
   [entity['entityUrn'], entity['$id']].filter((key): key is string => typeof key === 'string' && key !== '')
 
-export function buildUrnMap(response: unknown): UrnMap {
+export function buildUrnMap(included: JsonRecord[]): UrnMap {
   const map = new Map<string, JsonRecord>()
-  for (const entity of includedOf(response)) for (const key of keysOf(entity)) map.set(key, entity)
+  for (const entity of included) for (const key of keysOf(entity)) map.set(key, entity)
   return map
 }
 

@@ -1,9 +1,8 @@
 import { profileUrn } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { asNumber, asRecord, asText, isRecord, member, tryParseJson } from '../parsing/json-values.ts'
-import { parseProfileResponseByUrn } from '../parsing/profile.ts'
+import { indexProfileAnswer, parseProfileResponseByUrn } from '../parsing/profile.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
-import { includedOf } from '../parsing/urn-map.ts'
 import { voyagerStatusOf } from '../voyager-error.ts'
 import { type ProfileReaderDeps, type ReceiptObserver, requestProfiles } from './profile-request.ts'
 
@@ -46,14 +45,15 @@ export function createLinkedInProfileBatchReader(deps: ProfileReaderDeps, observ
 export function parseProfileBatchResponse(payload: unknown, urns: readonly string[]): ProfileBatchResult[] {
   const results = Object.values(asRecord(member(payload, 'data', 'results')))
   const errors = asRecord(member(payload, 'data', 'errors'))
-  const profileUrns = includedOf(payload)
+  const answer = indexProfileAnswer(payload)
+  const profileUrns = answer.included
     .filter(entity => asText(entity['$type']).endsWith('.profile.Profile'))
     .map(entity => entity['entityUrn'])
 
   return urns.map(urn => {
     const holdsOnce = (values: unknown[]) => values.filter(value => value === urn).length === 1
     if (holdsOnce(results) && holdsOnce(profileUrns)) {
-      const profile = parseProfileResponseByUrn(payload, urn)
+      const profile = parseProfileResponseByUrn(answer, urn)
       return profile ? { urn, status: 'available', profile } : { urn, status: 'retryable', providerStatus: null }
     }
     const reported = [urn, `*${urn}`].filter(key => key in errors)

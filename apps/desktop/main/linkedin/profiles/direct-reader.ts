@@ -1,4 +1,4 @@
-import { parseProfileResponse, parseProfileResponseByUrn } from '../parsing/profile.ts'
+import { indexProfileAnswer, parseProfileResponse, parseProfileResponseByUrn } from '../parsing/profile.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
 import { PROFILE_URN_PREFIX } from '../parsing/urn-map.ts'
 import { readError } from '../voyager-error.ts'
@@ -18,9 +18,9 @@ export function createDirectLinkedInProfileReader(deps: ProfileReaderDeps, obser
     const { response, body } = await requestProfiles(deps, query.toString(), observe)
     if (response.status === 404) return null
     if (!response.ok) throw readError(response.status)
-    const payload: unknown = JSON.parse(body)
+    const answer = indexProfileAnswer(JSON.parse(body))
     return (
-      parseProfileResponse(payload, identifier) ?? parseProfileResponseByUrn(payload, PROFILE_URN_PREFIX + identifier)
+      parseProfileResponse(answer, identifier) ?? parseProfileResponseByUrn(answer, PROFILE_URN_PREFIX + identifier)
     )
   }
 }

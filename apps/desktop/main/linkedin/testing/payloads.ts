@@ -1,4 +1,4 @@
-import { parseProfileResponse } from '../parsing/profile.ts'
+import { indexProfileAnswer, parseProfileResponse } from '../parsing/profile.ts'
 
 // Voyager answers, as small as the parsers allow. A member's vanity name is also the id in their URN.
 
@@ -15,7 +15,7 @@ export const profileEntity = (name: string, more: object = {}) => ({
 })
 
 export const profileOf = (name: string, more: object = {}) =>
-  parseProfileResponse({ included: [profileEntity(name, more)] }, name)!
+  parseProfileResponse(indexProfileAnswer({ included: [profileEntity(name, more)] }), name)!
 
 export const mePayload = (name: string) => ({ data: { plainId: 7 }, included: [profileEntity(name)] })
 
