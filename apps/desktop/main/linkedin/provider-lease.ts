@@ -2,7 +2,7 @@ import { PREEMPTED_MESSAGE } from '@zenqo/contracts/desktop/linkedin-fetch.ts'
 import type { LinkedInHttpPort } from './http-port.ts'
 
 /** "foreground" is work that the user waits for; "maintenance" is everything else. */
-export type ProviderLane = 'foreground' | 'maintenance'
+type ProviderLane = 'foreground' | 'maintenance'
 
 interface ProviderLease {
   lane: ProviderLane

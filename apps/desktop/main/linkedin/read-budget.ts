@@ -1,10 +1,9 @@
 import type { Result } from '@zenqo/contracts/result.ts'
-
-export type BudgetKind = 'read' | 'write'
+import type { GrantKind } from './pacing/daily-budget.ts'
 
 /** What a reader asks before each request to LinkedIn. A consumed request is never given back. */
 export interface ReadBudget {
-  tryConsume(kind: BudgetKind): Promise<Result<unknown, { reason: string; kind: BudgetKind }>>
+  tryConsume(kind: GrantKind): Promise<Result<unknown, { reason: string; kind: GrantKind }>>
   /** Reports a sign of throttling. */
   recordAnomaly(): Promise<void>
 }

@@ -5,7 +5,7 @@ import type {
 } from '@zenqo/contracts/linkedin/atomic-read/results.ts'
 import type { SduiReadFailure } from '../sdui/failure.ts'
 
-export interface AtomicReadSuccess {
+interface AtomicReadSuccess {
   ok: true
   resultSummary: string
   /** Not yet held to the contract's bounds; the receipt does that. */

@@ -57,7 +57,7 @@ export interface FirstPassTickDeps {
   /** Never rejects. */
   recordAnomaly(): Promise<void>
 }
-export interface PassProgress {
+interface PassProgress {
   coverage?: InitialEnrichmentCoverage | undefined
   completion?: PassCompletion | null
 }

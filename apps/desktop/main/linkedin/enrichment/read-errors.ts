@@ -10,7 +10,7 @@ export const EXCHANGE_BACKOFF_MS = 5000
 export const isAnomalyStatus = (status: number | null | undefined) => status === 429 || status === 999
 
 /** "forbidden" and "not-found" concern the one item; "blocked" needs the user. */
-export type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
+type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
 
 const KINDS: Record<number, ReadErrorKind> = {
   401: 'blocked',

@@ -22,7 +22,7 @@ export interface TickPolicy extends DelayRange {
 
 export type ErrorDecision = { type: 'stop' | 'continue' } | { type: 'backoff'; ms: number }
 
-export interface BatchTickConfig<Item> extends DelayRange {
+interface BatchTickConfig<Item> extends DelayRange {
   clock: PacingClock
   deadlineMs: number
   shouldCancel(): Promise<boolean>

@@ -7,7 +7,7 @@ const CONVERSATIONS_PER_PAGE = 20
 const MAX_CURSOR_LENGTH = 4096
 const INBOX_QUERY = 'query:(predicateUnions:List((conversationCategoryPredicate:(category:INBOX))))'
 
-export interface DmConversationPageInput {
+interface DmConversationPageInput {
   ownerNativeUrn: string
   /** Milliseconds since the epoch. A cursor overrides it. */
   before?: number | undefined

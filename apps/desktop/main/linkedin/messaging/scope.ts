@@ -1,7 +1,7 @@
 import type { Result } from '@zenqo/contracts/result.ts'
 
 /** "invalid_scope" means that something is not of the owner's mailbox: callers take it as a change of account. */
-export type DmError = 'invalid_page' | 'invalid_scope' | 'page_limit_exceeded'
+type DmError = 'invalid_page' | 'invalid_scope' | 'page_limit_exceeded'
 export type DmResult<Data> = Result<Data, DmError>
 
 export const MAX_PAGE_ELEMENTS = 100

@@ -11,7 +11,7 @@ import {
   spend,
 } from './daily-budget.ts'
 
-export interface BudgetRefusal {
+interface BudgetRefusal {
   reason: 'challenge' | 'exhausted' | 'store_error' | 'corrupt' | 'anomaly'
   kind: GrantKind
 }

@@ -12,7 +12,7 @@ const AllowanceState = z.object({ windowStart: amount, used: amount, previous: a
 type AllowanceState = z.infer<typeof AllowanceState>
 
 /** Company reads of a first sync, from a sliding window beside the daily budget. Neither operation rejects. */
-export interface FirstSyncAllowance {
+interface FirstSyncAllowance {
   tryConsume(): Promise<boolean>
   /** Refuses every read for a day. */
   block(): Promise<void>

@@ -3,10 +3,10 @@ import type { UnrecognizedDetail } from './people/people-flight.ts'
 
 // SDUI is LinkedIn's server-driven UI: pages and actions that answer with a component tree in place of data.
 
-export type SduiCapability = 'discoverPeople' | 'findRelationshipCandidates'
+type SduiCapability = 'discoverPeople' | 'findRelationshipCandidates'
 
 /** Which proof a page failed. */
-export type SduiCheck =
+type SduiCheck =
   | UnrecognizedDetail
   | 'final_url'
   | 'final_url_missing'
@@ -16,7 +16,7 @@ export type SduiCheck =
   | 'degree_mismatch'
 
 /** A pin is invalid (status 0), or LinkedIn no longer accepts it. */
-export interface DescriptorBreak {
+interface DescriptorBreak {
   reason: 'descriptor_broken'
   surface: 'sdui'
   descriptorKey: string

@@ -17,7 +17,7 @@ export interface SduiReadDeps {
   fetchTimeoutMs?: number
 }
 
-export interface GuardedRead {
+interface GuardedRead {
   request: Omit<LinkedInHttpRequest, 'timeoutMs'>
   /** The pin that LinkedIn rejects with a 400 or 410. */
   descriptorKey: PinKey

@@ -11,7 +11,7 @@ import { buildRelationshipCandidatesUrl } from './search-url.ts'
 export const SHARED_CONNECTIONS_PAGE_SIZE = 10
 const CAPABILITY = 'findRelationshipCandidates'
 
-export interface SharedConnectionsPage {
+interface SharedConnectionsPage {
   page: number
   people: { name: string; publicId: string; relationshipSubjectId: string | null; othersCount: number | null }[]
   reportedTotal: number | null

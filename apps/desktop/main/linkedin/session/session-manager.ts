@@ -15,7 +15,7 @@ import {
 
 export const SESSION_STATE_KEY = 'linkedin-engine:session-state'
 
-export type ConnectEvidence = 'verified' | 'expired' | 'no-session' | 'inconclusive'
+type ConnectEvidence = 'verified' | 'expired' | 'no-session' | 'inconclusive'
 
 /** Keeps the session's state over restarts. The latest connect or disconnect wins over one that is still under way. */
 export interface SessionManager {

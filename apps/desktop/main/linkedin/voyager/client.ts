@@ -45,7 +45,7 @@ export interface VoyagerClient {
   isLoggedIn(): Promise<boolean>
 }
 
-export interface VoyagerClientDeps extends ChallengeLatch {
+interface VoyagerClientDeps extends ChallengeLatch {
   session: Pick<LinkedInSessionPort, 'readCredentials'>
   http: LinkedInHttpPort
   /** Makes each request wait its turn. The latch is checked after that wait, in which another may meet a challenge. */

@@ -2,7 +2,7 @@
 
 const GREASE_BRAND = 'Not?A_Brand'
 
-export interface ChromeProfile {
+interface ChromeProfile {
   fullVersion: string
   major: string
   platformVersion: string

@@ -13,7 +13,7 @@ export const isFlightElement = (value: unknown): value is FlightElement => Array
 export const propsOf = (element: FlightElement): JsonRecord => asRecord(element[3])
 
 /** What a walk met, in pre-order. */
-export interface SemanticNodes {
+interface SemanticNodes {
   records: JsonRecord[]
   elements: FlightElement[]
   /** The arrays that are not elements. */
