@@ -1,4 +1,4 @@
-import { parseBulkHashCache, serializeBulkHashCache } from '../../linkedin/sweep/bulk-hash.ts'
+import { parseBulkHashCache } from '../../linkedin/sweep/bulk-hash.ts'
 import { type ConnectionsSyncOutcome, runConnectionsSync } from '../../linkedin/sweep/connections-sync.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
@@ -31,7 +31,7 @@ export function sweepNetwork(
     loadCache: async () => parseBulkHashCache(await store.get(HASH_CACHE_KEY)),
     async saveCache(cache) {
       // The next user's sweep must not find this one's hashes, or it would skip every contact they share.
-      if (owner.owns()) await store.set(HASH_CACHE_KEY, serializeBulkHashCache(cache))
+      if (owner.owns()) await store.set(HASH_CACHE_KEY, JSON.stringify(cache))
     },
     async exportContacts(contacts) {
       if (!owner.owns()) throw new Error('Connection import owner changed')

@@ -9,14 +9,14 @@ const BULK_HASH_VERSION = 'v5'
 /** LinkedIn's signed photo URLs expire. One that lasts this much longer is worth another export. */
 const PHOTO_EXPIRY_REFRESH_SECONDS = 14 * 86_400
 
-/** By public identifier. Not a plain object, in which a member named "constructor" would already be there. */
-export type BulkHashCache = Map<string, string>
+/**
+ * By public identifier. It is saved after every export, and an object turns into JSON three times as fast as a map.
+ * Without a prototype, so that a member named "constructor" is not already there.
+ */
+export type BulkHashCache = Record<string, unknown>
 
-export function parseBulkHashCache(text: string | null): BulkHashCache {
-  const entries = Object.entries(asRecord(tryParseJson(text ?? '')))
-  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
-}
-export const serializeBulkHashCache = (cache: BulkHashCache) => JSON.stringify(Object.fromEntries(cache))
+export const parseBulkHashCache = (text: string | null): BulkHashCache =>
+  Object.setPrototypeOf(asRecord(tryParseJson(text ?? '')), null)
 
 function parsePositiveInteger(text: string | null | undefined): number | null {
   return /^[1-9]\d*$/.test(text ?? '') && Number.isSafeInteger(Number(text)) ? Number(text) : null
@@ -32,9 +32,9 @@ export function computeBulkContactHash(connection: VoyagerConnection): string {
   return shortDigest([headline, locationName, photoKey, currentTitle, currentCompany].join('|'))
 }
 
-export function isSendable(cached: string | undefined, base: string, expiry: number | null): boolean {
+export function isSendable(cached: unknown, base: string, expiry: number | null): boolean {
   if (cached === base) return expiry !== null
-  if (!cached?.startsWith(`${base}:`)) return true
+  if (typeof cached !== 'string' || !cached.startsWith(`${base}:`)) return true
   if (expiry === null) return false
   const cachedExpiry = parsePositiveInteger(cached.slice(base.length + 1))
   return cachedExpiry === null || expiry - cachedExpiry >= PHOTO_EXPIRY_REFRESH_SECONDS
@@ -45,7 +45,7 @@ export function findChanged(connections: VoyagerConnection[], cache: BulkHashCac
   return connections.flatMap(connection => {
     const base = `${BULK_HASH_VERSION}:${computeBulkContactHash(connection)}`
     const expiry = photoUrlExpirySeconds(connection.photoUrl)
-    if (!isSendable(cache.get(connection.publicIdentifier), base, expiry)) return []
+    if (!isSendable(cache[connection.publicIdentifier], base, expiry)) return []
     return { connection, hash: expiry === null ? base : `${base}:${expiry}` }
   })
 }

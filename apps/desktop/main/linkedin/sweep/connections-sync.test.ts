@@ -3,7 +3,7 @@ import { parseConnectionsResponse } from '../parsing/connections.ts'
 import { createInstantClock } from '../testing/instant-clock.ts'
 import { connectionsPayload, profileEntity } from '../testing/payloads.ts'
 import { VoyagerError } from '../voyager-error.ts'
-import { isSendable, parseBulkHashCache, serializeBulkHashCache } from './bulk-hash.ts'
+import { isSendable, parseBulkHashCache } from './bulk-hash.ts'
 import { type ConnectionsSyncDeps, runConnectionsSync } from './connections-sync.ts'
 
 const people = (count: number) => Array.from({ length: count }, (_, index) => profileEntity(`member-${index}`))
@@ -18,7 +18,7 @@ function start() {
     runConnectionsSync({
       clock: createInstantClock(),
       loadCache: async () => parseBulkHashCache(stored),
-      saveCache: async cache => void (stored = serializeBulkHashCache(cache)),
+      saveCache: async cache => void (stored = JSON.stringify(cache)),
       acquireBudget: async () => true,
       fetchConnectionsPage: async from =>
         parseConnectionsResponse(connectionsPayload(members.slice(from, from + 1000), total), from, 1000),

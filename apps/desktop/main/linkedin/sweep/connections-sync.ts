@@ -59,7 +59,7 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
         batch.map(({ connection }) => mapConnectionToExport(connection, 'connections_sync', clock.now())),
       )
       counts.contactsSent += batch.length
-      for (const { connection, hash } of batch) cache.set(connection.publicIdentifier, hash)
+      for (const { connection, hash } of batch) cache[connection.publicIdentifier] = hash
       await deps.saveCache(cache)
     }
   }
