@@ -41,8 +41,12 @@ async function addEvent(number: number, hour: number, data: object = {}, columns
   })
   await refreshFeedReadIndex(mirror.engine, [id(number)])
 }
-const snapshot = async (target: string | null = null, viewedTop: string | null = null, filter = read.filter) =>
-  (await query(feedWindowSql({ ...read, filter }, target, viewedTop)))[0]!
+const snapshot = async (
+  target: string | null = null,
+  viewedTop: string | null = null,
+  filter = read.filter,
+  offset = 0,
+) => (await query(feedWindowSql({ ...read, filter }, target, viewedTop, offset)))[0]!
 const shown = async () => (await snapshot()).rows.map(row => row.id)
 
 test('a run is one entry, headed by its most important change and placed by its newest', async () => {
@@ -63,6 +67,7 @@ test('a run is one entry, headed by its most important change and placed by its 
   const { entry_key } = feed.rows[1]!
   expect((await query(feedMemberWindowSql(read, entry_key, 0))).map(row => row.id)).toEqual([id(2), id(3)])
   expect(await query(feedGroupIdsSql(read, entry_key, id(1)))).toEqual([{ id: id(2) }, { id: id(3) }])
+  expect(await snapshot(id(3), null, 'all', 2)).toMatchObject({ rows: [{ id: id(4) }], total: 3, target_index: 1 })
   expect((await snapshot(null, null, 'career')).rows).toMatchObject([{ id: id(1), entry_count: 1 }])
 })
 

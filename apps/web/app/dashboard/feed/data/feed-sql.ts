@@ -5,6 +5,7 @@ import { sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { FEED_CONTACT_JOIN, FEED_EVENT_COLUMNS, type FeedEventRow } from '../feed-event-row.ts'
 import { type FeedFilter, typesFor } from './filters.ts'
 
+export const FEED_WINDOW_SIZE = 120
 export const FEED_MEMBER_WINDOW_SIZE = 40
 export const GROUP_ID_PAGE_SIZE = 60
 
@@ -35,6 +36,7 @@ export interface FeedWindowRow extends FeedEventRow {
 
 export interface FeedWindowSnapshot {
   rows: FeedWindowRow[]
+  /** Of all entries, whether they are in the window or not. So are the other fields. */
   total: number
   /** The target that this snapshot was read for. */
   target_id: string | null
@@ -79,11 +81,15 @@ const canonicalRows = ({ scope, filter, nowMs }: FeedRead) => sql`
 const CHRONOLOGY = sql`occurred_at DESC, role_priority, id DESC`
 const HEAD_ORDER = sql`headline_priority DESC, ${CHRONOLOGY}`
 
-/** The whole feed as one row, with the place of the `target` event and the number of entries newer than `viewedTop`. */
+/**
+ * The entries from `offset` on, all in one row, with the place of the `target` event and the number of entries newer
+ * than `viewedTop`.
+ */
 export const feedWindowSql = (
   read: FeedRead,
   target: string | null,
   viewedTop: string | null,
+  offset: number,
 ) => sql<FeedWindowSnapshot>`
   WITH ${canonicalRows(read)}, ranked AS (
     SELECT id, occurrence_key, entry_key, is_pinned, occurred_at,
@@ -107,7 +113,8 @@ export const feedWindowSql = (
     (
       SELECT COALESCE(json_agg(shown ORDER BY entry_index), '[]') FROM (
         SELECT ${FEED_EVENT_COLUMNS}, e.occurred_at, entry_key, entry_count, entry_read, entry_timestamp, entry_index
-        FROM entries AS e JOIN feed_events AS fe ON fe.id = e.id ${FEED_CONTACT_JOIN}
+        FROM (SELECT * FROM entries ORDER BY entry_index LIMIT ${FEED_WINDOW_SIZE} OFFSET ${offset}) AS e
+        JOIN feed_events AS fe ON fe.id = e.id ${FEED_CONTACT_JOIN}
       ) AS shown
     ) AS rows,
     count(*)::int AS total,

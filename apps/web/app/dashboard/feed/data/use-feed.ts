@@ -10,8 +10,6 @@ import type { FeedFilter } from './filters.ts'
 import { referenceKeys } from './references.ts'
 import { useFeedReferenceSearch } from './use-feed-reference-search.ts'
 
-const FEED_REFERENCE_WINDOW_SIZE = 120
-
 const EMPTY_SNAPSHOT: FeedWindowSnapshot = {
   rows: [],
   total: 0,
@@ -23,13 +21,13 @@ const EMPTY_SNAPSHOT: FeedWindowSnapshot = {
   new_count: 0,
 }
 
-/** The whole feed of a filter. Related rows and missing contacts are loaded for the entries from `offset` on. */
+/** A window of a filter's feed, from `offset` on. Related rows and missing contacts are loaded for its entries. */
 export function useFeed(filter: FeedFilter, offset: number, highlightedId: string | null, viewedTop: string | null) {
   const nowMs = useStableTimestamp()
   const target = isUuid(highlightedId) ? highlightedId : null
   useIdentityDirectory('user_companies')
-  const read = useRows(scope => feedWindowSql({ scope, filter, nowMs }, target, viewedTop), {
-    window: { key: `feed ${filter}`, offset: 0 },
+  const read = useRows(scope => feedWindowSql({ scope, filter, nowMs }, target, viewedTop, offset), {
+    window: { key: `feed ${filter}`, offset },
     isEmpty: ([snapshot]) => !snapshot?.total,
     acquisitions: [
       ...tableAcquisitions('feed_events', 'snoozed_items'),
@@ -40,12 +38,12 @@ export function useFeed(filter: FeedFilter, offset: number, highlightedId: strin
   const snapshot = read.data[0] ?? EMPTY_SNAPSHOT
 
   const { keys, missingContacts } = useMemo(() => {
-    const near = snapshot.rows.slice(offset, offset + FEED_REFERENCE_WINDOW_SIZE)
+    const { rows, target_reference: reference } = snapshot
     return {
-      keys: referenceKeys(snapshot.target_reference ? [...near, snapshot.target_reference] : near),
-      missingContacts: near.filter(row => row.contact_row_id === null).map(row => row.contact_id),
+      keys: referenceKeys(reference ? [...rows, reference] : rows),
+      missingContacts: rows.filter(row => row.contact_row_id === null).map(row => row.contact_id),
     }
-  }, [snapshot, offset])
+  }, [snapshot])
   const search = useFeedReferenceSearch(keys)
   const related = useQueryAcquisitions(idAcquisitions('feed_events', search.data ?? []))
   const contacts = useQueryAcquisitions(idAcquisitions('contacts', missingContacts))
@@ -55,6 +53,8 @@ export function useFeed(filter: FeedFilter, offset: number, highlightedId: strin
   const isSearching = keys.length > 0 && (search.isPending || search.isFetching)
   return {
     ...snapshot,
+    /** The offset of `rows`, which lags behind the wanted one. */
+    offset: read.windowOffset ?? offset,
     ...(!isForTarget && { target_index: null, target_member_index: null }),
     isLoading: read.isLoading,
     isAcquiring: read.isAcquiring || related.isLoading || contacts.isLoading || isSearching || !isForTarget,

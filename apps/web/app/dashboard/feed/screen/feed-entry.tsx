@@ -17,7 +17,8 @@ const labelOf = (row: FeedWindowRow) => dateLabel({ isPinned: row.is_pinned, tim
 interface FeedEntryProps {
   filter: FeedFilter
   row: FeedWindowRow
-  previous: FeedWindowRow | undefined
+  /** Null for the feed's first entry. */
+  previous: FeedWindowRow | null
   /** Set while a link leads to this entry. */
   highlight: { memberIndex: number | null } | null
   pending: boolean

@@ -31,23 +31,23 @@ interface FeedViewProps {
 
 export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedViewProps) {
   const list = useRef<VirtualListHandle>(null)
-  const [offset, setOffset] = useState(0)
+  const [wantedOffset, setWantedOffset] = useState(0)
   const [viewedTop, setViewedTop] = useState<string | null>(null)
-  const feed = useFeed(filter, offset, highlightedId, viewedTop)
-  const { rows, total, isLoading, error, target_index: targetIndex, target_member_index: memberIndex } = feed
+  const feed = useFeed(filter, wantedOffset, highlightedId, viewedTop)
+  const { rows, offset, total, isLoading, error, target_index: targetIndex, target_member_index: memberIndex } = feed
   const pending = feed.isAcquiring || error !== null
   // The baseline waits for the first fill, whose rows are not news.
   if (viewedTop === null && feed.newest_unpinned && !feed.isAcquiring) setViewedTop(feed.newest_unpinned)
-  if (total > 0 && offset >= total) setOffset(windowOffset(total - 1))
+  if (total > 0 && wantedOffset >= total) setWantedOffset(windowOffset(total - 1))
   usePrimaryViewReady(!isLoading || total > 0 || error !== null, readyOutcome(total > 0, error))
 
   const ids = useMemo(() => rows.map(row => row.entry_key), [rows])
   const place = useVirtualWindow({
     name: `feed.${filter}`,
     ids,
-    offset: 0,
+    offset,
     total,
-    request: index => setOffset(windowOffset(index)),
+    request: index => setWantedOffset(windowOffset(index)),
     scroll: (index, relative) => list.current?.scrollToIndex(index, { relative }) ?? false,
   })
   const scrollToTop = () => void list.current?.scrollToIndex(0)
@@ -60,18 +60,23 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
     return () => clearTimeout(timer)
   }, [targetIndex, onHighlightEnd])
 
-  const itemKey = useCallback((index: number) => ids[index] ?? index, [ids])
+  const itemKey = useCallback((index: number) => ids[index - offset] ?? index, [ids, offset])
   const renderEntry = useCallback(
-    (index: number) => (
-      <FeedEntry
-        filter={filter}
-        row={rows[index]!}
-        previous={rows[index - 1]}
-        highlight={index === targetIndex ? { memberIndex } : null}
-        pending={pending}
-      />
-    ),
-    [filter, rows, targetIndex, memberIndex, pending],
+    (index: number) => {
+      const row = rows[index - offset]
+      if (!row) return <FeedRowPlaceholders label="Loading Feed" count={1} />
+      return (
+        <FeedEntry
+          filter={filter}
+          row={row}
+          // Of a window's first row nothing is known before it, so it gets no heading unless it is the feed's first.
+          previous={index === 0 ? null : (rows[index - offset - 1] ?? row)}
+          highlight={index === targetIndex ? { memberIndex } : null}
+          pending={pending}
+        />
+      )
+    },
+    [filter, rows, offset, targetIndex, memberIndex, pending],
   )
 
   function showNewItems() {
