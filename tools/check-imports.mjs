@@ -37,7 +37,7 @@ const FLOORS = [
   ['app/sign-in', 'app/local-data'],
   ['navigation', 'shell-signals', 'times'],
   ['pieces', 'account'],
-  ['rail', 'connections', 'mail-body', 'feedback', 'lists'],
+  ['rail', 'connections', 'mail-body', 'feedback', 'lists', 'search'],
   ['chat-session', 'mailbox', 'feed', 'reminders'],
   ['groups', 'calendar'],
   ['people'],

@@ -42,7 +42,8 @@ test.each([
   ['%', 0, 120, 'Bo', 1],
   ['_', 0, 120, 'Ann', 1],
   ['\\', 0, 120, '', 0],
-])('the picker, searching %j from row %i', async (search, offset, limit, names, total) => {
+])('the picker, searching %j from row %i', async (text, offset, limit, names, total) => {
+  const search = { text, few: null }
   const rows = await read(listGroupPickerPeople(group, search, limit, scope, offset))
   expect(rows.map(row => row.full_name).join(' ')).toBe(names)
   expect(await read(countGroupPickerPeople(group, search, scope))).toEqual([{ total }])

@@ -8,7 +8,7 @@ import { getCurrentSelection, subscribeSelection } from '../shell-signals/curren
 import type { OpenPaletteRequest } from '../shell-signals/signals.ts'
 import type { SnoozeTarget } from '../shell-signals/snooze-target.ts'
 import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
-import { useFreshSearch } from './search/use-fresh-search.ts'
+import { useFreshSearch } from '../search/use-fresh-search.ts'
 import { useChoice } from './use-choice.ts'
 import { type Question, usePickedCommands } from './use-picked-commands.ts'
 import { CommandPalette } from './view/command-palette.tsx'

@@ -8,7 +8,7 @@ import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts
 import { dispatchIntent } from './intents/dispatch-intent.ts'
 import { OpenPalette } from './open-palette.tsx'
 import { registerWebCommandProviders } from './providers/catalog.ts'
-import { useFilledSearch } from './search/use-filled-search.ts'
+import { useFilledSearch } from '../search/use-filled-search.ts'
 import { usePaletteActions } from './use-palette-actions.ts'
 
 export const commandRegistry = createCommandRegistry<PaletteProvider>()

@@ -5,7 +5,7 @@ import type { CommandGroup } from '@zenqo/command-kit/rank-commands.ts'
 import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { useEffect, useState } from 'react'
 import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
-import type { Revision } from './search/use-fresh-search.ts'
+import type { Revision } from '../search/use-fresh-search.ts'
 import { isInScope, type SearchScope } from './view/search-scopes.ts'
 
 /** The same record as long as nobody asks anything else. */

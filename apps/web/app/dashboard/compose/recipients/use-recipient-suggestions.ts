@@ -5,10 +5,12 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
+import { useFewPeople } from '../../search/use-few-people.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from './addresses.ts'
 
 const MAX_SUGGESTIONS = 20
+const PATTERN_CHARACTER = /[%_\\]/
 const COLUMNS = columnsOf(
   contacts,
   ['id', 'primary_email', 'work_email', 'personal_email', 'full_name', 'photo_url'],
@@ -23,10 +25,18 @@ export interface RecipientSuggestion {
   photoUrl: string | null
 }
 
-/** Most contacts have no address, so that cheap test comes before the pattern matches. */
-const matchingContacts = (pattern: string, { userId, workspaceId }: AccountScope) => sql<ContactRow>`
+/**
+ * Most contacts have no address, so that cheap test comes before the pattern matches. `few`: the only contacts that can
+ * match, where they are known.
+ */
+const matchingContacts = (
+  pattern: string,
+  few: readonly string[] | null,
+  { userId, workspaceId }: AccountScope,
+) => sql<ContactRow>`
   SELECT ${COLUMNS} FROM contacts c
   WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND NOT c.is_archived
+    ${few ? sql`AND c.id = ANY (${few}::uuid[])` : sql``}
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')
     AND (c.full_name ILIKE ${pattern} OR c.primary_email ILIKE ${pattern} OR c.work_email ILIKE ${pattern}
@@ -41,7 +51,8 @@ const mentions = (row: ContactRow, query: string) =>
 export function useRecipientSuggestions(query: string, chosen: readonly RecipientChip[], isOpen: boolean) {
   useIdentityDirectory('contacts', isOpen)
   const hasQuery = query.trim() !== ''
-  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(`%${query}%`, scope) : null))
+  const few = useFewPeople(hasQuery && !PATTERN_CHARACTER.test(query) ? query : '', isOpen)
+  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(`%${query}%`, few, scope) : null))
   // While the next lookup runs, the earlier rows that still match stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState<readonly ContactRow[]>([])
   if (!isLoading && data.length > 0 && data !== earlier) setEarlier(data)

@@ -21,15 +21,22 @@ const IN_NETWORK = sqlText(inNetworkSql('c'))
 const isListed = ({ userId, workspaceId }: AccountScope) =>
   sql`c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false AND c.is_self = false`
 
-function matches(search: string) {
-  const text = search.trim()
+export interface PickerSearch {
+  text: string
+  /** The only people who can match, where they are known. */
+  few: readonly string[] | null
+}
+
+function matches({ text: typed, few }: PickerSearch) {
+  const text = typed.trim()
   if (!text) return sql`TRUE`
   const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`
-  return sql`(c.full_name ILIKE ${pattern} OR c.current_company_name ILIKE ${pattern} OR c.current_title ILIKE ${pattern})`
+  return sql`${few ? sql`c.id = ANY (${few}::uuid[]) AND` : sql``}
+    (c.full_name ILIKE ${pattern} OR c.current_company_name ILIKE ${pattern} OR c.current_title ILIKE ${pattern})`
 }
 
 /** Members and others are read apart, so that the others come in index order and only as far as the page. */
-function candidates(groupId: string, search: string, scope: AccountScope) {
+function candidates(groupId: string, search: PickerSearch, scope: AccountScope) {
   const isMembership = sql`m.list_id = ${groupId} AND m.contact_id = c.id
     AND m.user_id = ${scope.userId} AND m.workspace_id = ${scope.workspaceId}`
   const isFound = sql`${isListed(scope)} AND ${matches(search)}`
@@ -41,7 +48,13 @@ function candidates(groupId: string, search: string, scope: AccountScope) {
 }
 
 /** The group's people first, then the rest of the network; each by last contact. */
-export function listGroupPickerPeople(groupId: string, search: string, limit: number, scope: AccountScope, offset = 0) {
+export function listGroupPickerPeople(
+  groupId: string,
+  search: PickerSearch,
+  limit: number,
+  scope: AccountScope,
+  offset = 0,
+) {
   const { members, others } = candidates(groupId, search, scope)
   const count = Math.min(MAX_PAGE_SIZE, Math.max(1, Math.trunc(limit)))
   const start = Math.max(0, Math.trunc(offset))
@@ -54,7 +67,7 @@ export function listGroupPickerPeople(groupId: string, search: string, limit: nu
     ORDER BY member_id IS NULL, ${ORDER} LIMIT ${count} OFFSET ${start}`
 }
 
-export function countGroupPickerPeople(groupId: string, search: string, scope: AccountScope) {
+export function countGroupPickerPeople(groupId: string, search: PickerSearch, scope: AccountScope) {
   const { members, others } = candidates(groupId, search, scope)
   return sql<{ total: number }>`SELECT ((SELECT count(*) ${members}) + (SELECT count(*) ${others}))::int AS total`
 }

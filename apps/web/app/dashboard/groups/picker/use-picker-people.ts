@@ -1,17 +1,25 @@
 import { relatedAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
+import { useEffect, useState } from 'react'
+import { useFewPeople } from '../../search/use-few-people.ts'
 import { GROUP_WINDOW_SIZE } from '../list/group-window.tsx'
 import { countGroupPickerPeople, countNetwork, listGroupPickerPeople } from './picker-queries.ts'
 
+/** Counting many matches holds up the database, and with it the rows for the next key. */
+const COUNT_DELAY_MS = 300
+
 /** One window of the people who can be picked. The rows of the last search stay until those of the next are there. */
-export function usePickerPeople(groupId: string, search: string, requestedOffset: number) {
+export function usePickerPeople(groupId: string, text: string, requestedOffset: number) {
   const directory = useIdentityDirectory('contacts')
+  const few = useFewPeople(text.trim(), true)
+  const search = { text, few }
   const read = useRows(scope => listGroupPickerPeople(groupId, search, GROUP_WINDOW_SIZE, scope, requestedOffset), {
     acquisitions: relatedAcquisitions('contact_list_members', 'list_id', [groupId]),
     window: { key: `group-picker ${groupId}`, offset: requestedOffset },
   })
-  const count = useRows(scope => countGroupPickerPeople(groupId, search, scope))
+  const canCount = useIsSettled(text, COUNT_DELAY_MS) || few !== null
+  const count = useRows(scope => (canCount ? countGroupPickerPeople(groupId, search, scope) : null))
   const hasDirectory = !directory.loading && !directory.error
   const network = useRows(scope => (hasDirectory ? countNetwork(scope) : null))
   const offset = read.windowOffset ?? requestedOffset
@@ -29,4 +37,14 @@ export function usePickerPeople(groupId: string, search: string, requestedOffset
       return read.refetch()
     },
   }
+}
+
+/** Whether a value has stayed the same for so long. The first one has. */
+function useIsSettled(value: string, delayMs: number): boolean {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), delayMs)
+    return () => clearTimeout(timer)
+  }, [value, delayMs])
+  return settled === value
 }

@@ -1,8 +1,8 @@
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.ts'
-import type { Match } from '../search/best-matches.ts'
-import { searchSession } from '../search/search-session.ts'
-import type { Searched } from '../search/searched.ts'
+import type { Match } from '../../search/best-matches.ts'
+import { searchSession } from '../../search/search-session.ts'
+import type { Searched } from '../../search/searched.ts'
 
 interface EntityProviderOptions extends Pick<PaletteProvider, 'id' | 'label' | 'priority'> {
   modes?: PaletteProvider['modes']

@@ -1,7 +1,7 @@
 import { num, str } from '@zenqo/local-db/display/read-fields.ts'
 import { groupHref } from '../../navigation/addresses.ts'
-import type { Match } from '../search/best-matches.ts'
-import { searchedGroups } from '../search/searched-tables.ts'
+import type { Match } from '../../search/best-matches.ts'
+import { searchedGroups } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 
 const MAX_WEIGHED = 18

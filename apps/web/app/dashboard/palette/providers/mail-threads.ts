@@ -1,6 +1,6 @@
 import { labels, snippetText, str } from '@zenqo/local-db/display/read-fields.ts'
 import { threadHref } from '../../navigation/mail-address.ts'
-import { searchedThreads } from '../search/searched-tables.ts'
+import { searchedThreads } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 

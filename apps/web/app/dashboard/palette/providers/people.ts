@@ -2,7 +2,7 @@ import { companyDisplay } from '@zenqo/local-db/display/company.ts'
 import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
 import { companyHref, profileHref } from '../../navigation/addresses.ts'
-import { searchedCompanies, searchedPeople } from '../search/searched-tables.ts'
+import { searchedCompanies, searchedPeople } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 
 const COPY = {

@@ -4,7 +4,7 @@ import { str } from '@zenqo/local-db/display/read-fields.ts'
 import { taskDisplay } from '@zenqo/local-db/display/task.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
 import { feedEventHref, profileHref, taskHref } from '../../navigation/addresses.ts'
-import { searchedFeed, searchedNotes, searchedTasks } from '../search/searched-tables.ts'
+import { searchedFeed, searchedNotes, searchedTasks } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
 import { shorten } from './shorten.ts'
 

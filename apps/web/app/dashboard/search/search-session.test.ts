@@ -33,6 +33,11 @@ const RANKED_SQL = `
     WHERE NOT is_archived)
   WHERE score > 0 ORDER BY score DESC, last_touch_at DESC NULLS LAST, id LIMIT $2`
 
+const HOLDS_SQL = `
+  SELECT id FROM contacts
+  WHERE NOT is_archived AND concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)
+    COLLATE pg_c_utf8 ILIKE '%' || $1 || '%'`
+
 let db: Pick<LocalDb, 'query'>
 beforeAll(async () => {
   const engine = await openTestEngine()
@@ -72,6 +77,9 @@ test('finds what a look at every row finds, whatever has been written since', { 
       const { rows } = await db.query(RANKED_SQL, [query, 400])
       expect(session.find(searchedPeople, query, 400), query).toMatchObject(rows)
       expect(session.find(searchedPeople, query, 8), query).toMatchObject(rows.slice(0, 8))
+      const holders = (await db.query<{ id: string }>(HOLDS_SQL, [query])).rows.map(({ id }) => id)
+      expect(session.narrow(searchedPeople, query, holders.length)?.sort(), query).toEqual(holders.sort())
+      if (holders.length > 0) expect(session.narrow(searchedPeople, query, holders.length - 1), query).toBeNull()
     }
   }
 })

@@ -7,6 +7,8 @@ export interface Searched {
   dependsOn?: readonly string[]
   /** A row counts as much as its best match in these. With the strongest first, the others can mostly be left out. */
   texts: readonly SearchedText[]
+  /** SQL of further text, which counts nothing. Only `narrow` looks at it. */
+  unrankedText?: string
   /** SQL of numbers by which equal matches stand: the highest first, null last. Then the id decides. */
   order: readonly string[]
   /** SQL of what a match is shown with, by name. The values come as JSON has them. */

@@ -2,6 +2,8 @@ import { sleep, systemTime } from '@zenqo/contracts/time.ts'
 import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { useEffect, useState } from 'react'
 import { searchSession } from './search-session.ts'
+import { SEARCHED_TABLES } from './searched-tables.ts'
+import type { Searched } from './searched.ts'
 
 /** Another one whenever a search may find something else. */
 export interface Revision {
@@ -13,8 +15,12 @@ const READING: Revision = { isReading: true }
 const NO_DATABASE: Revision = { isReading: false }
 const PAUSE_MS = 1000
 
-/** Keeps what is found up to date with the mirror, while a search is open. */
-export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revision {
+/** Keeps what is found in some tables, by default in all, up to date with the mirror while a search is open. */
+export function useFreshSearch(
+  db: AdmittedDb | null,
+  workspaceId: string,
+  tables: readonly Searched[] = SEARCHED_TABLES,
+): Revision {
   const [revision, setRevision] = useState(READING)
   useEffect(() => {
     if (!db) return
@@ -24,7 +30,7 @@ export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revi
     const follow = async () => {
       for (;;) {
         // What fails to be read is tried again in a moment.
-        await session.refresh().catch(() => {})
+        await session.refresh(tables).catch(() => {})
         setRevision(last => (last.isReading ? { isReading: false } : last))
         await sleep(systemTime, PAUSE_MS, controller.signal)
       }
@@ -34,6 +40,6 @@ export function useFreshSearch(db: AdmittedDb | null, workspaceId: string): Revi
       leave()
       controller.abort()
     }
-  }, [db, workspaceId])
+  }, [db, workspaceId, tables])
   return db ? revision : NO_DATABASE
 }

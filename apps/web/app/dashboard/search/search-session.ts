@@ -11,8 +11,13 @@ import { readTableStates } from './table-states.ts'
 export interface SearchSession {
   /** The query is in lower case. */
   find(searched: Searched, query: string, limit: number): Match[]
-  /** Reads what was written since the last time. */
-  refresh(): Promise<void>
+  /**
+   * The ids of all rows in whose texts the query, in lower case, occurs. Null when they are more than `limit`, or when
+   * the table hasn't been read yet.
+   */
+  narrow(searched: Searched, query: string, limit: number): string[] | null
+  /** Reads what was written since the last time. Default: to any of the searched tables. */
+  refresh(tables?: readonly Searched[]): Promise<void>
   /** Notifies the listener whenever search results may have changed. */
   subscribe(listener: () => void): Stop
 }
@@ -48,18 +53,19 @@ function createSearchSession(db: Db, workspaceId: string): SearchSession {
   const refreshes = createExclusiveSection()
 
   /** What is written meanwhile makes another version, and is read the next time. */
-  async function refresh() {
-    const states = await readTableStates(db, SEARCHED_TABLES.flatMap(tablesOf))
-    for (const [searched, index] of indexes) {
+  async function refresh(tables: readonly Searched[]) {
+    const states = await readTableStates(db, tables.flatMap(tablesOf))
+    for (const searched of tables) {
       const { blocks } = states.get(searched.table)!
       const version = String(tablesOf(searched).map(table => states.get(table)!.version))
-      if (await index.refresh({ blocks, version })) listeners.forEach(listener => listener())
+      if (await indexes.get(searched)!.refresh({ blocks, version })) listeners.forEach(listener => listener())
     }
   }
 
   return {
     find: (searched, query, limit) => indexes.get(searched)!.find(query, limit),
-    refresh: () => refreshes.run(refresh),
+    narrow: (searched, query, limit) => indexes.get(searched)!.narrow(query, limit),
+    refresh: (tables = SEARCHED_TABLES) => refreshes.run(() => refresh(tables)),
     subscribe(listener) {
       listeners.add(listener)
       return () => void listeners.delete(listener)

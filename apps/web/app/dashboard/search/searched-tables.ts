@@ -17,6 +17,7 @@ export const searchedPeople: Searched = {
     { sql: 'current_company_name', scores: { start: 0.7, within: 0.4 } },
     { sql: 'current_title', scores: { start: 0.65, within: 0.35 } },
   ],
+  unrankedText: `concat_ws(' ', work_email, personal_email)`,
   order: [latest('last_touch_at')],
   shown: own('full_name', 'current_company_name', 'current_title', 'headline', 'photo_url'),
 }

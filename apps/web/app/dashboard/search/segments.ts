@@ -8,8 +8,9 @@ export interface Segment {
   /** Another one as soon as a row has come, gone or changed. */
   fingerprint: string
   ids: TextColumn
-  /** One for each of the table's `texts`, and of its `order`. */
+  /** One for each of the table's `texts`, and at last its unranked text. */
   texts: TextColumn[]
+  /** One for each of the table's `order`. */
   order: Float64Array[]
   /** What is shown of each row, as JSON. Few are ever looked at, and as bytes they take half the room. */
   shown: Uint8Array
@@ -52,7 +53,9 @@ export async function readFingerprints({ db, workspaceId, searched }: Source, fi
 
 /** The database joins the texts itself: one row of a few long values costs the page next to nothing. */
 export async function readSegment({ db, workspaceId, searched }: Source, number: number): Promise<Segment> {
-  const texts = searched.texts.map(({ sql }) => `replace(coalesce(${sql}, ''), $3, '')`)
+  const texts = [...searched.texts.map(({ sql }) => sql), searched.unrankedText ?? 'NULL'].map(
+    sql => `replace(coalesce(${sql}, ''), $3, '')`,
+  )
   const order = searched.order.map(sql => `coalesce((${sql})::text, '-Infinity')`)
   const joined = ['id::text', shownOf(searched), ...texts, ...order].map(
     (sql, place) => `string_agg(${sql} || $3, '') AS "${place}"`,

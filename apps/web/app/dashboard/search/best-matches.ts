@@ -38,6 +38,18 @@ export function bestMatches(searched: Searched, segments: readonly Segment[], qu
   return best.map(({ id, score, segment, place }) => ({ id, score, row: rowAt(searched, segment, place) }))
 }
 
+/** The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. */
+export function idsWith(segments: readonly Segment[], query: string, limit: number): string[] | null {
+  const found = new Set<string>()
+  for (const { ids, texts } of segments) {
+    for (const column of texts) {
+      forEachMatch(column, query, { scores: { within: 1 }, least: 0 }, place => found.add(textAt(ids, place)))
+    }
+    if (found.size > limit) return null
+  }
+  return [...found]
+}
+
 /** Puts a match where it belongs, unless its row is there with one that is as good. */
 function enter(best: Found[], found: Found) {
   const known = best.findIndex(({ id }) => id === found.id)

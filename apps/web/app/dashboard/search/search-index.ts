@@ -1,4 +1,4 @@
-import { bestMatches, type Match } from './best-matches.ts'
+import { bestMatches, idsWith, type Match } from './best-matches.ts'
 import { countSegments, readFingerprints, readSegment, type Segment, type Source } from './segments.ts'
 import type { TableState } from './table-states.ts'
 
@@ -13,6 +13,8 @@ export interface SearchIndex {
   /** Reads the segments that have changed. Returns whether there were any. One call at a time. */
   refresh(table: TableState): Promise<boolean>
   find(query: string, limit: number): Match[]
+  /** The ids of all rows in whose texts the query occurs. Null when they are more than `limit`, or before the first refresh. */
+  narrow(query: string, limit: number): string[] | null
 }
 
 export function createSearchIndex(source: Source): SearchIndex {
@@ -42,5 +44,9 @@ export function createSearchIndex(source: Source): SearchIndex {
     for (let number = known; number < count; number++) yield number
   }
 
-  return { refresh, find: (query, limit) => bestMatches(source.searched, segments, query, limit) }
+  return {
+    refresh,
+    find: (query, limit) => bestMatches(source.searched, segments, query, limit),
+    narrow: (query, limit) => (knownVersion === null ? null : idsWith(segments, query, limit)),
+  }
 }
