@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../../engine/local-db.ts'
 import { quoteIdentifier } from '../../../engine/statements/quote-identifier.ts'
-import { tableContracts } from '../../../schema/table-contracts.ts'
+import { REPLICATED_TABLE_NAMES, replicationFilterFor } from '../../../schema/replication-registry.ts'
 import { asError } from '../../../engine/as-error.ts'
 import type { DoctorRegistry, SubscriptionRecord } from '../../doctor-registry.ts'
 import { createLayer, type Finding } from '../finding.ts'
@@ -27,7 +27,7 @@ export interface ActiveSub {
   gateOpen: boolean
 }
 
-type ReplicationFilter = 'self' | 'workspace' | 'pending'
+type ReplicationFilter = ReturnType<typeof replicationFilterFor>
 /** Empty: none. */
 type Divergence = 'pending-policy' | 'server-vs-engine' | 'no-subscription' | 'subscription-stale' | ''
 
@@ -45,7 +45,7 @@ export async function checkCrossLayer({
   const live = [...registry.subscriptions.values()].filter(({ unmounted }) => !unmounted)
   const tables: TableReconciliation[] = []
   const findings: (Finding | null)[] = []
-  for (const table of Object.keys(tableContracts)) {
+  for (const table of REPLICATED_TABLE_NAMES) {
     const readers = live.filter(({ inferredTable }) => inferredTable === table)
     const subscriptions = readers.map(activeSub)
     const server = serverTables?.[table] ?? { count: null, headWatermark: null }
@@ -71,12 +71,6 @@ export async function checkCrossLayer({
     findings.push(describe(reconciliation, culprits))
   }
   return { layer: createLayer('cross-layer', findings, { tableCount: tables.length }), tables }
-}
-
-/** What a table's rows are delivered by. */
-export function replicationFilterFor(table: string): ReplicationFilter {
-  if (table === 'workspaces') return 'self'
-  return tableContracts[table]?.scopeKind === 'workspace' ? 'workspace' : 'pending'
 }
 
 export function classify(
