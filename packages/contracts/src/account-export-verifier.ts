@@ -18,7 +18,7 @@ export const accountExportManifestSchema = z.strictObject({
 })
 export type AccountExportManifest = z.infer<typeof accountExportManifestSchema>
 
-const count = z.number().int().min(0)
+const count = z.int().min(0)
 export const accountExportCompleteSchema = z.strictObject({
   kind: z.literal('complete'),
   exportId: uuid,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { boundedText, timestampWithOffset, units, uuid } from './fields.ts'
+import { boundedText, timestampWithOffset, trimmedText, uuid } from './fields.ts'
 
 // The trusted circle: the people whom the user lets reach them, with requests, suggestions and blocks.
 
@@ -62,7 +62,7 @@ export const circlePeopleSchema = z.object({
 
 /** A username, or a phone number with its country code. */
 export const circleLookupRequestSchema = z.strictObject({
-  query: z.string().trim().check(units(1, CIRCLE_LOOKUP_QUERY_MAX)),
+  query: trimmedText(1, CIRCLE_LOOKUP_QUERY_MAX),
 })
 
 const hit = { found: z.literal(true), target: circleToken }

@@ -4,18 +4,21 @@ import { utf8ByteLength } from './utf8-length.ts'
 // What the fields of records hold.
 
 /**
- * Bounds of a text in UTF-16 code units, for `check`: `z.string().trim().check(units(1, 200))`. Zod's own `min` and
+ * Bounds of a text in UTF-16 code units, for `check`: `z.url().check(units(1, 200))`. Zod's own `min` and
  * `max` count an emoji as one; every limit of these records counts it as two.
  */
 export const units = (min: number, max: number) =>
   z.refine<string>(value => value.length >= min && value.length <= max, `Expected ${min} to ${max} UTF-16 code units`)
 
 export const boundedText = (min: number, max: number) => z.string().check(units(min, max))
+/** The bounds apply to the trimmed text. */
+export const trimmedText = (min: number, max: number) => z.string().trim().check(units(min, max))
 
 /** Of any version, in either letter case. */
 export const uuid = z.guid()
 export const lowerCaseUuid = uuid.toLowerCase()
 export const isUuid = (value: unknown): value is string => uuid.safeParse(value).success
+export const sha256Digest = z.string().regex(/^[\da-f]{64}$/)
 /** ISO 8601 in UTC, ending in "Z". */
 export const timestamp = z.iso.datetime()
 export const timestampWithOffset = z.iso.datetime({ offset: true })

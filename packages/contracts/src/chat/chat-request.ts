@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { boundedText, units, uuid } from '../fields.ts'
+import { boundedText, trimmedText, units, uuid } from '../fields.ts'
 import { SUPPORTED_CHAT_LOCAL_TOOL_PROTOCOL_VERSIONS } from '../local-tools/records.ts'
 
 export const ChatLocalToolProtocolVersion = z.enum(SUPPORTED_CHAT_LOCAL_TOOL_PROTOCOL_VERSIONS)
@@ -26,7 +26,7 @@ export const ChatPageContext = z.enum([
 
 export const ChatSubject = z.object({
   kind: z.enum(['person', 'company', 'people_search']),
-  name: z.string().trim().check(units(1, 200)),
+  name: trimmedText(1, 200),
   linkedinUrl: z.url().check(units(0, 500)).optional(),
   searchWords: boundedText(0, 500).optional(),
 })

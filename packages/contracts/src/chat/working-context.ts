@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { lowerCaseUuid, units } from '../fields.ts'
+import { lowerCaseUuid, trimmedText } from '../fields.ts'
 import { record } from '../json.ts'
 import { homeRowWorkingContext } from './prepared-ask.ts'
 
@@ -17,7 +17,7 @@ const networkWorkingContext = z
     version: z.literal(1),
     kind: z.literal('network'),
     tab: networkTab,
-    query: z.string().trim().check(units(1, CHAT_WORKING_CONTEXT_MAX_QUERY)).optional(),
+    query: trimmedText(1, CHAT_WORKING_CONTEXT_MAX_QUERY).optional(),
     map: mapContext.optional(),
     selection: z
       .strictObject({

@@ -9,7 +9,7 @@ export const ProvisionBundle = z.strictObject({
   deviceId: uuid,
   apiBaseUrl: z.url(),
   /** Seconds since the Unix epoch. */
-  expiresAt: z.number().int().positive(),
+  expiresAt: z.int().positive(),
 })
 
 export type ProvisionResult = { ok: true } | { ok: false; error: string }

@@ -1,11 +1,10 @@
 import { z } from 'zod'
-import { boundedText, freeObject, timestamp, units, uuid } from '../fields.ts'
+import { boundedText, freeObject, timestamp, uuid } from '../fields.ts'
+import { FleetDevicePlatform } from './device-token.ts'
 
 // A user's devices report to the server, which hands them work on LinkedIn.
 
 export const FleetJobKind = z.enum(['linkedin.enrich_contact', 'linkedin.send_dm'])
-export const FleetDevicePlatform = z.enum(['chrome_extension', 'mac_daemon', 'ios', 'windows_daemon'])
-export type FleetDevicePlatform = z.infer<typeof FleetDevicePlatform>
 
 const importedCount = z.int().min(0).max(100_000)
 export const OvernightReceipt = z.strictObject({
@@ -29,7 +28,7 @@ export const FleetDevice = z.object({
   id: uuid,
   platform: FleetDevicePlatform,
   capabilities: z.array(boundedText(1, 100)).max(16),
-  engineVersion: z.string().check(units(0, 64)).optional(),
+  engineVersion: boundedText(0, 64).optional(),
   /** Null says that the device doesn't know. Absent says nothing, and the server keeps what it had. */
   linkedinSessionReady: z.boolean().nullable().optional(),
 })
@@ -38,9 +37,9 @@ export type FleetDevice = z.infer<typeof FleetDevice>
 export const FleetJobResult = z.object({
   jobId: uuid,
   ok: z.boolean(),
-  resultSummary: z.string().check(units(0, 500)).optional(),
+  resultSummary: boundedText(0, 500).optional(),
   resultJson: freeObject.optional(),
-  errorCode: z.string().check(units(0, 100)).optional(),
+  errorCode: boundedText(0, 100).optional(),
 })
 export type FleetJobResult = z.infer<typeof FleetJobResult>
 

@@ -36,6 +36,9 @@ export function safeLinkedInProfileUrl(raw: string | null | undefined): string |
   return isLinkedIn && /^\/in\//i.test(url.pathname) ? url.href : null
 }
 
+/** What a member's public id consists of. */
+export const PUBLIC_ID = /^[^\p{Cc}\p{Surrogate}/\\?#]+$/u
+
 /** Whether a text can be a member's public id, and is safe as one segment of a path. */
 export const isLinkedInAddress = (text: string): boolean =>
-  text.length <= 512 && /^[^\p{Cc}\p{Surrogate}/\\?#]+$/u.test(text) && text !== '.' && text !== '..'
+  text.length <= 512 && PUBLIC_ID.test(text) && text !== '.' && text !== '..'

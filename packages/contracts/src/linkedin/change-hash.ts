@@ -1,3 +1,5 @@
+import { sha256Hex } from '../sha256.ts'
+
 // Device and server each hash what they know of a profile or company, so that only a change is uploaded. Both must
 // arrive at the same digest, bit for bit.
 
@@ -8,10 +10,4 @@ export const HASH_V3_TAG = 'v3:'
 export const hashVersionFromValue = (stored: string | null | undefined) =>
   stored?.startsWith(HASH_V3_TAG) ? 'v3' : 'v2'
 
-const SHA256_HEX_PREFIX = 16
-
-export async function sha256Hex16(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  const bytes = new Uint8Array(digest, 0, SHA256_HEX_PREFIX / 2)
-  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-}
+export const sha256Hex16 = async (text: string) => (await sha256Hex(text)).slice(0, 16)

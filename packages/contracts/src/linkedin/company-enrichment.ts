@@ -4,13 +4,13 @@ import { freeObject, timestamp, uuid } from '../fields.ts'
 // The server names the next company to refresh; the device says what it read.
 // `POST /api/extension/v1/linkedin/enrich-company/next`
 
-const linkedinId = z.number().int().positive()
+const linkedinId = z.int().positive()
 
 export const CompanyQueueItem = z.object({
   linkedinId,
   name: z.string().min(1),
   /** The user's contacts at this company. */
-  contactCount: z.number().int().min(0),
+  contactCount: z.int().min(0),
   isNew: z.boolean().optional(),
   lastEnrichedAt: timestamp.nullish(),
   priority: z.number().optional(),

@@ -31,7 +31,7 @@ export const BulkExportRequest = z.object({
 })
 export type BulkExportRequest = z.infer<typeof BulkExportRequest>
 
-const count = z.number().int().min(0)
+const count = z.int().min(0)
 export const BulkExportResponse = z.object({
   initialEnrichmentActive: z.boolean().optional(),
   created: count,

@@ -26,7 +26,7 @@ export const ProfileBatchSubmission = ProfileBatchClaim.extend({
   status: z.enum(['available', 'unavailable', 'retryable']),
   profile: boundedObject(65_536, 'Normalized profile exceeds 64 KiB').optional(),
   /** LinkedIn's HTTP status. */
-  providerStatus: z.number().int().min(100).max(999).nullish(),
+  providerStatus: z.int().min(100).max(999).nullish(),
 })
 export type ProfileBatchSubmission = z.infer<typeof ProfileBatchSubmission>
 
@@ -55,9 +55,9 @@ export type EnrichBatchRequest = z.infer<typeof EnrichBatchRequest>
 const TARGET = 0.8
 export const InitialEnrichmentCoverage = z
   .strictObject({
-    total: z.number().int().min(0),
+    total: z.int().min(0),
     /** Profiles that were read in full. */
-    rich: z.number().int().min(0),
+    rich: z.int().min(0),
     /** Nobody joins the pass any more. */
     sealed: z.boolean(),
     targetPercent: z.literal(80),
@@ -85,8 +85,8 @@ export const EnrichBatchResponse = z.object({
       }),
     )
     .max(25),
-  remaining: z.number().int().min(0),
-  unavailable: z.number().int().min(0),
-  retryAfterMs: z.number().int().min(0),
+  remaining: z.int().min(0),
+  unavailable: z.int().min(0),
+  retryAfterMs: z.int().min(0),
 })
 export type EnrichBatchResponse = z.infer<typeof EnrichBatchResponse>

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { LINKEDIN_DOMAIN } from '../deployment.ts'
-import { boundedObject, boundedText, uuid } from '../fields.ts'
+import { boundedObject, boundedText, sha256Digest, uuid } from '../fields.ts'
+import { LINKEDIN_HOSTS, PUBLIC_ID } from './addresses.ts'
 
 // The server asks a device to read contacts' LinkedIn profiles, and learns from the receipts what became of each.
 // `POST /api/extension/v1/linkedin/enrich/identity`
@@ -10,7 +10,7 @@ export const LinkedInIdentityCapability = z.literal('urn-reader-receipts-v1')
 /** Names a LinkedIn profile for good. */
 export const profileUrn = z.string().regex(/^urn:li:fsd_profile:[A-Za-z0-9_-]{3,180}$/)
 /** The last part of a LinkedIn profile's address, which its owner can change. */
-export const address = boundedText(1, 512).regex(/^[^\p{Cc}\p{Surrogate}/\\?#]+$/u)
+export const address = boundedText(1, 512).regex(PUBLIC_ID)
 
 export const LinkedInReadReceipt = z.strictObject({
   classification: z.enum([
@@ -25,9 +25,9 @@ export const LinkedInReadReceipt = z.strictObject({
     'malformed',
     'unknown',
   ]),
-  httpStatus: z.number().int().min(100).max(999).nullable(),
+  httpStatus: z.int().min(100).max(999).nullable(),
   finalUrl: boundedText(0, 2048).refine(isPlainLinkedInUrl).nullable(),
-  redirectCount: z.number().int().min(0).max(20).nullable(),
+  redirectCount: z.int().min(0).max(20).nullable(),
   contentType: z.enum(['json', 'html', 'other', 'unknown']),
   /** A code that LinkedIn put in its answer. */
   providerCode: z
@@ -38,11 +38,8 @@ export const LinkedInReadReceipt = z.strictObject({
   matchedUrn: z.boolean(),
   returnedUrn: profileUrn.nullable(),
   publicIdentifier: address.nullable(),
-  /** SHA-256 of the body, in lower-case hexadecimal. */
-  bodyFingerprint: z
-    .string()
-    .regex(/^[a-f0-9]{64}$/)
-    .nullable(),
+  /** SHA-256 of the body. */
+  bodyFingerprint: sha256Digest.nullable(),
   challengeMarker: z.enum(['cloudflare', 'checkpoint']).nullable(),
 })
 export type LinkedInReadReceipt = z.infer<typeof LinkedInReadReceipt>
@@ -77,7 +74,7 @@ export const IdentityReadRequest = z.discriminatedUnion('operation', [
   z.strictObject({
     ...claimOfSource,
     operation: z.literal('claim'),
-    limit: z.number().int().min(1).max(25),
+    limit: z.int().min(1).max(25),
     /** A contact to read first. */
     priorityContactId: uuid.optional(),
     listPeople: z.boolean().optional(),
@@ -101,6 +98,5 @@ export type IdentityReadResponse = z.infer<typeof IdentityReadResponse>
 function isPlainLinkedInUrl(text: string) {
   if (!URL.canParse(text)) return false
   const { protocol, host, username, password, search, hash } = new URL(text)
-  const isLinkedIn = host === LINKEDIN_DOMAIN || host === `www.${LINKEDIN_DOMAIN}`
-  return protocol === 'https:' && isLinkedIn && !username && !password && !search && !hash
+  return protocol === 'https:' && LINKEDIN_HOSTS.includes(host) && !username && !password && !search && !hash
 }

@@ -1,13 +1,11 @@
 import { z } from 'zod'
-import { timestampWithOffset, units, uuid } from '../fields.ts'
+import { timestampWithOffset, trimmedText, uuid } from '../fields.ts'
 import { LOCAL_TOOL_CAPABILITIES, protocolVersion } from './records.ts'
 
 // A host attests its LinkedIn session to the server, and gets a ticket for one mission.
 
 export const LINKEDIN_LOCAL_TOOL_ENGINE_VERSION = 'linkedin-atomic-read-v4'
 export const LOCAL_TOOL_PLATFORMS = ['chrome_extension', 'mac_daemon', 'ios'] as const
-
-const trimmedText = (min: number, max: number) => z.string().trim().check(units(min, max))
 
 /** Stands for the LinkedIn session without revealing it. */
 export const opaqueSessionId = trimmedText(16, 200).regex(/^[\w-]+$/)

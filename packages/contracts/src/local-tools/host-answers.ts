@@ -1,6 +1,8 @@
 import type {
   ContinueLocalToolChat,
+  LOCAL_TOOL_INVALID_HANDLE_CODE,
   LOCAL_TOOL_PROTOCOL_VERSION,
+  LOCAL_TOOL_PROVIDER_BINDING_VERIFICATION_FAILURE_CODES,
   LocalToolHostFailure,
   LocalToolHostFailureCode,
   LocalToolProviderBindingProof,
@@ -15,7 +17,7 @@ export type LocalToolExecuteResult =
   | { ok: true; continuation: ContinueLocalToolChat; providerBindingProof: LocalToolProviderBindingProof | null }
   | {
       ok: false
-      code: 'invalid_handle' | LocalToolHostFailureCode
+      code: typeof LOCAL_TOOL_INVALID_HANDLE_CODE | LocalToolHostFailureCode
       continuation: null
       failure: LocalToolHostFailure | null
     }
@@ -32,7 +34,7 @@ export type LocalToolBindingVerification =
   | {
       ok: false
       current: false
-      code: 'invalid_proof' | 'storage_error' | 'not_authenticated' | 'binding_mismatch'
+      code: (typeof LOCAL_TOOL_PROVIDER_BINDING_VERIFICATION_FAILURE_CODES)[number]
     }
 
 export interface LocalToolContinuationResponse {

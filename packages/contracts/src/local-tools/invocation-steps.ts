@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { units, uuid } from '../fields.ts'
+import { sha256Digest, trimmedText, uuid } from '../fields.ts'
 import { linkedinAtomicReadBoundTerminalReceiptSchema } from '../linkedin/atomic-read/receipts.ts'
 import { linkedinAtomicReadEnvelopeSchema } from '../linkedin/atomic-read/requests.ts'
 import { capabilityTicket } from './attestation.ts'
@@ -17,7 +17,7 @@ export const LOCAL_TOOL_ROUTES = {
 } as const
 
 /** The server's opaque binding of an invocation to its fixed request. */
-export const requestBinding = z.string().regex(/^[\da-f]{64}$/)
+export const requestBinding = sha256Digest
 
 const terminalState = z.enum(['completed', 'cancelled', 'expired', 'outcome_unknown'])
 
@@ -73,7 +73,7 @@ export const localToolErrorCodeSchema = z.enum([
 export const localToolErrorSchema = z.strictObject({
   protocolVersion,
   code: localToolErrorCodeSchema,
-  message: z.string().trim().check(units(1, 500)),
+  message: trimmedText(1, 500),
   retryable: z.boolean(),
   retryAfterMs: z.int().min(1).max(120_000).optional(),
 })

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { FleetDevicePlatform } from '../devices/fleet.ts'
+import { FleetDevicePlatform } from '../devices/device-token.ts'
 import { uuid } from '../fields.ts'
 import { ONBOARDING_MAIL_PROVIDER_IDS } from './providers.ts'
 

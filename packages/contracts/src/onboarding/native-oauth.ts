@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { timestamp, units, uuid } from '../fields.ts'
+import { boundedText, timestamp, uuid } from '../fields.ts'
 import { ONBOARDING_PROVIDER_IDS } from './providers.ts'
 
 /** Asks the server for the address at which the user connects a provider. */
@@ -10,7 +10,7 @@ export const NativeOauthTicketRequest = z.union([
 export type NativeOauthTicketRequest = z.infer<typeof NativeOauthTicketRequest>
 
 export const NativeOauthTicketResponse = z.object({
-  ticket: z.string().check(units(20, Infinity)),
+  ticket: boundedText(20, Infinity),
   expiresAt: timestamp,
   authorizeUrl: z.url(),
 })

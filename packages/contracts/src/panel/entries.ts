@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { freeObject, units, uuid } from '../fields.ts'
+import { freeObject, trimmedText, units, uuid } from '../fields.ts'
 
 // What a panel lists and lets the user write.
 
-const content = z.string().trim().check(units(1, 20_000))
+const content = trimmedText(1, 20_000)
 export const PanelContentCreate = z.object({ content })
 export const PanelContentUpdate = z.object({ id: uuid, content })
 export const PanelItemId = z.object({ id: uuid })
@@ -19,7 +19,7 @@ export const PanelTimelinePage = z.object({ events: z.array(PanelTimelineEvent),
 
 export const PanelEmailRequest = z.object({
   id: uuid,
-  subject: z.string().trim().check(units(1, 998)),
-  body: z.string().trim().check(units(1, 100_000)),
+  subject: trimmedText(1, 998),
+  body: trimmedText(1, 100_000),
   address: z.string().trim().toLowerCase().check(units(0, 254)).pipe(z.email()).optional(),
 })

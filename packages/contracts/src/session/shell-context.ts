@@ -11,7 +11,7 @@ export const onboardingContextSchema = z.object({
   email: z.string().nullable(),
   timezone: z.string().nullable(),
   /** On the server's clock. */
-  verifiedAt: z.number().int().min(0),
+  verifiedAt: z.int().min(0),
 })
 
 /** The server's word that a session may open the dashboard, and in which workspace. */

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { DEFAULT_NETWORK, networkCodes, nonEmptyText, pageNumber, trimmedText } from './fields.ts'
+import { trimmedText } from '../../fields.ts'
+import { DEFAULT_NETWORK, networkCodes, nonEmptyText, pageNumber } from './fields.ts'
 import type { SearchPeopleInput } from './requests.ts'
 
 const sentOrDefaulted = z.enum(['sent', 'defaulted'])
@@ -7,7 +8,7 @@ const sentOrOmitted = z.enum(['sent', 'omitted'])
 const facet = z.strictObject({ disposition: sentOrOmitted })
 const paging = z.strictObject({ requested: pageNumber.nullable(), effective: pageNumber, disposition: sentOrDefaulted })
 /** Empty in a search by filters alone. */
-const keywords = trimmedText(400, 0)
+const keywords = trimmedText(0, 400)
 const geoUrns = z.array(nonEmptyText).max(10)
 
 /** What a people search asked for, and what went to LinkedIn. */

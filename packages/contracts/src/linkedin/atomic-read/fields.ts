@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { units } from '../../fields.ts'
+import { trimmedText } from '../../fields.ts'
 
 // An atomic read is one bounded read of LinkedIn that a device job or the assistant asks the host for.
 
@@ -10,11 +10,10 @@ export const SHARED_CONNECTIONS_MAX_PAGE = 20
 /** LinkedIn's opaque id of a member: the end of their profile URN. */
 export const RELATIONSHIP_SUBJECT_ID = /^ACoAA[\w-]{1,195}$/
 
-export const trimmedText = (max: number, min = 1) => z.string().trim().check(units(min, max))
-export const nonEmptyText = trimmedText(200)
-export const boundedPublicId = trimmedText(200)
+export const nonEmptyText = trimmedText(1, 200)
+export const boundedPublicId = trimmedText(1, 200)
 export const relationshipSubjectId = z.string().trim().regex(RELATIONSHIP_SUBJECT_ID)
-export const boundedUrl = (max: number) => trimmedText(max).refine(text => URL.canParse(text), 'Invalid URL')
+export const boundedUrl = (max: number) => trimmedText(1, max).refine(text => URL.canParse(text), 'Invalid URL')
 
 export const evidenceIndex = z
   .int()

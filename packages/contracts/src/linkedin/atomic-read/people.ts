@@ -1,7 +1,8 @@
 import { z } from 'zod'
-import { boundedPublicId, boundedUrl, relationshipSubjectId, trimmedText } from './fields.ts'
+import { trimmedText } from '../../fields.ts'
+import { boundedPublicId, boundedUrl, relationshipSubjectId } from './fields.ts'
 
-const name = trimmedText(500)
+const name = trimmedText(1, 500)
 export const reportedCount = z.int().min(0).max(1_000_000)
 
 export type MutualConnection = z.infer<typeof atomicMutualConnectionSchema>
@@ -13,8 +14,8 @@ export const atomicDiscoveredPersonSchema = z.strictObject({
   name,
   publicId: boundedPublicId,
   degree: z.enum(['1st', '2nd', '3rd']).nullable(),
-  headline: trimmedText(2000).nullish(),
-  location: trimmedText(500).nullish(),
+  headline: trimmedText(1, 2000).nullish(),
+  location: trimmedText(1, 500).nullish(),
   photoUrl: boundedUrl(2048).nullish(),
   mutualConnections: z.array(atomicMutualConnectionSchema).max(100),
 })

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { timestamp } from '../../fields.ts'
-import { boundedUrl, trimmedText } from './fields.ts'
+import { timestamp, trimmedText } from '../../fields.ts'
+import { boundedUrl } from './fields.ts'
 
 export const HYDRATE_PROFILE_EVIDENCE_VERSION = 'linkedin-profile-evidence-v3'
 export const HYDRATE_PROFILE_EVIDENCE_FIELDS = [
@@ -35,23 +35,23 @@ interface ProfileBounds {
 
 function profileSchema(bounds: ProfileBounds) {
   const { record } = bounds
-  const label = trimmedText(bounds.label)
-  const heading = trimmedText(bounds.heading)
-  const prose = trimmedText(bounds.prose).optional()
-  const id = trimmedText(200).optional()
-  const dateRange = trimmedText(100).optional()
+  const label = trimmedText(1, bounds.label)
+  const heading = trimmedText(1, bounds.heading)
+  const prose = trimmedText(1, bounds.prose).optional()
+  const id = trimmedText(1, 200).optional()
+  const dateRange = trimmedText(1, 100).optional()
   const list = <Item extends z.ZodType>(item: Item) => z.array(item).max(bounds.listLength).optional()
   return record({
     fullName: label.optional(),
-    fsdUrn: trimmedText(200).startsWith('urn:li:fsd_profile:').optional(),
-    headline: trimmedText(2000).nullable(),
+    fsdUrn: trimmedText(1, 200).startsWith('urn:li:fsd_profile:').optional(),
+    headline: trimmedText(1, 2000).nullable(),
     currentCompanyName: label.nullable(),
     currentTitle: label.nullable(),
     location: label.nullable(),
-    bio: trimmedText(5000).nullish(),
+    bio: trimmedText(1, 5000).nullish(),
     photoUrl: photoUrl.nullish(),
     photoUrlHd: photoUrl.nullish(),
-    languages: list(trimmedText(100)),
+    languages: list(trimmedText(1, 100)),
     certifications: list(record({ name: label, authority: label.optional(), dateRange })),
     volunteer: list(record({ role: label, organization: label, cause: label.optional(), dateRange })),
     pastExperience: list(
@@ -78,9 +78,9 @@ function profileSchema(bounds: ProfileBounds) {
         activities: prose,
       }),
     ),
-    skills: list(trimmedText(255)),
+    skills: list(trimmedText(1, 255)),
     selfIdentification: list(
-      z.strictObject({ kind: z.enum(['pronoun', 'self_description']), value: trimmedText(255) }),
+      z.strictObject({ kind: z.enum(['pronoun', 'self_description']), value: trimmedText(1, 255) }),
     ),
     /** The fields that this version of the read covers, whether or not the profile has values for them. */
     evidenceCapability: z
@@ -90,7 +90,7 @@ function profileSchema(bounds: ProfileBounds) {
         source: z.literal('linkedin_profile'),
       })
       .optional(),
-    capturedAt: trimmedText(64).pipe(timestamp).optional(),
+    capturedAt: trimmedText(1, 64).pipe(timestamp).optional(),
   })
 }
 

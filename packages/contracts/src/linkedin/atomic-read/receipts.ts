@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { sha256Digest } from '../../fields.ts'
 import { utf8ByteLength } from '../../utf8-length.ts'
 import { linkedinAtomicReadOperationSchema } from './requests.ts'
 import {
@@ -9,13 +10,11 @@ import {
 
 export const LINKEDIN_ATOMIC_READ_MAX_RECEIPT_BYTES = 512 * 1024
 
-const sha256Hex = z.string().regex(/^[a-f\d]{64}$/)
-
 /** Ties a receipt to what was read, and to the server's invocation that asked for it. */
 export type AtomicReadRequestIdentity = z.infer<typeof linkedinAtomicReadRequestIdentitySchema>
 export const linkedinAtomicReadRequestIdentitySchema = z.strictObject({
-  providerRequestHash: sha256Hex,
-  invocationBinding: sha256Hex,
+  providerRequestHash: sha256Digest,
+  invocationBinding: sha256Digest,
 })
 
 /** How an atomic read ended, as the server is told. */

@@ -1,12 +1,10 @@
+import { sha256Hex } from '../../sha256.ts'
 import { DEFAULT_NETWORK, NETWORK_ORDER } from './fields.ts'
 import type { AtomicReadEnvelope } from './requests.ts'
 
 /** The same for two envelopes that ask LinkedIn the same. The server computes it too, so every byte is fixed. */
-export async function hashLinkedInAtomicReadProviderRequest(envelope: AtomicReadEnvelope): Promise<string> {
-  const text = canonicalJson(providerEffectiveLinkedInRequestIdentity(envelope))
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
-}
+export const hashLinkedInAtomicReadProviderRequest = (envelope: AtomicReadEnvelope): Promise<string> =>
+  sha256Hex(canonicalJson(providerEffectiveLinkedInRequestIdentity(envelope)))
 
 /** Spells out a search's defaults, and removes order and repetition from its lists. */
 export function providerEffectiveLinkedInRequestIdentity(envelope: AtomicReadEnvelope): AtomicReadEnvelope {

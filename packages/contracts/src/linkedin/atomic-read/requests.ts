@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { trimmedText } from '../../fields.ts'
 import {
   boundedPublicId,
   evidenceIndex,
@@ -8,19 +9,18 @@ import {
   pageNumber,
   relationshipSubjectId,
   sharedConnectionsPage,
-  trimmedText,
 } from './fields.ts'
 
 const organizationIds = z
   .array(z.string().regex(/^[1-9]\d{0,11}$/))
   .min(1)
   .max(5)
-const searchTitle = trimmedText(100).regex(/^[^"]*$/)
+const searchTitle = trimmedText(1, 100).regex(/^[^"]*$/)
 
 export type SearchPeopleInput = z.infer<typeof searchPeopleInputSchema>
 export const searchPeopleInputSchema = z
   .strictObject({
-    keywords: trimmedText(400, 0),
+    keywords: trimmedText(0, 400),
     network: networkCodes.optional(),
     geoUrns: z.array(nonEmptyText).min(1).max(10).optional(),
     connectionOf: relationshipSubjectId.optional(),
@@ -110,7 +110,7 @@ export type RelationshipCandidatesInput = z.infer<typeof relationshipCandidatesI
 const relationshipCandidatesInput = z.strictObject({
   relationshipSubjectId,
   page: sharedConnectionsPage.optional(),
-  keywords: trimmedText(100).optional(),
+  keywords: trimmedText(1, 100).optional(),
 })
 
 export type AtomicReadEnvelope = z.infer<typeof linkedinAtomicReadEnvelopeSchema>

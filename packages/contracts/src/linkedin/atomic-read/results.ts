@@ -1,12 +1,7 @@
 import { z } from 'zod'
+import { trimmedText } from '../../fields.ts'
 import { linkedinAtomicReadFacetReportSchema } from './facet-report.ts'
-import {
-  boundedPublicId,
-  boundedUrl,
-  LINKEDIN_CANDIDATE_EVIDENCE_MAX_READS,
-  sharedConnectionsPage,
-  trimmedText,
-} from './fields.ts'
+import { boundedPublicId, boundedUrl, LINKEDIN_CANDIDATE_EVIDENCE_MAX_READS, sharedConnectionsPage } from './fields.ts'
 import {
   atomicDiscoveredPersonSchema,
   atomicRelationshipCandidateSchema,
@@ -39,7 +34,7 @@ export const linkedinAtomicReadErrorCodeSchema = z.enum(LINKEDIN_ATOMIC_READ_ERR
 
 const geoCandidate = z.strictObject({
   geoId: boundedPublicId,
-  label: trimmedText(500),
+  label: trimmedText(1, 500),
   confidence: z.number().min(0).max(1),
 })
 export type GeoResolution = z.infer<typeof geoResolutionSchema>
