@@ -50,7 +50,7 @@ export const agentRuns = defineTable(
   {
     indexes: [
       ['workspace_id', 'started_at'],
-      { name: 'agent_runs_running_started_at', on: ['started_at'] },
+      { name: 'agent_runs_running_started_at', on: ['started_at'], where: "status = 'running'" },
       ['conversation_id', 'started_at'],
     ],
   },
