@@ -1,13 +1,13 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { ResolveCid } from '../inline-images.ts'
+import { patchInlineImages, type ResolveCid } from '../inline-images.ts'
 import type { HeightMemory } from '../looks/look-memory.ts'
 import { failsDarkContrast } from '../painting/dark-contrast.ts'
 import { keepHighlightsLegible } from '../painting/highlights.ts'
 import { type PaintedMail, writeDocument } from '../painting/paint-mail.ts'
 import { type Hotspot, listenersRunIn, mailtoHotspots } from './frame-input.ts'
-import { type FrameLayout, type MeasureCause, patchInlineImages, watchFrame } from './watch-frame.ts'
+import { type FrameLayout, type MeasureCause, watchFrame } from './watch-frame.ts'
 
 const REVEAL_LIMIT_MS = 1500
 

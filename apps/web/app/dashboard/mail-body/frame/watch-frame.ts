@@ -1,5 +1,4 @@
 import type { Time } from '@zenqo/contracts/time.ts'
-import { type ResolveCid, resolvedCidUrl } from '../inline-images.ts'
 import type { MailLook } from '../mail-look.ts'
 import { fitBodyToColumn } from './fit-body.ts'
 import { clickedMailto, forwardKey } from './frame-input.ts'
@@ -25,17 +24,6 @@ export interface FrameWatchOptions {
   onLayout: (layout: FrameLayout, cause: MeasureCause) => void
   /** Returns whether it handled the link. */
   onMailto: (url: URL) => boolean
-}
-
-export function patchInlineImages(doc: Document, resolveCid: ResolveCid): void {
-  for (const image of doc.images) {
-    // The original source is kept, because a later resolver may replace an address that has been revoked.
-    const source = image.dataset['zenqoCid'] ?? image.getAttribute('src') ?? ''
-    const url = resolvedCidUrl(source, resolveCid)
-    if (!url || url === image.getAttribute('src')) continue
-    image.dataset['zenqoCid'] = source
-    image.src = url
-  }
 }
 
 function edgeFor(look: MailLook, width: number): number {

@@ -1,3 +1,4 @@
+import { originalSource } from '../inline-images.ts'
 import { isPainted, rgba } from '../painting/colors.ts'
 import { boxesOf, hasArea, isProse, textNodes } from '../painting/text-nodes.ts'
 
@@ -51,7 +52,7 @@ function paintReason(element: HTMLElement): DesignReason | null {
 }
 
 function imageReason(doc: Document, characters: number): DesignReason | null {
-  const widths = [...doc.images].filter(image => image.getAttribute('src')).map(declaredWidth)
+  const widths = [...doc.images].filter(originalSource).map(declaredWidth)
   if (widths.some(width => width >= 300)) return 'large image'
   const hasSizeableImage = widths.some(width => !(width > 0 && width < SMALL_IMAGE))
   return hasSizeableImage && characters < 40 ? 'image only' : null

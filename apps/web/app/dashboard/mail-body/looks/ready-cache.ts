@@ -9,7 +9,7 @@ const READY_LIMIT = 48
 /** How long a decision may take while the user waits for the mail. */
 const LOOK_BUDGET_MS = 1500
 
-/** The documents keep their `cid:` sources, so every view of the mail can share them. */
+/** The documents leave `cid:` images unresolved, so every view of the mail can share them. */
 interface ReadyEntry {
   source: MailSource
   documents: Map<string, PaintedMail>

@@ -1,4 +1,5 @@
 import { documentFrom, hasReadableContent } from '../html-text.ts'
+import { holdInlineImages } from '../inline-images.ts'
 import type { MailLook, Scheme } from '../mail-look.ts'
 import { mailStyles } from '../sanitizing/mail-styles.ts'
 import { PROBE_CSP, READING_CSP } from '../sanitizing/policies.ts'
@@ -6,6 +7,7 @@ import type { CleanMail } from './clean-mail.ts'
 import { DEFAULT_TEXT_SIZE, defaultStyles } from './default-styles.ts'
 import { stripOwnStyling } from './highlights.ts'
 import { linkText } from './link-text.ts'
+import { trimOuterMargins } from './trim-margins.ts'
 
 export interface PaintOptions {
   look: MailLook
@@ -67,7 +69,10 @@ export function paintMail(clean: CleanMail, options: PaintOptions): PaintedMail 
   const ownDark = pinStyleSheets(doc, scheme)
   root.style.colorScheme = scheme
   for (const name of DARK_MODE_ATTRIBUTES) body.toggleAttribute(name, look === 'adaptive' && scheme === 'dark')
-  if (look === 'text') stripOwnStyling(body)
+  if (look === 'text') {
+    stripOwnStyling(body)
+    trimOuterMargins(body)
+  }
 
   const size = Number.isFinite(textSize) && textSize > 0 ? textSize : DEFAULT_TEXT_SIZE
   // The policy comes first: it governs only what follows it.
@@ -80,6 +85,7 @@ export function paintMail(clean: CleanMail, options: PaintOptions): PaintedMail 
     createElement(doc, 'style', {}, defaultStyles(look, scheme, size)),
   )
   linkText(body)
+  holdInlineImages(body)
 
   const { hasQuoted, preview } = clean
   return { document: `<!doctype html>${root.outerHTML}`, mode: look, scheme, hasQuoted, empty, preview, ownDark }

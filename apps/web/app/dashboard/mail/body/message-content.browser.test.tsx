@@ -43,7 +43,7 @@ test('inline images are shown only when the server sends a plain image type', as
     [...(document.querySelector<HTMLIFrameElement>('iframe[title]')?.contentDocument?.images ?? [])].map(image =>
       image.src.slice(0, 4),
     )
-  await expect.poll(sources, { timeout: 10_000 }).toEqual(['blob', 'cid:'])
+  await expect.poll(sources, { timeout: 10_000 }).toEqual(['blob', ''])
 })
 
 test('the preview pages by key, fetches each file once, retries a failed one, and returns to the last chip', async () => {
