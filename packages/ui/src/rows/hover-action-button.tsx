@@ -8,7 +8,7 @@ export const HoverActionButton = ({ size = 'sm', className, onClick, ...attribut
     data-row-action=""
     size={size}
     className={cn(
-      'opacity-0 transition-[color,background-color,opacity] group-focus-within/row:opacity-100 group-hover/row:opacity-100 data-popup-open:opacity-100 touch:opacity-100',
+      'opacity-0 transition-[color,background-color,opacity] group-engaged/row:opacity-100 touch:opacity-100',
       className,
     )}
     onClick={event => {

@@ -92,6 +92,7 @@ export function InboxRow(props: InboxRowProps) {
     <>
       <InteractiveRow
         data-inbox-row-id={id}
+        data-popup-open={menu?.isOpen ? '' : undefined}
         aria-current={isSelected || undefined}
         inert={isLeaving}
         selected={isSelected}
@@ -133,11 +134,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
     <span data-row-action={selection ? '' : undefined} className="grid size-4 place-items-center *:[grid-area:1/1]">
       {dotColor && !isTicking && (
         <span
-          className={cn(
-            'size-1.5 rounded-pill',
-            DOTS[dotColor],
-            selection && 'group-hover/row:invisible not-touch:group-focus-within/row:invisible',
-          )}
+          className={cn('size-1.5 rounded-pill', DOTS[dotColor], selection && 'not-touch:group-engaged/row:invisible')}
         />
       )}
       {selection && (
@@ -147,7 +144,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
           onClick={event => selection.toggle(id, event.shiftKey)}
           className={cn(
             'relative border-ink-4 after:absolute after:-inset-2.5',
-            !isTicking && 'opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 touch:invisible',
+            !isTicking && 'opacity-0 group-engaged/row:opacity-100 touch:invisible',
           )}
         />
       )}
