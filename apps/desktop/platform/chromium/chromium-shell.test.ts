@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { once } from 'node:events'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -29,6 +29,18 @@ test('a page keeps its origin and its storage over restarts', async () => {
   const second = await start(directory)
   const window = await second.openWindow()
   expect(await window.content.runScript('[location.origin, localStorage.kept]')).toEqual([origin, 'yes'])
+})
+
+test('a hidden window starts no browser before it loads a page', async () => {
+  const directory = temporaryDirectory()
+  const { shell, openWindow } = await start(directory)
+  const page = { partition: 'persist:unused', developerTools: false }
+  const window = shell.windows.create({ width: 800, height: 600, show: false, page })
+  // Starts another session's browser, so that this one would have had its time.
+  await openWindow()
+  expect(existsSync(join(directory, 'partitions/unused/browser'))).toBe(false)
+  await window.load('data:text/html,late')
+  expect(await window.content.runScript('document.body.textContent')).toBe('late')
 })
 
 test('the cookies of a session without windows lie in a file for the owner alone', async () => {

@@ -1,18 +1,15 @@
 import { ignoreGone, type Target } from '../browser/connection.ts'
+import { type BrowserKeeper, keepBrowser } from '../browser/keep-browser.ts'
 import { type Browser, type BrowserOptions, launchBrowser } from '../browser/launch.ts'
 import { watchTargets } from '../browser/watch-targets.ts'
 
 type Duty = (target: Target) => Promise<unknown>
 
-export interface SessionBrowser {
-  /** The running browser; it starts when it is first asked for, and again when it has ended. */
-  get(): Promise<Browser>
-  readonly isRunning: boolean
+export interface SessionBrowser extends BrowserKeeper {
   /** Something to do with every page and worker before it runs, and now with those that run already. */
   assign(duty: Duty): void
   /** The pages and workers that run now. */
   readonly targets: ReadonlySet<Target>
-  stop(): Promise<void>
 }
 
 export function createSessionBrowser(around: {
@@ -22,11 +19,9 @@ export function createSessionBrowser(around: {
 }): SessionBrowser {
   const targets = new Set<Target>()
   const duties = new Set<Duty>()
-  let running: Promise<Browser> | null = null
 
-  async function start(): Promise<Browser> {
+  const keeper = keepBrowser(async () => {
     const browser = await launchBrowser(await around.options())
-    void browser.ended.then(() => (running = null))
     await watchTargets(browser, {
       pagesOpenWindows: false,
       prepare(target) {
@@ -37,20 +32,18 @@ export function createSessionBrowser(around: {
     })
     await around.furnish(browser)
     return browser
-  }
+  })
 
   return {
-    get: () => (running ??= start()),
-    targets,
+    get: keeper.get,
+    stop: keeper.stop,
     get isRunning() {
-      return running !== null
+      return keeper.isRunning
     },
+    targets,
     assign(duty) {
       duties.add(duty)
       for (const target of targets) duty(target).catch(ignoreGone)
-    },
-    async stop() {
-      await (await running?.catch(() => null))?.stop()
     },
   }
 }

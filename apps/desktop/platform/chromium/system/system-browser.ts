@@ -1,5 +1,6 @@
-import { type Browser, type BrowserOptions, launchBrowser } from '../browser/launch.ts'
 import { ignoreGone, type Target } from '../browser/connection.ts'
+import { keepBrowser } from '../browser/keep-browser.ts'
+import { type BrowserOptions, launchBrowser } from '../browser/launch.ts'
 import { openPage } from '../browser/open-page.ts'
 import { watchTargets } from '../browser/watch-targets.ts'
 import type { OriginTable } from '../../origin-table.ts'
@@ -16,32 +17,22 @@ export function createSystemBrowser(around: {
   isOwnLink: (url: string) => boolean
   onLink: (url: string) => void
 }): SystemBrowser {
-  let running: Promise<Browser> | null = null
-
-  async function start(): Promise<Browser> {
+  const browser = keepBrowser(async () => {
     const rules = await around.origins.browserRules()
     const browser = await launchBrowser({
       ...around.options(),
       arguments: [`--host-resolver-rules=${rules.resolverRules.join(',')}`, ...rules.arguments],
     })
-    void browser.ended.then(() => (running = null))
     await watchTargets(browser, { pagesOpenWindows: true, prepare: target => watchLinks(target, around) })
     return browser
-  }
+  })
 
   return {
     async open(url) {
-      running ??= start().catch(error => {
-        running = null
-        throw error
-      })
-      const browser = await running
-      const { target } = await openPage(browser)
+      const { target } = await openPage(await browser.get())
       await target.send('Page.navigate', { url })
     },
-    async stop() {
-      await (await running?.catch(() => null))?.stop()
-    },
+    stop: browser.stop,
   }
 }
 

@@ -1,7 +1,7 @@
 import type { ShellWindow, WindowOptions } from '../../desktop-shell.ts'
 import { createShellEvent } from '../../shell-event.ts'
 import type { Simulated } from '../../simulated/simulated.ts'
-import { ignoreGone } from '../browser/connection.ts'
+import { ignoreGone, TargetGoneError } from '../browser/connection.ts'
 import type { ChromiumSession } from '../session/chromium-session.ts'
 import { type BrowserWindow, openBrowserWindow, type Shape } from './browser-window.ts'
 import type { ChromiumContent } from './web-content.ts'
@@ -14,18 +14,28 @@ export function createChromiumWindow(
   /** How it looks when it is to be seen. */
   let shape: Shape = 'normal'
   let wasShown = options.show
-  let opened = open()
+  let opened: Promise<BrowserWindow> | null = null
   let lastChange: Promise<unknown> = Promise.resolve()
 
-  async function open(): Promise<BrowserWindow> {
+  async function openPage(): Promise<BrowserWindow> {
     const browserWindow = await openBrowserWindow(await session.browser(), options)
     void browserWindow.target.gone.then(onPageGone)
     return browserWindow
   }
 
+  /** Opens the window in the browser. A hidden one waits for its first use, since it may be its session's only one. */
+  async function open(): Promise<BrowserWindow> {
+    if (window.isDestroyed) throw new TargetGoneError('The window is closed')
+    if (opened) return opened
+    opened = openPage()
+    content.attach(opened).catch(ignoreGone)
+    arrange()
+    return opened
+  }
+
   /** Changes the window, or looks at it, when earlier changes are done. */
   function change<Result>(work: (browserWindow: BrowserWindow) => Promise<Result>): Promise<Result> {
-    const changed = lastChange.then(() => opened).then(work)
+    const changed = lastChange.then(open).then(work)
     lastChange = changed.catch(() => {})
     return changed
   }
@@ -71,14 +81,13 @@ export function createChromiumWindow(
     if (window.isDestroyed) return
     if (!window.onClose.fire()) return forget()
     // The host keeps its window, so it gets a new page in place of the one that was closed.
-    opened = open()
-    takePage()
-    content.load(content.url).catch(ignoreGone)
+    opened = null
+    load(content.url).catch(ignoreGone)
   }
 
-  function takePage() {
-    content.attach(opened).catch(ignoreGone)
-    arrange()
+  async function load(url: string) {
+    await open()
+    await content.load(url)
   }
 
   function forget() {
@@ -95,7 +104,7 @@ export function createChromiumWindow(
     isMinimized: false,
     isDestroyed: false,
     isFullScreen: false,
-    load: content.load,
+    load,
     show() {
       wasShown = true
       if (window.isVisible) return
@@ -125,7 +134,7 @@ export function createChromiumWindow(
     destroy() {
       if (window.isDestroyed) return
       forget()
-      opened.then(browserWindow => browserWindow.close()).catch(ignoreGone)
+      opened?.then(browserWindow => browserWindow.close()).catch(ignoreGone)
     },
     onReadyToShow: createShellEvent(),
     onShow: createShellEvent(),
@@ -141,6 +150,6 @@ export function createChromiumWindow(
     stopWaiting()
     window.onReadyToShow.fire()
   })
-  takePage()
+  if (options.show) void open()
   return window
 }
