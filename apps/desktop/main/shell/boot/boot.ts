@@ -63,7 +63,7 @@ export interface BootOptions {
 
 /**
  * Creates every long-lived component of the host, each from those before it, and last decides whether a window opens.
- * It waits only for the local relay, so the daemon is there before any page can ask for it.
+ * It waits only for an owed revocation and for the local relay, neither of which takes long.
  */
 export async function boot(options: BootOptions): Promise<void> {
   const { shell, time, devlog, deepLinks, pageFiles, devServer, hasSamplePhone } = options
@@ -104,10 +104,8 @@ export async function boot(options: BootOptions): Promise<void> {
   updates.subscribe(() => mainWindow.send(CH.UPDATE_CHANGED, updateState()))
   devlog(`boot: ready, userData=${userData}, name=${process.name}`)
 
-  // The hidden LinkedIn window. Its page may take its time, or fail to load.
+  // The hidden LinkedIn window.
   const connectHost = createConnectHost({ shell, createGuardedWindow, time, devlog })
-  connectHost.ensureFeedLoaded().catch(error => devlog(`boot: the LinkedIn feed did not load: ${error}`))
-  devlog('boot: connect host created (persist:linkedin), loading /feed')
 
   // What lasts: text, and secrets under the system's keychain.
   const storage = createMacStorage(join(userData, 'store'))
@@ -164,6 +162,13 @@ export async function boot(options: BootOptions): Promise<void> {
     challengeBlocked: async () => lateDaemon.current?.challengeBlocked() ?? true,
   })
   devlog('boot: engine composed (createVoyagerClient + createSessionManager)')
+  // Its page may take its time, or fail to load. Without a session nothing is read from it until the user connects.
+  const loadFeed = async () => {
+    if ((await engine.readiness.credentials()).kind === 'absent') return
+    devlog('boot: connect host created (persist:linkedin), loading /feed')
+    await connectHost.ensureFeedLoaded()
+  }
+  loadFeed().catch(error => devlog(`boot: the LinkedIn feed did not load: ${error}`))
 
   // WhatsApp, and the agent's tools on this computer.
   const transport = createNetServerTransport({ server, serverClock, system, time })
