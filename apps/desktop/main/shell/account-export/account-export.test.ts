@@ -77,6 +77,7 @@ test.each([
   writeFileSync(destination, 'an older one')
   serverSession.answer = () => answer
   expect(await begin()).toEqual(failed)
+  expect(serverSession.requests[0]!.signal!.aborted).toBe(true)
   expect(readFileSync(destination, 'utf8')).toBe('an older one')
   expect(readdirSync(directory)).toEqual(['mine.jsonl'])
 })

@@ -53,6 +53,8 @@ export function registerAccountExport({
     } catch {
       return cancellation.signal.aborted ? { kind: 'cancelled' } : { kind: 'failed', message: UNFINISHED }
     } finally {
+      // A response that was refused is still open.
+      cancel()
       forget()
       running.delete(page.id)
     }
