@@ -12,7 +12,7 @@ import { isCredentialRejected } from '../server/credential-rejection.ts'
 import type { ServerTransportRequest, ServerTransportResponse } from '../server/transport.ts'
 import { inspectFrame, isObject, mcpStdioUnavailableFrame, parseJson, stampMissingErrorIds } from './frames.ts'
 
-export const MCP_LOCAL_DEVICE_RESOURCE = API_ORIGIN + MCP_DEVICE_PATH
+const MCP_LOCAL_DEVICE_RESOURCE = API_ORIGIN + MCP_DEVICE_PATH
 const UNREACHABLE_MESSAGE = 'Open zenqo and try again.'
 const NO_ANSWER_MESSAGE = 'Zenqo is temporarily unavailable.'
 
@@ -40,7 +40,7 @@ export interface McpRelayResult {
 const PLAIN_HEADER_VALUE = /^[!-~]([ -~]*[!-~])?$/
 const COMPLETE_BASE64_SENTINEL = /^=\?base64\?[A-Za-z0-9+/]+={0,2}\?=$/
 
-export function encodeMcpHeaderValue(value: string): string {
+function encodeMcpHeaderValue(value: string): string {
   if (PLAIN_HEADER_VALUE.test(value) && !COMPLETE_BASE64_SENTINEL.test(value)) return value
   return `=?base64?${Buffer.from(value).toString('base64')}?=`
 }

@@ -6,7 +6,7 @@ import { McpStdioLineDecoder, type DecodedLines } from './line-decoder.ts'
 import { relayMcpStdioFrame, type McpRelayState } from './relay-frame.ts'
 
 /** Frames that may wait while one is being relayed. */
-export const MCP_LOCAL_SOCKET_QUEUE_CAPACITY = 8
+const MCP_LOCAL_SOCKET_QUEUE_CAPACITY = 8
 const QUEUE_FULL_MESSAGE = 'This client is sending requests faster than the Zenqo desktop app can relay them.'
 const SIGNED_OUT_MESSAGE = 'Sign in to zenqo on this Mac.'
 

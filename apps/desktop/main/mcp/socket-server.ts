@@ -7,7 +7,7 @@ import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import { toolsChangedFrame, writeFrame } from './frames.ts'
 import { serveClient, type RelayDeps } from './serve-client.ts'
 
-export const MCP_TOOLS_CHANGED_COALESCE_INTERVAL_MS = 3000
+const MCP_TOOLS_CHANGED_COALESCE_INTERVAL_MS = 3000
 const SOCKET_MODE = 0o600
 const TOKEN_BYTES = 32
 

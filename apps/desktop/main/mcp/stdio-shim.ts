@@ -7,10 +7,10 @@ import { mcpStdioUnavailableFrame, writeFrame } from './frames.ts'
 import { McpStdioLineDecoder, type DecodedLines } from './line-decoder.ts'
 import type { RelayFiles } from './socket-server.ts'
 
-export const MCP_SHIM_RECONNECT_INITIAL_MS = 250
-export const MCP_SHIM_RECONNECT_MAX_MS = 5000
-export const MCP_SHIM_RECONNECT_JITTER = 0.2
-export const MCP_SHIM_STARTUP_QUEUE_CAPACITY = 64
+const MCP_SHIM_RECONNECT_INITIAL_MS = 250
+const MCP_SHIM_RECONNECT_MAX_MS = 5000
+const MCP_SHIM_RECONNECT_JITTER = 0.2
+const MCP_SHIM_STARTUP_QUEUE_CAPACITY = 64
 export const DESKTOP_UNAVAILABLE_MESSAGE = 'The Zenqo desktop app is not running. Open it and try again.'
 
 interface ShimDeps extends RelayFiles {
@@ -98,7 +98,7 @@ export async function runMcpStdioShim(deps: ShimDeps): Promise<void> {
   await new Promise(resolve => output.write('', resolve))
 }
 
-export const jitteredDelay = (baseMs: number, random: () => number) =>
+const jitteredDelay = (baseMs: number, random: () => number) =>
   Math.round(baseMs * (1 + (2 * random() - 1) * MCP_SHIM_RECONNECT_JITTER))
 
 const readToken = (path: string) =>

@@ -13,7 +13,7 @@ export const LINKEDIN_PARTITION = 'persist:linkedin'
 /** Session of every call that the host makes to the product server. */
 export const SERVER_PARTITION = 'persist:zenqo-server'
 
-export const MCP_LOCAL_SOCKET_FILENAME = 'mcp-local.sock'
-export const MCP_LOCAL_TOKEN_FILENAME = 'mcp-local.token'
+const MCP_LOCAL_SOCKET_FILENAME = 'mcp-local.sock'
+const MCP_LOCAL_TOKEN_FILENAME = 'mcp-local.token'
 export const mcpLocalSocketPath = (userData: string) => join(userData, MCP_LOCAL_SOCKET_FILENAME)
 export const mcpLocalTokenPath = (userData: string) => join(userData, MCP_LOCAL_TOKEN_FILENAME)

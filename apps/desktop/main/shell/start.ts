@@ -26,7 +26,7 @@ export function start(options: StartOptions): void {
   else startDesktopApp(options)
 }
 
-export function assertStableAppName(actual: string): void {
+function assertStableAppName(actual: string): void {
   if (actual === APP_NAME) return
   throw new Error(
     `[zenqo-desktop] The application is named "${actual}" instead of "${APP_NAME}". The user-data directory derives ` +

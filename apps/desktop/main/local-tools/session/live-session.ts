@@ -22,7 +22,7 @@ export interface LiveSession {
 }
 
 /** Null unless there is exactly one authentication cookie. */
-export function fingerprintMacLinkedInSession(cookieString: string): string | null {
+function fingerprintMacLinkedInSession(cookieString: string): string | null {
   const cookies = cookieString
     .split(';')
     .map(cookie => cookie.trim())

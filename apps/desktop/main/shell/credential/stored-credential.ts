@@ -5,7 +5,7 @@ import type { SecretsVault } from '../storage/secrets-vault.ts'
 
 export const DEVICE_CREDENTIAL_KEY = 'device-credential-v1'
 
-export const StoredCredentialSchema = z.strictObject({ version: z.literal(1), ...ProvisionBundle.shape })
+const StoredCredentialSchema = z.strictObject({ version: z.literal(1), ...ProvisionBundle.shape })
 
 /** What lets the host act for the signed-in user without the page. */
 export type StoredCredential = z.infer<typeof StoredCredentialSchema>

@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 
 /** How long after it began here a sign-in in the system's browser may end with a session or a refusal. */
-export const LOGIN_ATTEMPT_TTL_MS = 10 * 60_000
+const LOGIN_ATTEMPT_TTL_MS = 10 * 60_000
 /** When the last login began, for a session that arrives after a restart. */
 const BEGAN_AT_KEY = 'signin:began-at'
 

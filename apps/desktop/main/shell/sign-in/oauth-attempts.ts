@@ -1,6 +1,6 @@
 import type { NativeOauthProvider } from '@zenqo/contracts/onboarding/providers.ts'
 
-export const OAUTH_ATTEMPT_TTL_MS = 10 * 60_000
+const OAUTH_ATTEMPT_TTL_MS = 10 * 60_000
 
 /** One connection of a provider that the user makes in the system's browser. */
 export interface OauthAttempt {

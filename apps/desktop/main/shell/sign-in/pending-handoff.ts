@@ -2,9 +2,9 @@ import type { OauthCallbackDelivery } from '@zenqo/contracts/desktop/provider-oa
 import type { AuthRejectionDelivery, SessionNonceDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
 import { NATIVE_OAUTH_PROVIDERS, type NativeOauthProvider } from '@zenqo/contracts/onboarding/providers.ts'
 
-export const REJECTION_TTL_MS = 10 * 60_000
-export const SESSION_NONCE_TTL_MS = 2 * 60_000
-export const OAUTH_CALLBACK_TTL_MS = 10 * 60_000
+const REJECTION_TTL_MS = 10 * 60_000
+const SESSION_NONCE_TTL_MS = 2 * 60_000
+const OAUTH_CALLBACK_TTL_MS = 10 * 60_000
 /** Most results of provider connections that wait at once: one a provider. */
 const OAUTH_CALLBACK_CAPACITY = NATIVE_OAUTH_PROVIDERS.length
 

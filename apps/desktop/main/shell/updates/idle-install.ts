@@ -15,7 +15,7 @@ interface IdleGate {
   attempts: number
 }
 
-export const shouldInstallWhileIdle = ({ version, idleSeconds, readyForMs, attempts }: IdleGate): boolean =>
+const shouldInstallWhileIdle = ({ version, idleSeconds, readyForMs, attempts }: IdleGate): boolean =>
   version !== null &&
   idleSeconds >= IDLE_INSTALL_AFTER_SECONDS &&
   readyForMs >= IDLE_INSTALL_READY_FOR_MS &&

@@ -22,7 +22,7 @@ export class TargetGoneError extends Error {
 }
 
 /** A command that the browser refused. */
-export class CommandError extends Error {
+class CommandError extends Error {
   override name = 'CommandError'
 }
 

@@ -32,7 +32,7 @@ export function desktopLocalToolBridgeReady(bridge: LocalToolHost['bridge']): br
   return METHODS.every(method => typeof record(bridge)?.[method] === 'function')
 }
 
-export const desktopLocalToolIdentity = (value: unknown): LocalToolHostIdentity | null =>
+const desktopLocalToolIdentity = (value: unknown): LocalToolHostIdentity | null =>
   hostIdentity.safeParse(value).data ?? null
 
 /** The device that can run local tools. Null on any failure: the turn then goes without one. */

@@ -20,8 +20,8 @@ import type { StreamedMessage } from '../turns/streamed-message.ts'
 import type { LocalToolHost } from './bridge.ts'
 import { callHost, STOPPED_MESSAGE } from './call-host.ts'
 
-export const LOCAL_TOOL_HOST_TIMEOUT_MS = 125_000
-export const LOCAL_TOOL_BINDING_VERIFY_TIMEOUT_MS = 15_000
+const LOCAL_TOOL_HOST_TIMEOUT_MS = 125_000
+const LOCAL_TOOL_BINDING_VERIFY_TIMEOUT_MS = 15_000
 
 export interface SettledRead {
   ok: true
