@@ -57,10 +57,9 @@ test('a mailbox is refused, then added, made the default and removed', LONG, asy
   await sees('Allow every permission on the sign-in screen, then try again.')
   await button('Try again').click()
   await button('Connect Google').click()
-  await (
-    await consent('Allow')
-  )()
+  const close = await consent('Allow')
   await sees('Gmail connected. First sync running.')
+  await close()
 
   await choose(`Options for ${NEW_ADDRESS}`, 'Make default')
   await sees(`${NEW_ADDRESS} is now your default`)
