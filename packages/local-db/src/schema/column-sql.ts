@@ -27,7 +27,7 @@ export function typeSql(type: ColumnType): string {
   }
 }
 
-/** Nothing when the column has no default that SQL can write. */
+/** Undefined when the column has no default, or one without a SQL form. */
 export function defaultSql(column: ColumnDeclaration): string | undefined {
   const value = column.default
   if (value === undefined) return undefined
@@ -42,7 +42,7 @@ export function defaultSql(column: ColumnDeclaration): string | undefined {
 export const enumOfType = (type: ColumnType): EnumType | undefined =>
   type.kind === 'enum' ? type.enum : type.kind === 'array' ? enumOfType(type.element) : undefined
 
-/** Leaves a type alone that is there. */
+/** Does nothing when the type exists. */
 export const createEnumSql = ({ name, values }: EnumType) =>
   `DO $$ BEGIN
   CREATE TYPE ${quoteIdentifier(name)} AS ENUM (${values.map(quoteLiteral).join(', ')});

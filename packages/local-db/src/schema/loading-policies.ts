@@ -1,4 +1,4 @@
-/** In which slices a table's rows come to the mirror. The conditions are sent, echoed and stored: their text is fixed. */
+/** The slices in which a table's rows are loaded. The conditions are sent, echoed and stored, so their text must not change. */
 export type LoadingPolicy =
   /** Page by page, to the end. */
   | { kind: 'directory' }
@@ -6,7 +6,7 @@ export type LoadingPolicy =
   | { kind: 'configuration' }
   /** Only rows that something else points to. */
   | { kind: 'references' }
-  /** What matters now; the rest is history. */
+  /** Rows that match `where`. The rest is loaded on request, as history. */
   | { kind: 'current'; where: string }
   /** The days around today. A row with an end counts when it overlaps them. */
   | {

@@ -59,7 +59,7 @@ function renderTable(name: string, columns: [string, ColumnDeclaration][], paylo
   return `CREATE TABLE IF NOT EXISTS ${quoteIdentifier(name)} (\n  ${lines.join(',\n  ')}\n);`
 }
 
-/** What is never delivered may be null here, whatever the server says. */
+/** Only delivered columns keep NOT NULL. */
 function renderColumn(name: string, column: ColumnDeclaration, isDelivered: boolean) {
   const type = mirrorType(column.type)
   if (!type) throw new Error(`unhandled column type ${column.type.kind} on column ${name} — extend generator`)

@@ -65,7 +65,7 @@ export const REGISTRY: readonly ReplicationPolicy[] = [
   contactListMembersReplication,
 ]
 
-/** What follows the account instead, whatever the workspace. */
+/** Delivered to the account, in every workspace. */
 export const ACCOUNT_DELIVERY_REGISTRY: readonly ReplicationPolicy[] = [memberInviteOccupancyReplication]
 
 export const REPLICATED_TABLE_NAMES = REGISTRY.map(policy => policy.table.name)

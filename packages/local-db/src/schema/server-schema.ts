@@ -11,7 +11,7 @@ import type {
   UniqueDeclaration,
 } from './table-declaration.ts'
 
-/** The SQL that creates the server's tables in an empty database, in its order. Vectors are left out: the embedded engine has none. */
+/** The SQL that creates the server's tables in an empty database, in order. The embedded engine has no vector type, so it leaves those columns out. */
 export function generateServerSchema(tables: readonly TableDeclaration[] = SERVER_TABLES): readonly string[] {
   const enums = new Map<string, EnumType>()
   for (const { columns } of tables) {

@@ -46,7 +46,7 @@ interface ValueByKind {
   bigserial: number
   real: number
   'double precision': number
-  /** Decimal text, so that no digit is lost. */
+  /** Decimal text, exact to the last digit. */
   numeric: string
   timestamp: Date
   date: Date

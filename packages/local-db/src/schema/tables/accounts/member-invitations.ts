@@ -26,7 +26,7 @@ export const memberInviteOwners = defineTable('member_invite_owners', {
   updated_at: timestamp({ notNull: true, default: NOW }),
 })
 
-/** An invitation in one of the two places that its owner has. A revoked one frees its place. */
+/** An invitation in one of its owner's two slots. Revoking it frees the slot. */
 export const memberInvitations = defineTable(
   'member_invitations',
   {
@@ -39,7 +39,7 @@ export const memberInvitations = defineTable(
     request_id: uuid({ notNull: true }),
     email: varchar(254),
     token_hash: varchar(64, { unique: true }),
-    /** uncertain when nobody knows whether the mail left. */
+    /** "uncertain" when delivery was not confirmed. */
     state: textOf(STATES, { notNull: true }),
     provider_id: text(),
     claimed_by: uuid({ references: toTable('profiles', 'set null') }),
@@ -64,7 +64,7 @@ export const memberInvitations = defineTable(
   },
 )
 
-/** The places as their owner's devices see them, without addresses. */
+/** The invitation slots as their owner's devices see them, without addresses. */
 export const memberInviteOccupancy = defineTable(
   'member_invite_occupancy',
   {
@@ -89,7 +89,7 @@ export const memberInviteOccupancyReplication = replicate(memberInviteOccupancy,
   localIndexes: [{ columns: ['owner_id', 'slot'], where: "state <> 'revoked'" }],
 })
 
-/** Who was let in, and by which invitation. */
+/** An admitted member, with the invitation that was used. */
 export const memberAdmissions = defineTable('member_admissions', {
   id: bigserial({ primaryKey: true }),
   user_id: uuid({ notNull: true, unique: true, references: toTable('profiles', 'cascade') }),
@@ -97,7 +97,7 @@ export const memberAdmissions = defineTable('member_admissions', {
   admitted_at: timestamp({ notNull: true, default: NOW }),
 })
 
-/** An invitation that takes no member's place. */
+/** An invitation that takes no member's slot. */
 export const houseInvitations = defineTable(
   'house_invitations',
   {

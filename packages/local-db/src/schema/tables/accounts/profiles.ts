@@ -20,7 +20,7 @@ export const profiles = defineTable('profiles', {
   top20_setup_completed_at: timestamp(),
   default_groups_seeded_at: timestamp(),
   analytics_objected_at: timestamp(),
-  /** When the last company check was answered, so that the answer can be used again. */
+  /** Age of the cached company-enrichment check. */
   enrichment_check_cached_at: timestamp(),
   created_at: timestamp({ notNull: true, default: NOW }),
   updated_at: timestamp({ notNull: true, default: NOW }),

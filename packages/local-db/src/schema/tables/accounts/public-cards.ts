@@ -15,7 +15,7 @@ import {
 
 const HANDLE_SHAPE = "handle ~ '^[a-z0-9._]{3,30}$'"
 
-/** The page that a user shows to the world. */
+/** A user's public card. */
 export const publicCards = defineTable(
   'public_cards',
   {
@@ -49,7 +49,7 @@ export const publicCards = defineTable(
   },
 )
 
-/** Every handle that was ever given away. It outlives its card. */
+/** Every handle ever taken. It stays reserved when its card is deleted. */
 export const publicCardHandles = defineTable(
   'public_card_handles',
   {

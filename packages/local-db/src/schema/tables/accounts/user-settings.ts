@@ -11,7 +11,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** What a user has set. */
+/** A user's preferences. */
 export const userSettings = defineTable(
   'user_settings',
   {

@@ -34,13 +34,12 @@ export const attention = defineTable(
     category: text(),
     why: text(),
     anchor_message_id: text(),
-    /** open while it is open. */
     state: text({ notNull: true, default: 'open' }),
     closed_by: text(),
     contact_id: uuid({ references: toTable('contacts', 'set null') }),
     title: text({ notNull: true, default: '' }),
     preview: text({ notNull: true, default: '' }),
-    /** Then the preview is stale. */
+    /** When the preview becomes stale. */
     preview_expires_at: timestamp(),
     last_message_at: timestamp({ notNull: true }),
     /** The assistant's decision: tell, or another. */
@@ -73,7 +72,7 @@ export const attention = defineTable(
   },
 )
 
-/** They belong to the judging and the telling. */
+/** How the conversation is judged, and when the user is told. */
 export const ATTENTION_SERVER_ONLY_COLUMNS = [
   'source_revision',
   'urgency',

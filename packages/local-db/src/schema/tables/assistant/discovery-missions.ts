@@ -41,7 +41,7 @@ export const agentDiscoveryMissions = defineTable(
     host_binding_hash: varchar(64),
     /** The provider account under which it reads. */
     account_binding_hash: varchar(64),
-    /** active while it runs. */
+    /** "active" while it runs. */
     state: varchar(24, { notNull: true, default: 'active' }),
     /** The number of the latest event; a request names the one that it expects. */
     causal_version: bigint({ notNull: true, default: 0 }),

@@ -14,7 +14,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A user's wish to find people. */
+/** A user's request to find people. */
 export const discoveryNeeds = defineTable(
   'discovery_needs',
   {
@@ -60,7 +60,7 @@ export const discoveryNeeds = defineTable(
   },
 )
 
-/** A person who was found for it. */
+/** A person found for a need. */
 export const discoveryMatches = defineTable(
   'discovery_matches',
   {
@@ -115,7 +115,7 @@ export const discoveryMatches = defineTable(
   },
 )
 
-/** They belong to the search. */
+/** State of the search. */
 export const DISCOVERY_NEED_SERVER_ONLY_COLUMNS = [
   'plan',
   'surface',

@@ -13,7 +13,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** Something that the user owes somebody, or is owed, as a conversation had it. */
+/** A commitment or request found in a conversation: something the user owes, or is owed. */
 export const ledgerItems = defineTable(
   'ledger_items',
   {
@@ -34,7 +34,6 @@ export const ledgerItems = defineTable(
     category: text(),
     due_at: timestamp(),
     due_quote: text(),
-    /** open while it is open. */
     status: text({ notNull: true, default: 'open' }),
     source_kind: text({ notNull: true }),
     source_ref: jsonb({ notNull: true, default: EMPTY_OBJECT }),
@@ -73,7 +72,7 @@ export const ledgerItems = defineTable(
   },
 )
 
-/** They belong to the telling. */
+/** How and when the user is told. */
 export const LEDGER_SERVER_ONLY_COLUMNS = [
   'quote',
   'due_quote',

@@ -33,7 +33,6 @@ export const moments = defineTable(
     hold_until: timestamp(),
     /** next, digest or another */
     ladder: text(),
-    /** open, or another */
     state: text({ notNull: true }),
     surface: text(),
     surfaced_at: timestamp(),

@@ -1,6 +1,6 @@
 import { defineTable, EMPTY_OBJECT, jsonb, NOW, ownerColumns, text, timestamp, uuid } from '../../table-declaration.ts'
 
-/** News for the assistant to handle. */
+/** A queued event for the assistant to handle. */
 export const signals = defineTable(
   'signals',
   {

@@ -13,7 +13,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A user's phone number, bound to a way of texting. */
+/** A user's phone number, linked to a messaging channel. */
 export const channelBindings = defineTable(
   'channel_bindings',
   {
@@ -24,7 +24,7 @@ export const channelBindings = defineTable(
     user_phone: text({ notNull: true }),
     /** pending, active, paused and relink are live. */
     status: text({ notNull: true }),
-    /** Every message notes the one under which it passed. */
+    /** Stored with every message. */
     generation: integer({ notNull: true, default: 1 }),
     photon_user_id: text(),
     assigned_line: text(),
@@ -54,7 +54,7 @@ export const channelBindings = defineTable(
   },
 )
 
-/** A text that passed, in either direction. */
+/** A text message, in either direction. */
 export const channelMessages = defineTable(
   'channel_messages',
   {
@@ -96,7 +96,7 @@ export const channelMessages = defineTable(
   },
 )
 
-/** What the user was told by text, so that nobody says it twice. */
+/** What the user was told by text, so that it isn't repeated. */
 export const textingTold = defineTable(
   'texting_told',
   {

@@ -61,7 +61,7 @@ export const calendarEvents = defineTable(
 )
 
 export const calendarEventsReplication = replicate(calendarEvents, {
-  // A provider that only confirms an event shall cause no delivery.
+  // raw_data is large, and provider_updated_at changes with every resync.
   undelivered: ['raw_data', 'provider_updated_at'],
   localIndexes: [{ columns: ['start_time', 'end_time', 'status'] }],
 })

@@ -1,6 +1,6 @@
 import { defineTable, integer, NOW, numeric, RANDOM_UUID, timestamp, uuid, varchar } from '../../table-declaration.ts'
 
-/** Places that were looked up, so that nobody asks twice. */
+/** Cache of geocoded places. */
 export const cityCoordinates = defineTable(
   'city_coordinates',
   {

@@ -99,7 +99,7 @@ export const globalCompanies = defineTable(
   },
 )
 
-/** A change that was noticed in the catalog. */
+/** A detected change of a company's data. */
 export const companyChanges = defineTable(
   'company_changes',
   {

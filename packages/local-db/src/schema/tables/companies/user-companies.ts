@@ -22,15 +22,15 @@ export const userCompanies = defineTable(
     id: uuid({ primaryKey: true, default: RANDOM_UUID }),
     ...ownerColumns,
     global_company_id: uuid({ notNull: true, references: toTable('global_companies', 'cascade') }),
-    /** The user's people there. */
+    /** The user's contacts who work there. */
     contact_count: integer({ notNull: true, default: 0 }),
-    /** The user's people who were there. */
+    /** The user's contacts who used to. */
     alumni_count: integer({ notNull: true, default: 0 }),
     is_watchlisted: boolean({ notNull: true, default: false }),
     /** A list of texts. */
     tags: jsonb(),
     last_signal_at: timestamp(),
-    /** This and the three below copy the catalog, which the mirror lacks. */
+    /** Copied from the catalog, with the three below: the mirror has no catalog. */
     company_name: varchar(255),
     logo_url: text(),
     industry: varchar(255),

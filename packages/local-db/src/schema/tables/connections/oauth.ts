@@ -12,7 +12,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** A user's way through a provider's consent screens. */
+/** An OAuth flow in progress. */
 export const oauthSessions = defineTable(
   'oauth_sessions',
   {
@@ -26,7 +26,7 @@ export const oauthSessions = defineTable(
     expires_at: timestamp({ notNull: true }),
     consumed_at: timestamp(),
     created_at: timestamp({ notNull: true, default: NOW }),
-    /** desktop, ios, or null for a browser. It decides the way back, never the request. */
+    /** desktop, ios, or null for a browser. The callback returns there, never to an address from the request. */
     native_client: text(),
     native_device_id: uuid(),
     mcp_connection_id: uuid(),
@@ -39,7 +39,7 @@ export const oauthSessions = defineTable(
   },
 )
 
-/** How a provider is asked for consent. */
+/** A provider's OAuth endpoints and options. */
 export const providerConfigs = defineTable('provider_configs', {
   id: bigserial({ primaryKey: true }),
   provider: varchar(50, { notNull: true, unique: true }),

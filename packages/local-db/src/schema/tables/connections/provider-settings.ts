@@ -20,7 +20,7 @@ export const providerSecrets = defineTable('provider_secrets', {
   updated_at: timestamp({ notNull: true, default: NOW }),
 })
 
-/** How an account's mail is read, and how far. */
+/** Mail settings and sync state of an account. */
 export const emailSettings = defineTable(
   'email_settings',
   {
@@ -30,9 +30,9 @@ export const emailSettings = defineTable(
     api_version: varchar(30),
     dispatch_inbound_enabled: boolean({ default: false }),
     dispatch_outbound_url: text(),
-    /** For each folder, the place in the provider's feed. */
+    /** Sync cursor of each folder. */
     folder_sync_state: jsonb({ default: EMPTY_OBJECT }),
-    /** How far back the first reading goes. */
+    /** How far back the first sync reaches. */
     initial_sync_days: integer({ notNull: true, default: 40 }),
     initial_sync_started_at: timestamp(),
     initial_sync_completed_at: timestamp(),
@@ -42,7 +42,7 @@ export const emailSettings = defineTable(
   { indexes: [{ name: 'idx_es_inbound_route', on: ['dispatch_inbound_enabled'] }] },
 )
 
-/** How an account's calendar is read, and how far. */
+/** Calendar settings and sync state of an account. */
 export const calendarSettings = defineTable('calendar_settings', {
   connection_id: uuid({ primaryKey: true, references: toTable('provider_connections', 'cascade') }),
   workspace_id: uuid({ notNull: true, references: toTable('workspaces', 'cascade') }),

@@ -14,7 +14,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** A standing order at a provider to tell us of changes. */
+/** A push subscription at a provider. */
 export const providerSubscriptions = defineTable(
   'provider_subscriptions',
   {
@@ -65,7 +65,7 @@ export const providerSubscriptionAudits = defineTable(
   { indexes: [{ name: 'idx_psub_audit_conn', on: ['connection_id', 'created_at'] }] },
 )
 
-/** One reading of an account. */
+/** One sync of an account's mail or calendar. */
 export const syncRuns = defineTable(
   'sync_runs',
   {

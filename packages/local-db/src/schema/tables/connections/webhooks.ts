@@ -1,6 +1,6 @@
 import { bigserial, defineTable, integer, jsonb, NOW, text, timestamp, uuid, varchar } from '../../table-declaration.ts'
 
-/** What a provider told us, once for each of its ids. */
+/** A provider's notification, stored once per external id. */
 export const webhookEvents = defineTable(
   'webhook_events',
   {
@@ -23,7 +23,7 @@ export const webhookEvents = defineTable(
   },
 )
 
-/** What could not be handled, and when it is tried again. */
+/** A notification that failed, with its retry schedule. */
 export const webhookFailures = defineTable(
   'webhook_failures',
   {

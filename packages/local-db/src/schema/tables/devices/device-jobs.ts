@@ -14,7 +14,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A reading of LinkedIn in several steps, which one device carries out. */
+/** LinkedIn reads in several steps, carried out by one device. */
 export const deviceJobs = defineTable(
   'device_jobs',
   {
@@ -81,7 +81,7 @@ export const deviceJobs = defineTable(
   },
 )
 
-/** One step of it. */
+/** One step of a device job. */
 export const deviceJobOps = defineTable(
   'device_job_ops',
   {

@@ -15,7 +15,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A device that works for a user. Asking for work is its heartbeat. */
+/** A device that works for a user. Its poll for work is its heartbeat. */
 export const fleetDevices = defineTable(
   'fleet_devices',
   {
@@ -51,13 +51,13 @@ export const fleetDevices = defineTable(
   },
 )
 
-/** Since when a user's older devices no longer count. */
+/** Credentials from before this time are revoked. */
 export const deviceRevocationEpochs = defineTable('device_revocation_epochs', {
   user_id: uuid({ primaryKey: true, references: toTable('profiles', 'cascade') }),
   revoked_at: timestamp({ notNull: true }),
 })
 
-/** That a device may capture, for one attempt at the onboarding. */
+/** Allows a device to capture, for one onboarding attempt. */
 export const captureArmReceipts = defineTable(
   'capture_arm_receipts',
   {
@@ -87,7 +87,7 @@ export const captureArmReceipts = defineTable(
   },
 )
 
-/** What was cleaned up, as it was. It outlives the device and the user. */
+/** Audit log of removed registrations. Without references, so it outlives device and user. */
 export const fleetDeviceOrphanCleanup = defineTable(
   'fleet_device_orphan_cleanup',
   {

@@ -1,6 +1,6 @@
 import { boolean, date, defineTable, integer, jsonb, ownerColumns, text, timestamp } from '../../table-declaration.ts'
 
-/** Pages of search results, kept for a while. */
+/** Cache of people-search result pages. */
 export const linkedinSearchPages = defineTable(
   'linkedin_search_pages',
   {
@@ -15,7 +15,7 @@ export const linkedinSearchPages = defineTable(
   { primaryKey: ['user_id', 'workspace_id', 'account_urn', 'fingerprint'] },
 )
 
-/** What a month has cost a LinkedIn account. */
+/** Monthly usage of a LinkedIn account. */
 export const linkedinAccountUsage = defineTable(
   'linkedin_account_usage',
   {

@@ -32,7 +32,7 @@ export const peopleSets = defineTable(
     read_processed: bigint({ notNull: true, default: 0 }),
     read_skipped: bigint({ notNull: true, default: 0 }),
     read_origin_run_id: uuid({ references: toTable('agent_runs', 'set null') }),
-    /** Changes when the reading starts again. */
+    /** Changes when the read starts over. */
     read_generation: uuid({ notNull: true, default: RANDOM_UUID }),
     read_claim_id: uuid(),
     read_claimed_until: timestamp(),

@@ -14,7 +14,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** Something new about the user's people and companies. */
+/** A change in the user's network. */
 export const feedEvents = defineTable(
   'feed_events',
   {
@@ -26,7 +26,7 @@ export const feedEvents = defineTable(
     description: text(),
     contact_id: uuid({ references: toTable('contacts', 'set null') }),
     company_id: uuid({ references: toTable('global_companies', 'set null') }),
-    /** This and the logo copy the catalog, which the mirror lacks. */
+    /** Copied from the catalog, like the logo: the mirror has no catalog. */
     company_name: varchar(255),
     company_logo_url: text(),
     /** The writer's key, unique for the user. */

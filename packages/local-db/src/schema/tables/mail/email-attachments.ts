@@ -12,7 +12,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** A file that came with a mail. Written once. */
+/** An attachment of a mail. Rows never change. */
 export const emailAttachments = defineTable(
   'email_attachments',
   {
@@ -23,7 +23,7 @@ export const emailAttachments = defineTable(
     mime_type: varchar(100, { notNull: true }),
     size_bytes: integer({ notNull: true }),
     storage_path: text(),
-    /** By which the text shows it in place. */
+    /** Content-ID, by which an inline image is referenced. */
     content_id: varchar(255),
     created_at: timestamp({ notNull: true, default: CLOCK }),
   },

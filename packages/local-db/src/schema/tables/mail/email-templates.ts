@@ -14,7 +14,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** A text that the user keeps for mails. */
+/** A message template. */
 export const emailTemplates = defineTable(
   'email_templates',
   {

@@ -5,7 +5,7 @@ export const referenceKeysFunction = 'public.zenqo_mailbox_reference_keys_v1'
 const WHITE_SPACE =
   '\t\n\v\f\r \u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff'
 
-/** Leaves a function alone that is there. */
+/** Does nothing when the function exists. */
 const installFunction = (signature: string, definition: string) => `
 DO $zenqo_install$
 BEGIN

@@ -15,7 +15,7 @@ import {
 } from '../../table-declaration.ts'
 import { ownerMembership } from '../accounts/workspaces.ts'
 
-/** The headers by which lists, automatic answers and bounces are told. */
+/** Headers that identify mailing lists, automatic replies and bounces. */
 export const mailboxMessageHeaders = defineTable(
   'mailbox_message_headers',
   {
@@ -42,7 +42,7 @@ export const mailboxMessageHeaders = defineTable(
   },
 )
 
-/** An address that a mail came back from. */
+/** An address that bounced. */
 export const mailAddressBounces = defineTable(
   'mail_address_bounces',
   {
@@ -57,7 +57,7 @@ export const mailAddressBounces = defineTable(
   { primaryKey: ['user_id', 'workspace_id', 'email'] },
 )
 
-/** What a mail says, and its source. */
+/** A mail's body and raw source. */
 export const mailBodies = defineTable(
   'mail_bodies',
   {
@@ -71,7 +71,7 @@ export const mailBodies = defineTable(
   { indexes: [['message_id']] },
 )
 
-/** An address of a mail. */
+/** One address in a mail's headers. */
 export const messageRecipients = defineTable(
   'message_recipients',
   {

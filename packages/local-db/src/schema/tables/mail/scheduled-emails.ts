@@ -16,7 +16,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** A mail that waits for its time. */
+/** A mail scheduled for later. */
 export const scheduledEmails = defineTable(
   'scheduled_emails',
   {
@@ -50,7 +50,7 @@ export const scheduledEmails = defineTable(
     status: varchar(30, { notNull: true, default: 'queued' }),
     send_attempts: integer({ notNull: true, default: 0 }),
     max_send_attempts: integer({ notNull: true, default: 3 }),
-    /** Given up for good. */
+    /** Left the queue for good. */
     is_dead_letter: boolean({ notNull: true, default: false }),
     dead_lettered_at: timestamp(),
     failure_reason: text(),

@@ -1,6 +1,6 @@
 import { CLOCK, defineTable, ownerColumns, text, timestamp } from '../../table-declaration.ts'
 
-/** How far the notes of connected tools are read. */
+/** Progress of importing notes from connected MCP servers. */
 export const mcpNoteBackfill = defineTable(
   'mcp_note_backfill',
   {

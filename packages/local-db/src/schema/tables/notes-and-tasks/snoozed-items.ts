@@ -85,7 +85,7 @@ export const snoozedItems = defineTable(
   },
 )
 
-/** They belong to the server's wakes. */
+/** State of the server's wakes. */
 export const WAKE_SERVER_ONLY_COLUMNS = [
   'kind',
   'loop_id',

@@ -11,7 +11,7 @@ import {
   varchar,
 } from '../../table-declaration.ts'
 
-/** One dated contact between the user and a person: a mail, a meeting, a message. */
+/** One interaction between the user and a person: a mail, a meeting, a message. */
 export const contactTouches = defineTable(
   'contact_touches',
   {

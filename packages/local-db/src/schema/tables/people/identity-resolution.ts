@@ -93,7 +93,7 @@ export const identityPeople = defineTable(
   },
 )
 
-/** How far a user's handles are resolved. */
+/** Progress of resolving a user's handles. */
 export const identityOwnerState = defineTable(
   'identity_owner_state',
   {
@@ -112,7 +112,7 @@ export const identityOwnerState = defineTable(
   { primaryKey: ['user_id', 'workspace_id'] },
 )
 
-/** A group of handles that waits to be resolved. */
+/** Queued resolution of one group of handles. */
 export const identityWork = defineTable(
   'identity_work',
   {
@@ -155,7 +155,7 @@ export const identityCandidateKeys = defineTable(
   },
 )
 
-/** What speaks for a handle. */
+/** Evidence for whom a handle belongs to. */
 export const identityEvidence = defineTable(
   'identity_evidence',
   {
@@ -176,7 +176,7 @@ export const identityEvidence = defineTable(
   },
 )
 
-/** The contacts that a handle may belong to. One question a handle at a time. */
+/** The contacts that a handle may belong to. A handle has at most one open cluster. */
 export const identityClusters = defineTable(
   'identity_clusters',
   {

@@ -12,14 +12,14 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** A reading of the connections that the user shares with a person. */
+/** A read of the connections that the user shares with a member. */
 export const linkedinMutualReads = defineTable(
   'linkedin_mutual_reads',
   {
     id: uuid({ primaryKey: true, default: RANDOM_UUID }),
     ...ownerColumns,
     account_urn: text({ notNull: true }),
-    /** That person. */
+    /** The member. */
     anchor_urn: text({ notNull: true }),
     /** How it was read. */
     strategy: text({ notNull: true }),
@@ -35,7 +35,7 @@ export const linkedinMutualReads = defineTable(
   { uniques: [['user_id', 'workspace_id', 'account_urn', 'anchor_urn', 'strategy', 'keywords']] },
 )
 
-/** Two members who are connected, as such a reading showed. */
+/** A connection between two members, found by such a read. */
 export const linkedinMutualEdges = defineTable(
   'linkedin_mutual_edges',
   {

@@ -29,7 +29,7 @@ export const linkedinProfileChanges = defineTable(
     old_company: text(),
     new_title: text(),
     new_company: text(),
-    /** Flags of the detection: isPromotion, isLateralMove, jobChangeKind, addedSchools. */
+    /** Details: isPromotion, isLateralMove, jobChangeKind, addedSchools. */
     metadata: jsonb(),
     detected_at: timestamp({ notNull: true, default: CLOCK }),
     is_processed: boolean({ notNull: true, default: false }),

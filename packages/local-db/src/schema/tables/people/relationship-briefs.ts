@@ -10,7 +10,7 @@ import {
   uuid,
 } from '../../table-declaration.ts'
 
-/** How the user and a contact stand, in the assistant's words. */
+/** The assistant's summary of the relationship with a contact. */
 export const relationshipBriefs = defineTable(
   'relationship_briefs',
   {
