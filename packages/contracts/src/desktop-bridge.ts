@@ -70,7 +70,7 @@ export interface ZenqoDesktop {
 
   // Calls to the product server
   apiRequest(request: ApiProxyRequest): Promise<ApiProxyResponse>
-  /** `onEvent` gets the pieces of an event stream; any other response comes whole, as the answer. */
+  /** `onEvent` gets the pieces of an event stream; any other response comes whole, as the result. */
   apiStreamStart(
     id: string,
     request: ApiProxyRequest,

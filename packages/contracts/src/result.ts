@@ -1,4 +1,4 @@
-/** What a boundary answers instead of raising. */
+/** Returned by a boundary instead of throwing. */
 export type Result<Data, Failure> = { ok: true; data: Data } | { ok: false; error: Failure }
 
 export function ok(): { ok: true; data: undefined }

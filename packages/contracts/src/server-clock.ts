@@ -1,15 +1,15 @@
 import { API_ORIGIN } from './deployment.ts'
 import { systemTime, type Stop } from './time.ts'
 
-/** An estimate of the product server's time, made from the `Date` headers of its answers. */
+/** An estimate of the product server's time, made from the `Date` headers of its responses. */
 export interface ServerClock {
   /** Milliseconds since the Unix epoch. Before the first sample, the time of `wallNow`. */
   now(): number
-  /** Offers an answer. `requestedAt` is the monotonic time at which its request started. */
+  /** Takes a response's header. `requestedAt` is the monotonic time at which its request started. */
   observe(dateHeader: string | null | undefined, responseUrl: string, requestedAt: number): void
   /** False before the first sample and after a reset. */
   hasSample(): boolean
-  /** Forgets the estimate. Returns to requests that began before now give no sample any more. */
+  /** Forgets the estimate. Responses to requests that began before now give no sample. */
   reset(): void
   subscribe(listener: () => void): Stop
   /** A number that changes with the estimate. */
@@ -49,7 +49,7 @@ export function createServerClock({
       if (requestedAt < notBefore || !dateHeader || !isFromServer(responseUrl)) return
       const receivedAt = tick()
       const latencyMs = receivedAt - requestedAt
-      // The header is taken as written halfway between request and answer.
+      // The header is taken as written halfway between request and response.
       const serverMs = Date.parse(dateHeader) + latencyMs / 2
       if (!Number.isFinite(serverMs) || latencyMs < 0) return
       if (sample && latencyMs >= sample.latencyMs) return

@@ -62,7 +62,7 @@ export const approvalDecisionSchema = z.discriminatedUnion('operation', [
   }),
 ])
 
-/** Its answer, whatever the HTTP status. */
+/** Its response, whatever the HTTP status. */
 export type ApprovalAnswer = z.infer<typeof approvalAnswerSchema>
 export const approvalAnswerSchema = z.object({
   ok: z.boolean().optional(),
@@ -80,7 +80,7 @@ export const approvalAnswerSchema = z.object({
   clientExecute: z.object({ action: z.string(), params: z.record(z.string(), z.unknown()) }).optional(),
 })
 
-/** The answer of `GET /api/chat/actions/send-status/:id`. DELETE there cancels the send. */
+/** Response of `GET /api/chat/actions/send-status/:id`. DELETE there cancels the send. */
 export type SendStatus = z.infer<typeof sendStatusSchema>
 export const sendStatusSchema = z.object({
   status: approvalStatusSchema.or(z.literal('cancelled')),

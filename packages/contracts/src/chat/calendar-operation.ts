@@ -13,7 +13,7 @@ export const calendarReceiptSchema = z.object({
 
 const progress = z.object({ terminal: z.boolean(), state: z.string(), receipt: calendarReceiptSchema.optional() })
 
-/** The answer of `GET /api/chat/actions/operation-status/:id`. With `undo`, the client follows that one instead. */
+/** Response of `GET /api/chat/actions/operation-status/:id`. With `undo`, the client follows that one instead. */
 export type OperationStatus = z.infer<typeof operationStatusSchema>
 export const operationStatusSchema = progress.extend({ undo: progress.extend({ operationId: z.string() }).optional() })
 

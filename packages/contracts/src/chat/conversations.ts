@@ -11,7 +11,7 @@ export const conversationSummarySchema = z.object({
   preview: z.string().nullish().catch(null),
 })
 
-/** The answer of `GET /api/chat/conversations?limit=`, the newest first. The history hides `excludedIds`. */
+/** Response of `GET /api/chat/conversations?limit=`, the newest first. The history hides `excludedIds`. */
 export type ConversationList = z.infer<typeof conversationListSchema>
 export const conversationListSchema = z.object({
   /** Malformed items are dropped one by one. */
@@ -22,14 +22,14 @@ export const conversationListSchema = z.object({
   excludedIds: z.array(z.string()).catch([]),
 })
 
-/** The answer of `GET /api/chat/qiro-thread`: the conversation that the user holds by text message. */
+/** Response of `GET /api/chat/qiro-thread`: the conversation that the user holds by text message. */
 export type QiroThread = z.infer<typeof qiroThreadSchema>
 export const qiroThreadSchema = z.object({
   conversationId: z.string().nullable().catch(null),
   linked: z.boolean().catch(false),
 })
 
-/** The answer of `GET /api/chat/search?q=&surface=app`. */
+/** Response of `GET /api/chat/search?q=&surface=app`. */
 export type ConversationSearch = z.infer<typeof conversationSearchSchema>
 export const conversationSearchSchema = z.object({
   results: z.array(

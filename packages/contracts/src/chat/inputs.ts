@@ -11,7 +11,7 @@ export const fileUploadSchema = z.object({ name: z.string().min(1), mediaType: z
 /** The body of `POST /api/qiro/inputs/document`. */
 export const documentInputSchema = z.object({ documentId: z.string() })
 
-/** The answer of both. `status` is "read" when the assistant can use the input. */
+/** Response of both. `status` is "read" when the assistant can use the input. */
 export type InputAnswer = z.infer<typeof inputAnswerSchema>
 export const inputAnswerSchema = z.object({
   input: z.object({ id: z.string(), status: z.string().optional(), reason: z.string().optional() }),

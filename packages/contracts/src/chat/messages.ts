@@ -61,7 +61,7 @@ export interface CanonicalChatMessage {
   inputs?: unknown[]
 }
 
-/** The answer of `GET /api/chat/:id`. */
+/** Response of `GET /api/chat/:id`. */
 export interface CanonicalHistory {
   conversation?: { id: string; updatedAt?: string; isArchived?: boolean }
   messages: CanonicalChatMessage[]

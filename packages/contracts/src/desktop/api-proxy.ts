@@ -8,7 +8,7 @@ export interface ApiProxyRequest {
 }
 
 export interface ApiProxyResponseHead {
-  /** After redirects; empty when the host answered by itself. */
+  /** After redirects; empty when the host made the response itself. */
   url: string
   redirected: boolean
   status: number

@@ -19,7 +19,7 @@ import type { AuthRejectionDelivery, SessionNonceDelivery } from './sign-in.ts'
 import type { DesktopUpdateState } from './update-state.ts'
 import type { WindowAction } from './window-action.ts'
 
-/** What the host answers to the app page's requests, by their channel. */
+/** What the host returns for the app page's requests, by channel. */
 export interface AppPageAnswers {
   [CH.APP_INFO]: AppInfo | null
   /** Id of the login attempt. */

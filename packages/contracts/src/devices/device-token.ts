@@ -3,7 +3,7 @@ import { timestamp, uuid } from '../fields.ts'
 
 // A device acts for its user with a credential that the server mints.
 
-/** The server's answer to a refused credential carries this header with exactly this value. */
+/** A response that refuses the device credential carries this header with exactly this value. */
 export const DEVICE_CREDENTIAL_REJECTION_HEADER = 'X-Zenqo-Device-Credential-Rejected'
 export const DEVICE_CREDENTIAL_REJECTION_VALUE = '1'
 

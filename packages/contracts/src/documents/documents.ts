@@ -22,14 +22,14 @@ const fileListRowSchema = z.object({
   group: text,
 })
 
-/** The answer of `GET /api/documents`. */
+/** Response of `GET /api/documents`. */
 export const fileListSchema = z.object({ documents: z.array(fileListRowSchema) })
 
 /** A file on the assistant's computer. `kind` is its type in capitals, `size` a text to show. */
 export type FileAttachment = z.infer<typeof attachmentSchema>
 const attachmentSchema = z.object({ id: z.string(), name: z.string(), kind: z.string(), size: text })
 
-/** The answer of `GET /api/documents/:id`. */
+/** Response of `GET /api/documents/:id`. */
 export type OwnedDocument = z.infer<typeof ownedDocumentSchema>
 export const ownedDocumentSchema = z.object({
   id: z.string(),
@@ -48,7 +48,7 @@ export const ownedDocumentSchema = z.object({
   guarded: z.boolean(),
 })
 
-/** The answer of `POST /api/documents/:id/share`. */
+/** Response of `POST /api/documents/:id/share`. */
 export const shareLinkSchema = z.object({ url: z.string() })
 
 export type ExportFormat = z.infer<typeof exportFormatSchema>

@@ -26,7 +26,7 @@ export const CompanyQueueItem = z.object({
       staffCount: z.number().nullable(),
     })
     .optional(),
-  /** LinkedIn's signed addresses expire, so another one is worth telling. */
+  /** LinkedIn's signed addresses expire, so a changed one is submitted. */
   currentLogoUrl: z.string().nullish(),
 })
 export type CompanyQueueItem = z.infer<typeof CompanyQueueItem>

@@ -7,7 +7,7 @@ export type CompanyHashFacts = NonNullable<CompanyQueueItem['hashBaseline']>
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-/** The facts in LinkedIn's answer for a company. The server's stored facts fill in what a partial read lacks. */
+/** The facts in LinkedIn's response for a company. The server's stored facts fill in what a partial read lacks. */
 export function companyHashFacts(raw: unknown, persisted?: CompanyHashFacts): CompanyHashFacts {
   const company = record(record(raw)?.['data'] ?? raw) ?? {}
   const { staffCount } = company

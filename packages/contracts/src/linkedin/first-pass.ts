@@ -58,7 +58,7 @@ export const InitialEnrichmentCoverage = z
     total: z.int().min(0),
     /** Profiles that were read in full. */
     rich: z.int().min(0),
-    /** Nobody joins the pass any more. */
+    /** Its list of members is complete. */
     sealed: z.boolean(),
     targetPercent: z.literal(80),
     goalReached: z.boolean(),

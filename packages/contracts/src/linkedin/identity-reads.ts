@@ -29,7 +29,7 @@ export const LinkedInReadReceipt = z.strictObject({
   finalUrl: boundedText(0, 2048).refine(isPlainLinkedInUrl).nullable(),
   redirectCount: z.int().min(0).max(20).nullable(),
   contentType: z.enum(['json', 'html', 'other', 'unknown']),
-  /** A code that LinkedIn put in its answer. */
+  /** A code in LinkedIn's response. */
   providerCode: z
     .string()
     .regex(/^[A-Za-z0-9_.:-]{1,80}$/)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-/** The envelope of every `/api/inbox/…` answer: whose data it is, and of when. */
+/** The envelope of every `/api/inbox/…` response: whose data it is, and from when. */
 export const ServerSummary = z.object({
   userId: z.string(),
   workspaceId: z.string(),

@@ -50,9 +50,9 @@ const bootstrapCommon = {
   attempt: OnboardingAttempt.nullable(),
 }
 
-/** The short answer: which way to go. */
+/** The short response: where to route the user. */
 export const OnboardingRouting = byState(routingCommon)
-/** The full answer, with progress and capture. */
+/** The full response, with progress and capture. */
 export const OnboardingBootstrap = byState(bootstrapCommon)
 
 export const HolderSessionRecord = z.object({ holderSession: uuid })

@@ -14,7 +14,7 @@ export const onboardingContextSchema = z.object({
   verifiedAt: z.int().min(0),
 })
 
-/** The server's word that a session may open the dashboard, and in which workspace. */
+/** The server's permission for a session to open the dashboard, and in which workspace. */
 export type ShellContext = z.infer<typeof shellContextSchema>
 export const shellContextSchema = z.object({
   ...onboardingContextSchema.shape,

@@ -17,7 +17,7 @@ export const linkedinAtomicReadRequestIdentitySchema = z.strictObject({
   invocationBinding: sha256Digest,
 })
 
-/** How an atomic read ended, as the server is told. */
+/** Reports to the server how an atomic read ended. */
 export type TerminalReceipt = z.infer<typeof linkedinAtomicReadTerminalReceiptSchema>
 export const linkedinAtomicReadTerminalReceiptSchema = z
   .discriminatedUnion('status', [
