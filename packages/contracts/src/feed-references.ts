@@ -30,4 +30,3 @@ export const FeedReferenceResponseSchema = z.strictObject({
   /** The page's last id, when more may follow. */
   next: z.guid().nullable(),
 })
-export type FeedReferenceResponse = z.infer<typeof FeedReferenceResponseSchema>

@@ -139,7 +139,6 @@ export const ACTION_HASH = /^[0-9a-f]{64}$/
 export const ASK_NONCE = /^[0-9a-f]{32}$/
 
 /** The body of `POST /api/asks/:id/answer`, which returns `{ status, ask }`, or `{ code, message, ask }`. */
-export type AskAnswerRequest = z.infer<typeof askAnswerRequestSchema>
 export const askAnswerRequestSchema = z.object({
   decision: z.enum(['approve', 'not_now']),
   proof: z.literal('session'),

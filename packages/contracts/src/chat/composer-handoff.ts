@@ -51,7 +51,6 @@ export const chatComposerHandoffSchema = z
   })
 
 /** The body of `POST /api/chat/drafts/:id/composer`, which returns `{ handoff }`. */
-export type ComposerRequest = z.infer<typeof composerRequestSchema>
 export const composerRequestSchema = z.object({
   askId: uuid.optional(),
   expectedRevision: z.int().min(1),

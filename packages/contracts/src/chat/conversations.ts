@@ -12,7 +12,6 @@ export const conversationSummarySchema = z.object({
 })
 
 /** Response of `GET /api/chat/conversations?limit=`, the newest first. The history hides `excludedIds`. */
-export type ConversationList = z.infer<typeof conversationListSchema>
 export const conversationListSchema = z.object({
   /** Malformed items are dropped one by one. */
   conversations: z

@@ -19,7 +19,6 @@ export const HOME_ROW_TILES = [
   'notes',
   'irl',
 ] as const
-export type HomeRowTile = (typeof HOME_ROW_TILES)[number]
 
 export const PREPARED_ASK_ACTS = [
   'ask_for_help',

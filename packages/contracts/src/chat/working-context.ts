@@ -39,7 +39,6 @@ const networkWorkingContext = z
     }
   })
 
-export type FeedWorkingContext = z.infer<typeof feedWorkingContext>
 const feedWorkingContext = z.strictObject({ version: z.literal(1), kind: z.literal('feed'), eventId: lowerCaseUuid })
 
 const inboxWorkingContext = z

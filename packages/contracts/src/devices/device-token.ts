@@ -60,4 +60,3 @@ export const ExtensionProvisionResponse = z.strictObject({
   /** The device id of the grant's mint, if it had one. */
   presentedDeviceId: uuid.optional(),
 })
-export type ExtensionProvisionResponse = z.infer<typeof ExtensionProvisionResponse>

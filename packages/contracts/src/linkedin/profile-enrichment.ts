@@ -58,4 +58,3 @@ export const EnrichmentNext = z.object({
 export type EnrichmentNext = z.infer<typeof EnrichmentNext>
 
 export const EnrichmentNextResponse = z.object({ next: EnrichmentNext.nullable() })
-export type EnrichmentNextResponse = z.infer<typeof EnrichmentNextResponse>
