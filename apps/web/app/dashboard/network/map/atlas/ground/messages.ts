@@ -11,4 +11,10 @@ export interface PaintRequest {
 
 export type GroundRequest = PaintRequest | { kind: 'cancel'; id: number }
 
-export type GroundReply = { kind: 'tile'; id: number; image: ImageBitmap } | { kind: 'labels'; labels: PlaceLabel[] }
+export interface TileReply {
+  kind: 'tile'
+  id: number
+  image: ImageBitmap
+}
+
+export type GroundReply = TileReply | { kind: 'labels'; labels: PlaceLabel[] }

@@ -13,6 +13,8 @@ export const EXTENT = 4096
 /** How far shapes reach beyond their tile. Wider than the shallows, so that the edges made by clipping are never seen. */
 export const BUFFER = 224
 
+export const loadAtlas = async (url: string): Promise<WorldAtlas> => (await fetch(url)).json()
+
 /** Makes longitudes continuous. The atlas lets them jump at 180, which would draw a band across the map. */
 function unwrapLine(line: readonly Position[], near = line[0]![0]!): Position[] {
   let previous = near
