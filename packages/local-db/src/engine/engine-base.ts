@@ -15,11 +15,14 @@ import { createNotificationListeners } from './notification-listeners.ts'
 import { openTransaction } from './open-transaction.ts'
 import { PersistenceFailure } from './persistence-failure.ts'
 import { readArrayTypes } from './statements/array-types.ts'
+import type { BackendMessage } from './statements/backend-message.ts'
 import {
+  askStatement,
   type Backend,
-  type BackendMessage,
+  changesRows,
   describeParameters,
   type ExchangeOptions,
+  readResults,
   runScript,
   runStatement,
 } from './statements/run-statements.ts'
@@ -57,17 +60,35 @@ export abstract class EngineBase implements Engine, Backend {
     query: (sql, params, options) => this._runExclusiveQuery(() => runStatement(this, sql, params, options)),
     sql: (strings, ...values) => this.#statements.query(withNumberedParameters(strings), values),
     exec: (sql, options) => this._runExclusiveQuery(() => runScript(this, sql, options)),
+    ask: (sql, params, options) => this._runExclusiveQuery(() => askStatement(this, sql, params, options)),
   }
 
-  async query<R = Row>(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<ResultSet<R>> {
+  query<R = Row>(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<ResultSet<R>> {
+    return this.#runAlone(
+      options,
+      () => this.#statements.query<R>(sql, params, options),
+      ({ affectedRows }) => affectedRows > 0,
+    )
+  }
+
+  /** As `query`, for a window that reads the result itself. */
+  ask(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]> {
+    return this.#runAlone(options, () => this.#statements.ask(sql, params, options), changesRows)
+  }
+
+  async #runAlone<T>(options: QueryOptions | undefined, run: () => Promise<T>, hasWritten: (result: T) => boolean) {
     await this._checkReady()
     return this._runExclusiveTransaction(async () => {
       this._checkDurability()
       if (options?.zenqoAdmission) await this.#checkAdmission(options.zenqoAdmission)
-      const result = await this.#statements.query<R>(sql, params, options)
-      await (result.affectedRows > 0 ? this.#save() : this.syncToFs())
+      const result = await run()
+      await (hasWritten(result) ? this.#save() : this.syncToFs())
       return result
     })
+  }
+
+  readResult<R = Row>(replies: BackendMessage[], options: QueryOptions = {}): ResultSet<R> {
+    return readResults(this, replies, options)[0] as ResultSet<R>
   }
 
   sql<R = Row>(strings: TemplateStringsArray, ...values: unknown[]): Promise<ResultSet<R>> {

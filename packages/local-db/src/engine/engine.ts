@@ -1,4 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import type { LiveViews } from './live/view-request.ts'
+import type { BackendMessage } from './statements/backend-message.ts'
 
 export type Row = Record<string, unknown>
 
@@ -42,6 +44,8 @@ export interface StatementRunner {
   sql<R = Row>(strings: TemplateStringsArray, ...values: unknown[]): Promise<ResultSet<R>>
   /** Runs a script of any number of statements. */
   exec(sql: string, options?: QueryOptions): Promise<ResultSet[]>
+  /** As `query`, but returns the backend's messages, for `readResult` of the engine that shows the rows. */
+  ask(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]>
 }
 
 export type NotificationCallback = (payload: string) => void
@@ -69,6 +73,7 @@ export interface Engine extends StatementRunner {
   _zenqoLiveSubscriptionTransaction<T>(work: (transaction: EngineTransaction) => Promise<T>): Promise<T>
   /** Commits without waiting for storage: for what can be fetched again. */
   _zenqoReplayableRequestTransaction<T>(work: (transaction: EngineTransaction) => Promise<T>): Promise<T>
+  readResult<R = Row>(replies: BackendMessage[]): ResultSet<R>
   /** Type ids of a statement's parameters. Takes no exclusive section, so it also works beside an open transaction. */
   describeParameters(sql: string): Promise<number[]>
   /** Saves what changed. With `force` it answers once that is stored, and fails when it can't be. */
@@ -79,6 +84,8 @@ export interface Engine extends StatementRunner {
   onNotification(callback: (channel: string, payload: string) => void): Stop
   /** Only the worker's client has it: fires when another worker takes the database over. */
   onLeaderChange?(callback: () => void): Stop
+  /** Only the worker's client has it: has the owner make the views of live queries. */
+  remoteViews?: LiveViews
   close(): Promise<void>
 }
 

@@ -11,7 +11,7 @@ export interface OpenTransaction {
 
 /** The handle on a transaction that has begun and that runs its statements on `statements`. */
 export function openTransaction(
-  statements: Pick<StatementRunner, 'query' | 'sql' | 'exec'>,
+  statements: StatementRunner,
   listen: (channel: string, callback: NotificationCallback, transaction: EngineTransaction) => Promise<Unlisten>,
 ): OpenTransaction {
   let closed = false
@@ -28,6 +28,10 @@ export function openTransaction(
     async exec(sql, options) {
       assertOpen()
       return statements.exec(sql, options)
+    },
+    async ask(sql, params, options) {
+      assertOpen()
+      return statements.ask(sql, params, options)
     },
     async rollback() {
       assertOpen()

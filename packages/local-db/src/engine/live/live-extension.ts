@@ -4,7 +4,7 @@ import type { ChangeRow } from './changes/change-statement.ts'
 import { type IncrementalQuery, openIncrementalQuery, type OrderedRows } from './changes/incremental-query.ts'
 import { type LiveQuery, type LiveQueryOptions, openLiveQuery } from './live-query.ts'
 import type { LiveState } from './live-view.ts'
-import { prepare } from './notification-triggers.ts'
+import { createLiveViews } from './live-views.ts'
 import { createRefreshOrder } from './refresh-order.ts'
 
 export interface LiveNamespace {
@@ -24,12 +24,12 @@ export const live: EngineExtension<LiveNamespace> = {
 }
 
 function createLiveNamespace(engine: Engine): LiveNamespace {
-  const state: LiveState = { engine, seen: new Set(), prepared: false, order: createRefreshOrder() }
+  const views = engine.remoteViews ?? createLiveViews(engine)
+  const state: LiveState = { engine, views, isPrepared: false, order: createRefreshOrder() }
   return {
     async prepare() {
-      const keys = await engine._zenqoLiveSubscriptionTransaction(prepare)
-      for (const key of keys) state.seen.add(key)
-      state.prepared = true
+      await views.prepare()
+      state.isPrepared = true
     },
     query: options => openLiveQuery(state, options),
     changes: options => openChangeFeed(state, options),

@@ -1,4 +1,4 @@
-import type { ResultSet, Row, StatementRunner } from '../engine.ts'
+import type { ResultSet, Row } from '../engine.ts'
 import { createCoalescedRun } from './coalesced-run.ts'
 import { createLiveView, type LiveState } from './live-view.ts'
 import { createSubscribers } from './subscribers.ts'
@@ -47,42 +47,34 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const view = createLiveView(state, options, turn.ask)
   const get = `${view.prefix}_get`
   const getTotalCount = `${view.prefix}_get_total_count`
-  const prepareGet = `PREPARE ${get} AS SELECT * FROM ${view.name}`
+  const countRows = `EXECUTE ${getTotalCount}`
+  const readRows = () => (window ? `EXECUTE ${get} (${window.limit}, ${window.offset})` : `EXECUTE ${get}`)
+  const withWindow = (result: ResultSet<R>): LiveResult<R> => (window ? { ...result, ...window, totalCount } : result)
+  const countIn = ({ rows }: ResultSet<{ count: number }>) => rows[0]!.count
 
-  const setUp = () =>
-    view.open(async tx => {
-      if (!window) await tx.exec(prepareGet)
-      else {
-        await tx.exec(`
-          PREPARE ${get} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
-          PREPARE ${getTotalCount} AS SELECT count(*)::int AS count FROM ${view.name};`)
-        totalCount = await count(tx)
-      }
-      return turn.timed(() => read(tx))
+  async function setUp(): Promise<LiveResult<R>> {
+    const [rows, count] = await view.open({
+      script: window
+        ? `PREPARE ${get} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
+           PREPARE ${getTotalCount} AS SELECT count(*)::int AS count FROM ${view.name}`
+        : `PREPARE ${get} AS SELECT * FROM ${view.name}`,
+      reads: window ? [readRows(), countRows] : [readRows()],
     })
-
-  async function read(runner: Pick<StatementRunner, 'query'>): Promise<LiveResult<R>> {
-    if (!window) return runner.query<R>(`EXECUTE ${get}`)
-    const { offset, limit } = window
-    return { ...(await runner.query<R>(`EXECUTE ${get} (${limit}, ${offset})`)), offset, limit, totalCount }
-  }
-
-  async function count(runner: Pick<StatementRunner, 'query'>): Promise<number> {
-    const { rows } = await runner.query<{ count: number }>(`EXECUTE ${getTotalCount}`)
-    return rows[0]!.count
+    if (count) totalCount = countIn(state.engine.readResult(count))
+    return withWindow(state.engine.readResult(rows!))
   }
 
   async function refreshNow() {
     if (subscribers.empty) return
-    const result = await turn
-      .timed(() => read(state.engine))
-      .catch(error => {
-        if (subscribers.active && view.isGone(error)) return setUp()
-        throw error
-      })
+    const end = turn.time()
+    const result = await state.engine.query<R>(readRows()).then(withWindow, error => {
+      if (subscribers.active && view.isGone(error)) return setUp()
+      throw error
+    })
+    end()
     subscribers.notify(result)
     if (!window || !subscribers.active) return
-    const newCount = await count(state.engine)
+    const newCount = countIn(await state.engine.query(countRows))
     if (newCount === totalCount) return
     totalCount = newCount
     refreshAfterChange()
@@ -95,17 +87,18 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
 
   /**
    * Making the view takes longer than most queries do, above all the first one of a start. So the callback gets its rows
-   * before that. The transaction lets no change slip in between.
+   * before that.
    */
   async function setUpBehindRows() {
-    let first: LiveResult<R>
-    return view.open(
-      tx => tx.exec(prepareGet).then(() => first),
-      async (tx, text) => {
-        first = await turn.timed(() => tx.query<R>(text))
-        if (!signal?.aborted) subscribers.notify(first)
-      },
-    )
+    let first: LiveResult<R> | null = null
+    const script = `PREPARE ${get} AS SELECT * FROM ${view.name}`
+    const end = turn.time()
+    await view.open({ script, reads: [] }, rows => {
+      end()
+      first = state.engine.readResult<R>(rows)
+      if (!signal?.aborted) subscribers.notify(first)
+    })
+    return first!
   }
 
   const tellsEarly = !window && callback !== undefined

@@ -1,16 +1,15 @@
-import type { Engine, EngineTransaction, Unlisten } from '../engine.ts'
-import { formatQuery } from '../statements/format-query.ts'
-import { changeChannel, ensure, tableKey } from './notification-triggers.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import type { Engine } from '../engine.ts'
+import type { BackendMessage } from '../statements/backend-message.ts'
 import type { RefreshOrder } from './refresh-order.ts'
-import { tablesOfView } from './tables-of-view.ts'
+import type { LiveViews, ViewRequest } from './view-request.ts'
 
 /** What the live queries of one engine share. */
 export interface LiveState {
   engine: Engine
-  /** Keys of the tables that are known to have change notifications. */
-  seen: Set<string>
-  /** Once true, live queries leave the catalog's triggers alone. */
-  prepared: boolean
+  views: LiveViews
+  /** Whether every table has change notifications. Live queries leave the catalog's triggers alone from then on. */
+  isPrepared: boolean
   order: RefreshOrder
 }
 
@@ -18,14 +17,11 @@ export interface LiveView {
   /** How the names of all objects of this view begin. */
   prefix: string
   name: string
-  /**
-   * Makes the view, and in the same transaction whatever else `finish` makes. After an owner change it does so again.
-   * `begin` comes first in it, and gets the query with its parameters written in.
-   */
-  open<T>(
-    finish: (tx: EngineTransaction) => Promise<T>,
-    begin?: (tx: EngineTransaction, text: string) => Promise<void>,
-  ): Promise<T>
+  /** Makes the view, and returns what the reads did. After an owner change it does so again. */
+  open(
+    request: Pick<ViewRequest, 'script' | 'reads'>,
+    onRows?: (rows: BackendMessage[]) => void,
+  ): Promise<BackendMessage[][]>
   /** Ends the listening, and drops the view and what the script `drop` names. */
   close(drop: string): Promise<void>
   /** Whether a failure says that the connection which had the view's objects is gone, and they with it. */
@@ -35,42 +31,49 @@ export interface LiveView {
 /** A query as a temporary view. `onChange` is called after every commit that changed a table behind it. */
 export function createLiveView(
   state: LiveState,
-  query: { query: string; params?: readonly unknown[] | null | undefined },
+  { query, params }: { query: string; params?: readonly unknown[] | null | undefined },
   onChange: () => void,
 ): LiveView {
+  const { engine, views } = state
   const prefix = `live_query_${crypto.randomUUID().replaceAll('-', '')}`
   const name = `${prefix}_view`
-  const unlisten = new Map<string, Unlisten>()
+  let channels: readonly string[] = []
+  /** What was notified while the view was being made. Only then is it known whether that concerns it. */
+  let early: Set<string> | null = null
+  let stopListening: Stop | null = null
   const isGone = (error: unknown) =>
     error instanceof Error && error.message.includes(`"${prefix}`) && error.message.endsWith('does not exist')
+
+  function receive(channel: string) {
+    if (early) early.add(channel)
+    else if (channels.includes(channel)) onChange()
+  }
 
   return {
     prefix,
     name,
     isGone,
-    async open(finish, begin) {
-      const { keys, result } = await state.engine._zenqoLiveSubscriptionTransaction(async tx => {
-        const text = await formatQuery(state.engine, query.query, query.params, tx)
-        await begin?.(tx, text)
-        await tx.query(`CREATE OR REPLACE TEMP VIEW ${name} AS ${text}`)
-        const tables = await tablesOfView(tx, name)
-        const keys = await ensure(tx, tables, state.seen, state.prepared)
-        const result = await finish(tx)
-        for (const table of tables) {
-          const channel = changeChannel(tableKey(table))
-          unlisten.set(channel, await tx.listen(`"${channel}"`, onChange))
-        }
-        return { keys, result }
-      })
-      for (const key of keys) state.seen.add(key)
-      return result
+    async open({ script, reads }, onRows) {
+      const notified = (early = new Set<string>())
+      stopListening ??= engine.onNotification(receive)
+      try {
+        const made = { name, query, params: params ?? [], script, reads }
+        const opened = await views.open(
+          { ...made, isStrict: state.isPrepared, isReadFirst: onRows !== undefined },
+          onRows,
+        )
+        channels = opened.channels
+        if (channels.some(channel => notified.has(channel))) onChange()
+        return opened.replies
+      } finally {
+        early = null
+      }
     },
     async close(drop) {
+      stopListening?.()
+      stopListening = null
       try {
-        await state.engine._zenqoLiveSubscriptionTransaction(async tx => {
-          for (const stop of unlisten.values()) await stop(tx)
-          await tx.exec(`DROP VIEW IF EXISTS ${name}; ${drop}`)
-        })
+        await views.run(`DROP VIEW IF EXISTS ${name}; ${drop}`)
       } catch (error) {
         if (!isGone(error)) throw error
       }

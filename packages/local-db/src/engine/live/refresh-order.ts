@@ -1,4 +1,4 @@
-import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
 
 /** Shorter times tell nothing apart: the first to ask also waits for the change to be saved. */
 const QUICK_MS = 30
@@ -28,14 +28,14 @@ export function createRefreshOrder(time: Time = systemTime) {
           if (due.size === 0) queueMicrotask(startDue)
           due.add(query)
         },
-        /** Notes how long a read takes, without what it waits for the reads before it. */
-        async timed<T>(read: () => Promise<T>): Promise<T> {
+        /** A read begins; returns how to say that it's over. What it waits for the reads before it doesn't count. */
+        time(): Stop {
           const askedAt = time.monotonic()
-          const result = await read()
-          const startedAt = Math.max(askedAt, lastEndedAt)
-          lastEndedAt = time.monotonic()
-          query.tookMs = Math.max(QUICK_MS, lastEndedAt - startedAt)
-          return result
+          return () => {
+            const startedAt = Math.max(askedAt, lastEndedAt)
+            lastEndedAt = time.monotonic()
+            query.tookMs = Math.max(QUICK_MS, lastEndedAt - startedAt)
+          }
         },
       }
     },

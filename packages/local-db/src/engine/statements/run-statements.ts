@@ -1,12 +1,11 @@
-import { type messages, parse, protocol } from '@electric-sql/pglite'
+import { parse, protocol } from '@electric-sql/pglite'
 import type { QueryOptions, ResultSet, Row } from '../engine.ts'
+import type { BackendMessage } from './backend-message.ts'
 import { bindMessage } from './bind-message.ts'
 
 const { serialize } = protocol
 
 const MAX_REMEMBERED = 500
-
-export type BackendMessage = messages.BackendMessage
 
 export interface ExchangeOptions {
   /** Whether to request a flush afterwards. */
@@ -36,30 +35,41 @@ export async function runStatement<R = Row>(
   options: QueryOptions = {},
 ): Promise<ResultSet<R>> {
   return withBlob(backend, options, async () => {
-    const { paramTypes = [] } = options
-    const prepare = serialize.parse({ text: sql, types: paramTypes })
-    const values = params ?? []
-    const convert = (typeIds: number[]) => values.map((value, i) => asText(backend, typeIds[i], value, options))
-    const run = (values: (string | null)[]) => [
-      ...bindMessage(values),
-      serialize.describe({ type: 'P' }),
-      serialize.execute({}),
-      serialize.sync(),
-    ]
-    try {
-      const known = values.every((_, i) => paramTypes[i]) ? paramTypes : backend.parameterTypes.get(sql)
-      if (known) return await exchange(backend, [prepare, ...run(convert(known))], options)
-      const texts = await describe(backend, prepare, options, typeIds => {
-        if (paramTypes.length === 0) remember(backend, sql, typeIds)
-        return convert(typeIds)
-      })
-      return await exchange(backend, run(texts), options)
-    } catch (error) {
-      // Another window may have changed its tables.
-      backend.parameterTypes.delete(sql)
-      throw withStatement(error, sql, params, options)
-    }
-  }).then(results => results[0] as ResultSet<R>)
+    const results = readResults(backend, await askStatement(backend, sql, params, options), options)
+    return (await withWrittenBlob(backend, results))[0] as ResultSet<R>
+  })
+}
+
+/** The same, for callers that pass the backend's messages on before somebody reads the results in them. */
+export async function askStatement(
+  backend: Backend,
+  sql: string,
+  params: readonly unknown[] | null | undefined,
+  options: QueryOptions = {},
+): Promise<BackendMessage[]> {
+  const { paramTypes = [] } = options
+  const prepare = serialize.parse({ text: sql, types: paramTypes })
+  const values = params ?? []
+  const convert = (typeIds: number[]) => values.map((value, i) => asText(backend, typeIds[i], value, options))
+  const run = (values: (string | null)[]) => [
+    ...bindMessage(values),
+    serialize.describe({ type: 'P' }),
+    serialize.execute({}),
+    serialize.sync(),
+  ]
+  try {
+    const known = values.every((_, i) => paramTypes[i]) ? paramTypes : backend.parameterTypes.get(sql)
+    if (known) return await exchange(backend, [prepare, ...run(convert(known))], options)
+    const texts = await describe(backend, prepare, options, typeIds => {
+      if (paramTypes.length === 0) remember(backend, sql, typeIds)
+      return convert(typeIds)
+    })
+    return await exchange(backend, run(texts), options)
+  } catch (error) {
+    // Another window may have changed its tables.
+    backend.parameterTypes.delete(sql)
+    throw withStatement(error, sql, params, options)
+  }
 }
 
 function remember({ parameterTypes }: Backend, sql: string, typeIds: number[]) {
@@ -71,7 +81,8 @@ function remember({ parameterTypes }: Backend, sql: string, typeIds: number[]) {
 export async function runScript(backend: Backend, sql: string, options: QueryOptions = {}): Promise<ResultSet[]> {
   return withBlob(backend, options, async () => {
     try {
-      return await exchange(backend, [serialize.query(sql)], options)
+      const results = readResults(backend, await exchange(backend, [serialize.query(sql)], options), options)
+      return await withWrittenBlob(backend, results)
     } catch (error) {
       throw withStatement(error, sql, undefined, options)
     }
@@ -100,18 +111,36 @@ async function describe<T>(
   }
 }
 
-async function exchange(backend: Backend, parts: Uint8Array[], options: QueryOptions): Promise<ResultSet[]> {
+async function exchange(backend: Backend, parts: Uint8Array[], options: QueryOptions): Promise<BackendMessage[]> {
   const replies = await send(backend, parts, options)
-  const results = parse.parseResults(replies, backend.parsers, {
+  if (replies.some(changesTables)) backend.parameterTypes.clear()
+  return replies
+}
+
+/** The results that the backend's messages hold. */
+export function readResults({ parsers }: Pick<Backend, 'parsers'>, replies: BackendMessage[], options: QueryOptions) {
+  const results = parse.parseResults(replies, parsers, {
     ...(options.rowMode && { rowMode: options.rowMode }),
     ...(options.parsers && { parsers: options.parsers }),
   })
-  if (replies.some(changesTables)) backend.parameterTypes.clear()
+  return results.map((result): ResultSet => ({ ...result, affectedRows: result.affectedRows ?? 0 }))
+}
+
+async function withWrittenBlob(backend: Backend, results: ResultSet[]) {
   const last = results.at(-1)
   const blob = results.some(({ command }) => command === 'COPY') ? await backend._getWrittenBlob() : undefined
   if (last && blob) last.blob = blob
-  return results.map(result => ({ ...result, affectedRows: result.affectedRows ?? 0 }))
+  return results
 }
+
+/** Whether a statement has written rows of a table. */
+export const changesRows = (replies: readonly BackendMessage[]) =>
+  replies.some(
+    reply =>
+      reply.name === 'commandComplete' &&
+      'text' in reply &&
+      /^(INSERT|UPDATE|DELETE|COPY|MERGE)\b.* [1-9]/.test(String(reply.text)),
+  )
 
 const changesTables = (reply: BackendMessage) =>
   reply.name === 'commandComplete' && 'text' in reply && /^(CREATE|ALTER|DROP) (TABLE|TYPE)/.test(String(reply.text))
@@ -151,7 +180,7 @@ async function withBlob<T>(backend: Backend, options: QueryOptions, run: () => P
 }
 
 /** For the debugger only: enumerable properties reach logs, and parameters are people's data. */
-function withStatement(error: unknown, sql: string, params: unknown, options: QueryOptions): unknown {
+export function withStatement(error: unknown, sql: string, params: unknown, options: QueryOptions): unknown {
   if (!(error instanceof Error)) return error
   return Object.defineProperties(error, {
     query: { value: sql, configurable: true },

@@ -1,12 +1,15 @@
 import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { EngineBase } from '../engine-base.ts'
-import type { EngineOptions, Extensions, Namespaces } from '../engine.ts'
+import type { EngineOptions, Extensions, Namespaces, QueryOptions, Row } from '../engine.ts'
 import { createExclusiveSection } from '../exclusive-section.ts'
-import type { BackendMessage, ExchangeOptions } from '../statements/run-statements.ts'
+import type { LiveViews } from '../live/view-request.ts'
+import type { BackendMessage } from '../statements/backend-message.ts'
+import { type ExchangeOptions, withStatement } from '../statements/run-statements.ts'
 import { STORAGE_CAPABILITIES } from '../storage-capabilities.ts'
 import { letOthersLeave } from './let-others-leave.ts'
 import { connectToOwner, type OwnerConnection } from './owner-connection.ts'
 
+const COPY = /^\s*copy\b/i
 const UPDATE_REQUIRED = 'LOCAL_DB_WORKER_UPDATE_REQUIRED'
 const updateRequired = (message: string) => Object.assign(new Error(message), { code: UPDATE_REQUIRED })
 
@@ -133,6 +136,36 @@ export class MirrorWorkerClient extends EngineBase {
       }
     } finally {
       fence.end(scope)
+    }
+  }
+
+  /** In one call, so that the other windows don't wait for this one's thread between the steps. */
+  override async query<R = Row>(sql: string, params?: readonly unknown[] | null, options: QueryOptions = {}) {
+    const { paramTypes, zenqoAdmission, serializers, onNotice, blob } = options
+    // Functions can't leave the window, and a file takes calls of its own.
+    if (serializers || onNotice || blob || COPY.test(sql)) return super.query<R>(sql, params, options)
+    await this._checkReady()
+    this._checkDurability()
+    const replies = await this.#owner.call('ask', sql, params, { paramTypes, zenqoAdmission }).catch(error => {
+      throw withStatement(error, sql, params, options)
+    })
+    return this.readResult<R>(replies as BackendMessage[], options)
+  }
+
+  get remoteViews(): LiveViews {
+    const call = async <T>(method: string, ...args: unknown[]) => {
+      await this._checkReady()
+      this._checkDurability()
+      return this.#owner.call(method, ...args) as Promise<T>
+    }
+    return {
+      prepare: () => call('prepareViews'),
+      async open(request, onRows) {
+        const rows = await call<BackendMessage[] | null>('openView', request)
+        if (rows) onRows?.(rows)
+        return call('finishView', request.name)
+      },
+      run: script => call('runOnViews', script),
     }
   }
 

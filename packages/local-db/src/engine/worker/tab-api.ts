@@ -1,8 +1,13 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import type { EmbeddedEngine } from '../embedded-engine.ts'
+import type { QueryOptions } from '../engine.ts'
+import { createLiveViews } from '../live/live-views.ts'
+import type { OpenedView, ViewRequest } from '../live/view-request.ts'
+import type { BackendMessage } from '../statements/backend-message.ts'
 import type { ExchangeOptions } from '../statements/run-statements.ts'
 import { protocol } from '@electric-sql/pglite'
 import { holdLock } from './hold-lock.ts'
+import { LeaderChangedError } from './leader-changed-error.ts'
 import { tabCloseLockName } from './messages.ts'
 
 export type TabApi = ReturnType<typeof createTabApi>
@@ -12,6 +17,8 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
   const querySection = createHeldSection(work => engine._runExclusiveQuery(work))
   const transactionSection = createHeldSection(work => engine._runExclusiveTransaction(work))
   let lastExchange: Promise<unknown> = Promise.resolve()
+  const views = createLiveViews(engine)
+  const openingViews = new Map<string, Promise<OpenedView>>()
   const exchange = <T>(run: Promise<T>) => {
     lastExchange = run
     return run
@@ -48,6 +55,22 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
       exchange(engine.execProtocolStream(message, options)),
     execProtocolRaw: async (message: Uint8Array, options?: ExchangeOptions) =>
       ofItsOwn(await exchange(engine.execProtocolRaw(message, options))),
+    ask: (sql: string, params?: readonly unknown[], options?: QueryOptions) => engine.ask(sql, params, options),
+    prepareViews: views.prepare,
+    /** Returns the query's rows as soon as they are read; `finishView` waits for the view. */
+    openView: (request: ViewRequest) =>
+      new Promise<BackendMessage[] | null>((resolve, reject) => {
+        const opening = views.open(request, resolve)
+        openingViews.set(request.name, opening)
+        opening.then(() => resolve(null), reject)
+      }),
+    async finishView(name: string) {
+      const opening = openingViews.get(name)
+      // The owner that began it has gone.
+      if (!opening) throw new LeaderChangedError()
+      return opening.finally(() => openingViews.delete(name))
+    },
+    runOnViews: views.run,
     dumpDataDir: (compression?: 'auto' | 'gzip' | 'none') => engine.dumpDataDir(compression),
     /** Only the answer true says that all is stored. */
     async syncToFs(force = false) {

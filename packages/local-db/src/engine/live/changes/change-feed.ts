@@ -42,19 +42,23 @@ export async function openChangeFeed(state: LiveState, options: ChangeFeedOption
   let turn = 1
   let last: ResultSet | null = null
 
-  const setUp = () =>
-    view.open(async tx => {
-      const { rows } = await tx.query<{ name: string }>(
-        'SELECT attname AS name FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 ORDER BY attnum',
-        [view.name],
-      )
-      const columns = rows.map(row => row.name)
-      const tables = [1, 2].map(turn => `CREATE TEMP TABLE ${stateTable(turn)} (LIKE ${view.name} INCLUDING ALL);`)
-      const statements = [1, 2].map(
-        turn => `PREPARE ${diff(turn)} AS ${changeStatement(stateTable(turn), stateTable(3 - turn), columns, key)};`,
-      )
-      await tx.exec([...tables, ...statements].join('\n'))
+  async function setUp() {
+    const [reply] = await view.open({
+      script: '',
+      reads: [
+        `SELECT attname AS name FROM pg_attribute WHERE attrelid = '${view.name}'::regclass AND attnum > 0 ORDER BY attnum`,
+      ],
     })
+    const columns = state.engine.readResult<{ name: string }>(reply!).rows.map(({ name }) => name)
+    const tables = [1, 2].map(turn => `CREATE TEMP TABLE ${stateTable(turn)} (LIKE ${view.name} INCLUDING ALL);`)
+    const statements = [1, 2].map(
+      turn => `PREPARE ${diff(turn)} AS ${changeStatement(stateTable(turn), stateTable(3 - turn), columns, key)};`,
+    )
+    await state.views.run([...tables, ...statements].join('\n')).catch(async error => {
+      await view.close('')
+      throw error
+    })
+  }
 
   async function readChanges() {
     const changes = await state.engine._zenqoLiveSubscriptionTransaction(async tx => {
