@@ -33,6 +33,8 @@ interface EditorOptions {
 export const createEditor = ({ html, className, placeholder, onChange }: EditorOptions) =>
   new Editor({
     content: html,
+    // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
+    injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
     editorProps: {
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },

@@ -4,6 +4,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ComponentProps, ReactNode } from 'react'
 import { type ComposeSession, setComposeMaximized } from '../compose-sessions.ts'
 import { type ComposeLayout, useComposeLayout } from './layout.ts'
+import { useFocusReturn } from './use-focus-return.ts'
 
 /** All are anchored at the bottom right, so that one layout can glide into another. */
 const PLACEMENT: Record<ComposeLayout, string> = {
@@ -23,6 +24,7 @@ export function WindowFrame({
   ...attributes
 }: ComponentProps<'section'> & { session: ComposeSession }) {
   const layout = useComposeLayout(session.maximized)
+  useFocusReturn(session.phase === 'open')
   return (
     <>
       {layout === 'maximized' && (
