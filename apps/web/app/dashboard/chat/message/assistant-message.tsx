@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { isReplaySafeToolTurn } from '../../chat-session/replay-safety.ts'
 import { presentToolResultCards } from '../cards/present-cards.ts'
+import { CardFocus } from '../cards/card-focus.tsx'
 import { ThinkingIndicator } from '../cards/thinking-indicator.tsx'
 import { ToolResultCard } from '../cards/tool-result-card.tsx'
 import { ChatDocumentList } from '../files/chat-document-list.tsx'
@@ -83,7 +84,13 @@ function useAnswerRows({ message, callbacks, presentation }: AssistantMessagePro
     add('file', 'files', <ChatFileList files={files} onOpen={onOpenFile} presentation={presentation} />)
   }
   for (const { key, part } of cards) {
-    add('card', `card-${key}`, <ToolResultCard part={part} allowRetry={allowRetry} callbacks={callbacks} />)
+    add(
+      'card',
+      `card-${key}`,
+      <CardFocus>
+        <ToolResultCard part={part} allowRetry={allowRetry} callbacks={callbacks} />
+      </CardFocus>,
+    )
   }
   if (isPanel && !streaming && workSteps.length > 0) {
     add('card', 'work', <WorkStream steps={workSteps} live={false} presentation="fold" />)
