@@ -1,6 +1,7 @@
 import { useDashboardEmail } from '@zenqo/hooks/dashboard-scope.ts'
 import { matchesMedia } from '@zenqo/ui/appearance/media-query.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { useSelfIdentity } from '../../account/self-identity.tsx'
 
 const COPY = { you: 'You', sending: 'Sending…', sent: 'Just now' }
 
@@ -11,9 +12,15 @@ function scrollIntoView(card: HTMLElement | null) {
 
 /** The user's reply at the foot of the thread, until the sent message arrives. */
 export function ReplyDockSending({ text, sent }: { text: string; sent: boolean }) {
+  const identity = useSelfIdentity()
   return (
     <article ref={scrollIntoView} data-thread-row="sending" className="flex scroll-mb-4 items-start gap-3 py-3">
-      <PersonAvatar name={COPY.you} seed={useDashboardEmail()} pixels={32} />
+      <PersonAvatar
+        name={identity?.name || COPY.you}
+        seed={useDashboardEmail()}
+        src={identity?.portraitUrl}
+        pixels={32}
+      />
       <div className="min-w-0 flex-1">
         <div className="flex items-center justify-between">
           <span className="type-row-dense font-medium text-ink-1">{COPY.you}</span>

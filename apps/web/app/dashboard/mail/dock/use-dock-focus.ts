@@ -4,6 +4,13 @@ import type { Dock } from './use-reply-dock.ts'
 
 /** Moves the focus where the dock asked for it, once for each request, as soon as that place is rendered. */
 export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout, shape, isCleared }: Dock) {
+  useEffect(() => {
+    // While a reply is held the dock is inert, and the focus would fall out of the reader.
+    const dock = root.current
+    if (isCleared && dock?.contains(document.activeElement)) {
+      dock.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
+    }
+  }, [isCleared, root])
   const served = useRef<unknown>(null)
   useEffect(() => {
     const { focusRequest: request } = layout

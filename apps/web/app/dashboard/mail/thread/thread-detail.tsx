@@ -1,5 +1,5 @@
 import type { VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
@@ -41,6 +41,15 @@ function ThreadReader(props: ThreadDetailProps) {
   const actions = useThreadActions(thread, layout.expandedIds, onClose)
   const handoff = useReplyHandoff(thread)
   useCorrespondentRail(showCorrespondentRail, thread)
+
+  // The sent message is taller than the card whose place it takes.
+  const isSending = handoff.sending !== null
+  const wasSending = useRef(isSending)
+  const lastIndex = layout.items.length - 1
+  useEffect(() => {
+    if (wasSending.current && !isSending && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
+    wasSending.current = isSending
+  }, [isSending, isAtEnd, lastIndex])
 
   // The bodies that are likely to be opened next.
   const cursorId = thread.open ? layout.cursorId : undefined

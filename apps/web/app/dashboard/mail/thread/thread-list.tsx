@@ -41,7 +41,7 @@ export function ThreadList({
   const { items, seenIds, expandedIds, detailIds } = layout
   const handleViewChange = useThreadScroll(list, thread, layout)
   const loaded = useMemo(() => new Map(messages.map(message => [message.row.id, message])), [messages])
-  const count = thread.isPrepared ? null : window.total
+  const count = thread.isPrepared || thread.acquiring ? null : window.total
   const participants = useMemo(() => threadParticipantsLine(messages, selfEmails, count), [messages, selfEmails, count])
 
   const itemKey = useCallback(

@@ -1,5 +1,6 @@
 import { mailContentSplit } from '@zenqo/contracts/mail/content-split.ts'
 import { mailPreview } from '@zenqo/contracts/mail/preview.ts'
+import { matchesMedia } from '@zenqo/ui/appearance/media-query.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useId, useMemo, useState } from 'react'
 import type { LookChoice, MailLook } from '../../../mail-body/mail-look.ts'
@@ -10,12 +11,11 @@ import { useContextPanelDispatch } from '../../../rail/context-panel.tsx'
 import { ExpandedMessageBody, type ExpandedMessageBodyProps } from '../../body/expanded-message-body.tsx'
 import { messageRecipientsLine, type SelfEmails } from '../people-lines.ts'
 import { usePhoneLayout } from '../thread-column.tsx'
+import { ROOM_FOR_RAIL } from '../use-correspondent-rail.ts'
 import { MessageDetails } from './message-details.tsx'
 import { MessageHeader, type MessageHeaderProps } from './message-header.tsx'
 
 const SNIPPET_LENGTH = 240
-/** A narrower window has no rail. */
-const RAIL_MIN_WINDOW_WIDTH = 1024
 
 const COLLAPSED =
   'relative -mx-3 rounded-[12px] p-3 before:absolute before:inset-x-3 before:top-0 before:h-px before:bg-hairline hover:bg-surface-2 hover:before:hidden'
@@ -57,7 +57,7 @@ export function MessageBlock(props: MessageBlockProps) {
   function openSender() {
     const { fromContactId: contactId, fromEmail, fromName } = row
     if (!contactId) header.onToggleDetails()
-    else if (innerWidth < RAIL_MIN_WINDOW_WIDTH) router.push(profileHref(contactId))
+    else if (!matchesMedia(ROOM_FOR_RAIL)) router.push(profileHref(contactId))
     else
       select({ type: 'profile', email: fromEmail ?? '', contactId, name: fromName ?? undefined, source: 'inbox-row' })
   }
