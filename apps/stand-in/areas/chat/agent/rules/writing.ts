@@ -1,7 +1,6 @@
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { ownedBy } from '../../../../database/query.ts'
 import type { Draft } from '../../../actions/drafts/drafts.ts'
-import { proposeSend } from '../../../actions/drafts/send-approval.ts'
 import { createLinkedInDraft, createMailDraft } from '../../../actions/drafts/write-draft.ts'
 import { contactEntity, contactReference, findOne } from '../lookup/people.ts'
 import { rule } from '../play.ts'
@@ -25,7 +24,7 @@ export const writeTo = rule<LiveTurn>(
     const bodyText = letter(turn, fullName, statement ? `${capitalised(statement)}.` : request)
     const subject = capitalised(topic) || (statement ? 'A quick note' : 'A call next week?')
     const isMail = email && !onLinkedIn
-    await draftAndPropose(turn, () =>
+    await showDraft(turn, () =>
       isMail
         ? createMailDraft(turn.server, { to: [{ email, name: fullName }], subject, bodyText })
         : createLinkedInDraft(turn.server, contactEntity(contact), bodyText),
@@ -54,7 +53,7 @@ export const reply = rule<LiveTurn>(/^(?:reply\b|draft (?:a|the) reply\b)/i, 'Dr
       AND NOT is_draft AND NOT is_outbound AND from_email IS NOT NULL ORDER BY received_at DESC LIMIT 1`)
   if (!mail) return turn.say('No received mail is open. Open one, and ask again.')
   const { connectionId, threadId, headerId, email, name } = mail
-  await draftAndPropose(turn, () =>
+  await showDraft(turn, () =>
     createMailDraft(turn.server, {
       connectionId,
       to: [{ email, ...(name && { name }) }],
@@ -67,18 +66,8 @@ export const reply = rule<LiveTurn>(/^(?:reply\b|draft (?:a|the) reply\b)/i, 'Dr
   await turn.say(`I drafted a reply to ${plain(name ?? email)}. ${NOTHING_SENT}`)
 })
 
-async function draftAndPropose(turn: LiveTurn, create: () => Promise<Draft>) {
-  const draft = await create()
-  const isMail = draft.part.channel === 'email'
-  await turn.tool(
-    'take_action',
-    { action: isMail ? 'compose_email' : 'draft_dm' },
-    'Writing the draft',
-    async () => draft.part,
-  )
-  turn.toolResult(
-    'take_action',
-    { output: proposeSend(turn.server, draft) },
-    { action: isMail ? 'send_email' : 'send_dm' },
-  )
+async function showDraft(turn: LiveTurn, create: () => Promise<Draft>) {
+  const { part } = await create()
+  const action = part.channel === 'email' ? 'compose_email' : 'draft_dm'
+  await turn.tool('take_action', { action }, 'Writing the draft', async () => part)
 }
