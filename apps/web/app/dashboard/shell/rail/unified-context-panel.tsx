@@ -1,7 +1,10 @@
 import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { lazy, useEffect, useLayoutEffect } from 'react'
+import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { usePathname } from '../../navigation/router.ts'
 import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
@@ -21,6 +24,11 @@ const AgentPanelContainer = lazy(async () => ({
 const ChatConversationContextPanel = lazy(async () => ({
   default: (await import('../../chat/conversation-context-panel.tsx')).ChatConversationContextPanel,
 }))
+
+const CloseGlyph = SEMANTIC_ICONS['action.close']
+/** In a window without room for both, what the user opened lies over the page, and previews don't show. */
+const NARROW_WINDOW =
+  'max-[1023px]:fixed max-[1023px]:inset-y-4 max-[1023px]:right-4 max-[1023px]:z-(--layer-rail) max-[1023px]:max-w-[calc(100vw-96px)] max-[1023px]:shadow-popover'
 
 /** The rail to the right of the page: Qiro's panel, else the visible view, else the open conversation's context. */
 export function UnifiedContextPanel() {
@@ -43,22 +51,32 @@ export function UnifiedContextPanel() {
     return isVisible ? { key: 'chat', node: <ChatConversationContextPanel /> } : { key: null, node: null }
   }
   const { key, node } = content()
+  const root = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    // The pressed row or button has just given way to another view, or has closed the rail.
+    if (!root.current?.contains(document.activeElement) || !isFocusLost()) return
+    const next = key ? root.current : document.querySelector('main')
+    next?.focus({ preventScroll: true })
+  }, [key])
   const canGoBack = view !== null && rail.canGoBack
   const hasHeader = canGoBack && (view.type === 'profile' || view.type === 'company')
   const hasFloatingBack = canGoBack && !hasHeader
+  const isOpened = view !== null && (rail.interaction !== 'preview' || rail.state.anchor !== null)
 
   return (
     <aside
+      ref={root}
+      tabIndex={-1}
       aria-label={isVisible ? 'Context panel' : undefined}
       hidden={!isVisible}
       data-rail-class={railClass}
       data-rail-layout={isOverlay ? 'overlay' : 'reserved'}
       style={{ width }}
       className={cn(
-        'shrink-0 rounded-lg border border-hairline bg-canvas [app-region:no-drag]',
+        'shrink-0 rounded-lg border border-hairline bg-canvas outline-hidden [app-region:no-drag]',
         // The map makes room for the rail at any width, and has no other way to list a place's people.
         // Qiro's panel sends the question that it was opened with, so it must never be open unseen.
-        !isOverMap && !agent && 'max-[1023px]:hidden',
+        !isOverMap && !agent && (isOpened ? NARROW_WINDOW : 'max-[1023px]:hidden'),
         isOverlay ? 'fixed z-(--layer-rail)' : 'relative',
         // The map is clipped short of the rail, so that the two stand side by side.
         isOverlay && (isOverMap ? 'inset-y-2 right-2' : 'inset-y-4 right-4 shadow-popover'),
@@ -69,6 +87,15 @@ export function UnifiedContextPanel() {
     >
       <ResizeHandle railClass={railClass} width={width} onResize={setWidth} />
       <div className="flex h-full flex-col overflow-hidden rounded-[inherit]">
+        {isOpened && !isOverMap && (
+          <IconButton
+            aria-label="Close"
+            className="absolute top-2 right-2 z-(--layer-raised) min-[1024px]:hidden"
+            onClick={panel.escape}
+          >
+            <CloseGlyph />
+          </IconButton>
+        )}
         {hasHeader && <ContextRailHeader {...backLabelsFor(rail.state.viewStack[0])} onBack={panel.back} />}
         {hasFloatingBack && (
           <BackPill variant="overMap" className="absolute top-3 left-3 z-(--layer-raised)" onClick={panel.back}>
