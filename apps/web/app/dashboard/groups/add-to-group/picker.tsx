@@ -49,7 +49,8 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
         </RetryNotice>
       )}
       {!membership.error && !membershipKnown && (
-        <p role="status" className={NOTE}>
+        // Every row says it too, and a line that comes and goes would move them under the pointer.
+        <p role="status" className="sr-only">
           Checking group membership
         </p>
       )}
