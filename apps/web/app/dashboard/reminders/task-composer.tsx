@@ -54,8 +54,13 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
       ...(mentions.length > 0 && { mentions: [...mentions] }),
     })
     setBusy(false)
-    if (result.ok) finish()
-    else toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
+    if (!result.ok) {
+      toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
+      return
+    }
+    // On the reminders page the new row shows it.
+    if (contact) toast.success('Reminder created')
+    finish()
   }
 
   function finish() {
