@@ -20,6 +20,23 @@ export interface TooltipProps {
   children: ReactElement<HTMLAttributes<HTMLElement>>
 }
 
+/** Once its control is pressed, a tooltip stays away until the pointer has left and come back. */
+function hideOnPress(tooltip: HTMLElement | null) {
+  const control = document.querySelector<HTMLElement>(`[interestfor="${tooltip?.id}"]`)
+  if (!tooltip || !control) return undefined
+  const controller = new AbortController()
+  const { signal } = controller
+  let isPressed = false
+  function handlePress() {
+    isPressed = true
+    tooltip?.hidePopover()
+  }
+  control.addEventListener('pointerdown', handlePress, { signal })
+  control.addEventListener('pointerleave', () => void (isPressed = false), { signal })
+  tooltip.addEventListener('interest', event => isPressed && event.preventDefault(), { signal })
+  return () => controller.abort()
+}
+
 /** Names a control while it is pointed at or has the focus of the keyboard. The browser shows it, and places it. */
 export function Tooltip({ content, side = 'top', disabled = false, className, children }: TooltipProps) {
   const id = useId()
@@ -29,6 +46,7 @@ export function Tooltip({ content, side = 'top', disabled = false, className, ch
       {cloneElement(children, { ['interestfor' as string]: id })}
       <span
         id={id}
+        ref={hideOnPress}
         popover="hint"
         aria-hidden="true"
         className={cn(
