@@ -7,8 +7,8 @@ import { askBeforeUnload } from './unload-veto.ts'
 
 const SIZE = { width: 1280, height: 832 }
 const MINIMUM_SIZE = { width: 960, height: 600 }
-/** In the middle of the title row that the page renders, left of its sidebar toggle. */
-const CONTROLS = { x: 13, y: 19 }
+/** In one line with the sidebar toggle and the page's top bar, which starts 8 px below the window's edge. */
+const CONTROLS = { x: 13, y: 27 }
 
 /** The window that shows the app page, hidden until its first paint is ready. */
 export function createMainWindow({

@@ -17,7 +17,7 @@ export function SidebarToggle({ collapsed, onToggle }: { collapsed: boolean; onT
         aria-label={label}
         aria-expanded={!collapsed}
         aria-controls={SIDEBAR_ID}
-        className="fixed top-3 left-[78px] z-(--layer-rail)"
+        className="fixed top-5 left-[78px] z-(--layer-rail)"
         onClick={onToggle}
       >
         <SidebarGlyph size={18} className="size-[18px]" />
