@@ -1,5 +1,4 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
-import type { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
 import type { DesktopWhatsAppState } from '@zenqo/contracts/whatsapp/session-state.ts'
 import { openAuthStore } from '../auth/auth-store.ts'
 import type { WhatsAppRuntime } from '../client/runtime.ts'
@@ -7,6 +6,7 @@ import { stripDevice } from '../normalize/values.ts'
 import type { Outbox } from '../outbox/outbox.ts'
 import { WhatsAppSession, type PairingEndReason, type WhatsAppSessionSnapshot } from '../session/session.ts'
 import type { WhatsAppHostDeps } from './host-deps.ts'
+import { createIntake } from './intake.ts'
 import type { Tasks } from './tasks.ts'
 
 export const OUTBOX_HIGH_WATER_BYTES = 128 * 2 ** 20
@@ -91,16 +91,19 @@ export function createActiveLink(deps: ActiveLinkDeps) {
     }
   }
 
-  /** Runs inside the client's listener, so it must not throw. */
-  function capture(link: Link, ops: Operation[]) {
-    if (link !== current) return
-    try {
-      outbox.append(link.pairingId, ops)
-    } catch (err) {
-      logger.error({ err }, 'whatsapp outbox flush failed')
-    }
-    checkBackpressure()
-  }
+  const intake = createIntake({
+    time,
+    logger,
+    append(pairingId, op) {
+      try {
+        outbox.append(pairingId, [op])
+      } catch (err) {
+        // The outbox keeps the operation, and the rest of the event must follow it.
+        logger.error({ err }, 'whatsapp outbox flush failed')
+      }
+      checkBackpressure()
+    },
+  })
 
   function handleSnapshot(link: Link, { state, qr, meJid }: WhatsAppSessionSnapshot) {
     if (link !== current) return
@@ -146,7 +149,9 @@ export function createActiveLink(deps: ActiveLinkDeps) {
         logger,
         time,
         reconnectConfig: deps.reconnectConfig,
-        onOps: ops => capture(link, ops),
+        onOps(ops) {
+          if (link === current) intake.add(pairingId, ops)
+        },
         onChange: snapshot => handleSnapshot(link, snapshot),
         onLoggedOut: () => deps.onEnded(link, 'logged_out'),
         onPairingEnded: reason => deps.onEnded(link, reason),
@@ -158,6 +163,8 @@ export function createActiveLink(deps: ActiveLinkDeps) {
       hostError = null
       session.start()
     },
+    /** Resolves once all that was captured is in the outbox. */
+    captured: intake.idle,
     /** From here on the link's callbacks are ignored. The caller stops its session. */
     detach(): Link | null {
       const link = current

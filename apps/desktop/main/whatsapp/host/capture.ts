@@ -34,7 +34,8 @@ export function createCapture(deps: WhatsAppHostDeps) {
     time,
     onSealed() {
       link.push()
-      kick()
+      // Writing a full batch and reading it back at once would block for twice as long.
+      time.after(0, kick)
     },
     onDropped: count => logger.warn({ count }, 'whatsapp operations dropped'),
     onWriteError: logFlushFailure,
@@ -111,6 +112,7 @@ export function createCapture(deps: WhatsAppHostDeps) {
     const session = link.detach()?.session
     reports.cancelTimer()
     await (logout ? session?.logout(LOGOUT_TIMEOUT_MS) : session?.stop())
+    await link.captured()
     try {
       if (!keepLogin) clearStoredLogin(vault)
     } catch (err) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
 import { createMemoryVault } from '../testing/fixtures.ts'
 import { createTestHost, transient, verdict } from '../testing/test-host.ts'
@@ -189,4 +189,22 @@ test('a full outbox parks the session until it has drained below the low mark', 
   server.events.mockReset()
   await host.pumpUploads()
   expect(host.getState()).toMatchObject({ state: 'connecting', error: null })
+})
+
+test('a quit in the middle of a long history loses none of it, and keeps the order of events', async () => {
+  const bench = createTestHost()
+  await bench.link()
+  // Each look at the clock ends the turn that the work has.
+  let elapsedMs = 0
+  vi.spyOn(bench.time, 'monotonic').mockImplementation(() => (elapsedMs += 1000))
+  const keys = Array.from({ length: 1200 }, (_, index) => ({ remoteJid: 'chat@lid', id: `${index}` }))
+  bench.socket().emit('messaging-history.set', { chats: [], contacts: [], messages: keys.map(key => ({ key })) })
+  bench.socket().emit('messages.delete', { keys: keys.slice(0, 1) })
+  expect(bench.host.getState().pendingBatches).toBe(0)
+  await bench.restart()
+  const ops = bench.server.events.mock.calls.flatMap(([batch]) => batch.ops)
+  expect(ops.flatMap(op => (op.kind === 'messages' ? op.rows.map(row => row.messageId) : op.kind))).toEqual([
+    ...keys.map(({ id }) => id),
+    'message_revokes',
+  ])
 })

@@ -180,6 +180,9 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
       capture.quiesce()
       const session = link.current()?.session
       if (session) await waitAtMost(time, DRAIN_TIMEOUT_MS, session.stop())
+      // WhatsApp sends a history only once.
+      await link.captured()
+      capture.flush()
     },
     onSystemResume() {
       const session = link.current()?.session

@@ -40,10 +40,8 @@ export const toIso = (seconds: number | null, nowMs: number) =>
 export const stripDevice = (jid: unknown) => (typeof jid === 'string' && jid ? jid.replace(/:\d+@/, '@') : null)
 
 /** Slices that each fit one operation. */
-export function chunk<Item>(list: readonly Item[]): Item[][] {
+export function chunk<Item>(list: readonly Item[], size = MAX_ROWS_PER_OP): Item[][] {
   const slices: Item[][] = []
-  for (let start = 0; start < list.length; start += MAX_ROWS_PER_OP) {
-    slices.push(list.slice(start, start + MAX_ROWS_PER_OP))
-  }
+  for (let start = 0; start < list.length; start += size) slices.push(list.slice(start, start + size))
   return slices
 }

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from
 import { join } from 'node:path'
 import type { WhatsAppBatch } from '@zenqo/contracts/whatsapp/device-api.ts'
 import { writeDurably } from '../../shell/storage/durable-write.ts'
+import type { EncodedOp } from './pack-batches.ts'
 
 /** `<order>-<pairingId>-<seq>.json`. The order counts all batches of the directory, the seq those of one pairing. */
 export const BATCH_FILE = /^(\d{12})-([0-9a-f-]{36})-(\d{12})\.json$/
@@ -18,15 +19,25 @@ export interface BatchFile {
   bytes: number
 }
 
-export function writeDurable(dir: string, name: string, contents: string): number {
+export function writeDurable(dir: string, name: string, contents: string | Buffer): void {
   mkdirSync(dir, { recursive: true, mode: 0o700 })
   writeDurably(join(dir, name), join(dir, `.${name}.${process.pid}.${randomUUID()}.tmp`), contents)
-  return Buffer.byteLength(contents)
 }
 
 const pad = (counter: number) => String(counter).padStart(12, '0')
 /** The counters are zero-filled, so the names sort oldest first. */
 const listNames = (dir: string) => (existsSync(dir) ? readdirSync(dir).sort() : [])
+
+/** The JSON of a `WhatsAppBatch`. */
+function encodeBatch(pairingId: string, seq: number, ops: readonly EncodedOp[]): Buffer {
+  const pieces = ops.flatMap(({ json }, index) => (index === 0 ? [json] : [COMMA, json]))
+  return Buffer.concat([
+    Buffer.from(`{"pairingId":${JSON.stringify(pairingId)},"seq":${seq},"ops":[`),
+    ...pieces,
+    Buffer.from(']}'),
+  ])
+}
+const COMMA = Buffer.from(',')
 
 /** The sealed batches of a directory. It is listed once; a listing for each upload would make draining quadratic. */
 export function openBatchFiles(dir: string) {
@@ -59,10 +70,11 @@ export function openBatchFiles(dir: string) {
     list: () => files.values(),
     count: () => files.size,
     bytes: () => totalBytes,
-    write(order: number, batch: WhatsAppBatch) {
-      const { pairingId, seq } = batch
+    write(order: number, { pairingId, seq }: Pick<WhatsAppBatch, 'pairingId' | 'seq'>, ops: readonly EncodedOp[]) {
       const file = `${pad(order)}-${pairingId}-${pad(seq)}.json`
-      add({ file, order, pairingId, seq, bytes: writeDurable(dir, file, JSON.stringify(batch)) })
+      const contents = encodeBatch(pairingId, seq, ops)
+      writeDurable(dir, file, contents)
+      add({ file, order, pairingId, seq, bytes: contents.length })
     },
     remove,
     quarantine(file: string) {

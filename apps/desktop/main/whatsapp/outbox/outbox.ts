@@ -5,7 +5,7 @@ import type { WhatsAppBatch } from '@zenqo/contracts/whatsapp/device-api.ts'
 import { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
 import { openBatchFiles, type BatchFile } from './batch-files.ts'
 import { readState, writeState } from './outbox-state.ts'
-import { byteSize, CONTRACT_LIMITS, packBatches, type BatchLimits } from './pack-batches.ts'
+import { CONTRACT_LIMITS, packBatches, encode, type BatchLimits, type EncodedOp } from './pack-batches.ts'
 
 export const DEFAULT_SEAL_DELAY_MS = 750
 
@@ -26,10 +26,8 @@ export interface OutboxDeps {
   onWriteError(error: unknown): void
 }
 
-interface Buffered {
+interface Buffered extends EncodedOp {
   pairingId: string
-  op: Operation
-  bytes: number
 }
 
 export type Outbox = ReturnType<typeof createOutbox>
@@ -52,7 +50,7 @@ export function createOutbox(deps: OutboxDeps) {
 
   function setBuffer(entries: Buffered[]) {
     buffer = entries
-    bufferedBytes = entries.reduce((sum, { bytes }) => sum + bytes, 0)
+    bufferedBytes = entries.reduce((sum, { json }) => sum + json.length, 0)
   }
 
   function cancelSealTimer() {
@@ -77,7 +75,7 @@ export function createOutbox(deps: OutboxDeps) {
     try {
       for (const { pairingId, ops } of batches) {
         const seq = state.nextSeq[pairingId] ?? 0
-        files.write(state.nextOrder, { pairingId, seq, ops })
+        files.write(state.nextOrder, { pairingId, seq }, ops)
         state.nextOrder++
         state.nextSeq[pairingId] = seq + 1
         isSaved = false
@@ -85,7 +83,7 @@ export function createOutbox(deps: OutboxDeps) {
       }
       saveState()
     } finally {
-      setBuffer(batches.slice(written).flatMap(({ pairingId, ops }) => ops.map(op => buffered(pairingId, op))))
+      setBuffer(batches.slice(written).flatMap(({ pairingId, ops }) => ops.map(entry => ({ ...entry, pairingId }))))
       if (dropped > 0) deps.onDropped(dropped)
       if (written > 0 || batches.length === 0) deps.onSealed()
     }
@@ -119,9 +117,9 @@ export function createOutbox(deps: OutboxDeps) {
     append(pairingId: string, ops: readonly Operation[]): number {
       if (isClosed) return 0
       const valid = ops.flatMap(op => Operation.safeParse(op).data ?? [])
-      for (const entry of valid.map(op => buffered(pairingId, op))) {
+      for (const entry of valid.map(op => ({ ...encode(op), pairingId }))) {
         buffer.push(entry)
-        bufferedBytes += entry.bytes
+        bufferedBytes += entry.json.length
       }
       if (valid.length < ops.length) deps.onDropped(ops.length - valid.length)
       if (valid.length === 0) return 0
@@ -168,15 +166,13 @@ export function createOutbox(deps: OutboxDeps) {
   }
 }
 
-const buffered = (pairingId: string, op: Operation): Buffered => ({ pairingId, op, bytes: byteSize(op) })
-
 /** Packs each run of one pairing by itself: a batch never mixes pairings. */
 function packRuns(entries: Buffered[], limits: BatchLimits) {
-  const runs: { pairingId: string; ops: Operation[] }[] = []
-  for (const { pairingId, op } of entries) {
+  const runs: { pairingId: string; ops: EncodedOp[] }[] = []
+  for (const { pairingId, ...entry } of entries) {
     const last = runs.at(-1)
-    if (last?.pairingId === pairingId) last.ops.push(op)
-    else runs.push({ pairingId, ops: [op] })
+    if (last?.pairingId === pairingId) last.ops.push(entry)
+    else runs.push({ pairingId, ops: [entry] })
   }
   const packed = runs.map(({ pairingId, ops }) => ({ pairingId, ...packBatches(ops, limits) }))
   return {

@@ -10,33 +10,38 @@ export const CONTRACT_LIMITS: BatchLimits = { maxBatchBytes: MAX_BATCH_BYTES, ma
 /** Kept free in every batch for the object around its operations. */
 export const ENVELOPE_RESERVE_BYTES = 512
 
-export const byteSize = (op: Operation) => Buffer.byteLength(JSON.stringify(op))
+/** An operation with its JSON, which says how large it is and goes into the batch file as it stands. */
+export interface EncodedOp {
+  op: Operation
+  json: Buffer
+}
+export const encode = (op: Operation): EncodedOp => ({ op, json: Buffer.from(JSON.stringify(op)) })
 
 /** Lays operations out in order. One that is too large is split, and dropped when it can't be split further. */
 export function packBatches(
-  ops: readonly Operation[],
+  ops: readonly EncodedOp[],
   limits: BatchLimits,
-): { batches: Operation[][]; dropped: number } {
+): { batches: EncodedOp[][]; dropped: number } {
   const budget = limits.maxBatchBytes - ENVELOPE_RESERVE_BYTES
-  const batches: Operation[][] = []
+  const batches: EncodedOp[][] = []
   let usedBytes = 0
   let dropped = 0
 
-  function place(op: Operation) {
+  function place(entry: EncodedOp) {
     // One byte for the comma.
-    const cost = byteSize(op) + 1
+    const cost = entry.json.length + 1
     if (cost > budget) {
-      const halves = splitOp(op)
-      if (halves) halves.forEach(place)
+      const halves = splitOp(entry.op)
+      if (halves) halves.map(encode).forEach(place)
       else dropped++
       return
     }
     const last = batches.at(-1)
     if (last && usedBytes + cost <= budget && last.length < limits.maxOpsPerBatch) {
-      last.push(op)
+      last.push(entry)
       usedBytes += cost
     } else {
-      batches.push([op])
+      batches.push([entry])
       usedBytes = cost
     }
   }

@@ -6,23 +6,20 @@ import { groupOps, groupParticipantOps } from '../normalize/groups.ts'
 import { messageDeleteOps, messageUpdateOps } from '../normalize/message-changes.ts'
 import { messagesOps, reactionOps } from '../normalize/messages.ts'
 import type { OwnIdentity } from '../normalize/payloads.ts'
+import { chunk } from '../normalize/values.ts'
 
 /** Turns a socket's content events into operations. Returns what removes each listener. */
 export function captureEvents(
   socket: WhatsAppSocket,
-  { own, time, onOps }: { own(): OwnIdentity; time: Pick<Time, 'now'>; onOps(ops: Operation[]): void },
+  { own, time, onOps }: { own(): OwnIdentity; time: Pick<Time, 'now'>; onOps(ops: Iterable<Operation>): void },
 ): Stop[] {
   const capture = <Event extends keyof SocketEvents>(
     event: Event,
-    convert: (payload: SocketEvents[Event]) => Operation[],
+    convert: (payload: SocketEvents[Event]) => Iterable<Operation>,
   ) => socket.on(event, payload => onOps(convert(payload)))
 
   return [
-    capture('messaging-history.set', ({ chats, contacts, messages }) => [
-      ...chatsOps(chats),
-      ...contactOps(contacts),
-      ...messagesOps(messages, own(), time.now()),
-    ]),
+    capture('messaging-history.set', history => historyOps(history, own(), time.now())),
     capture('messages.upsert', ({ messages }) => messagesOps(messages, own(), time.now())),
     capture('messages.update', messageUpdateOps),
     capture('messages.delete', messageDeleteOps),
@@ -36,4 +33,18 @@ export function captureEvents(
     capture('groups.update', groupOps),
     capture('group-participants.update', change => groupParticipantOps(change, own())),
   ]
+}
+
+/** A few milliseconds of work. */
+const HISTORY_SLICE_ROWS = 500
+
+/** Converts a slice at a time, as the operations are taken. */
+function* historyOps(
+  { chats, contacts, messages }: SocketEvents['messaging-history.set'],
+  own: OwnIdentity,
+  nowMs: number,
+): Iterable<Operation> {
+  for (const slice of chunk(chats, HISTORY_SLICE_ROWS)) yield* chatsOps(slice)
+  for (const slice of chunk(contacts, HISTORY_SLICE_ROWS)) yield* contactOps(slice)
+  for (const slice of chunk(messages, HISTORY_SLICE_ROWS)) yield* messagesOps(slice, own, nowMs)
 }

@@ -18,7 +18,7 @@ export function startNameBackfill({
   connectedSocket(): WhatsAppSocket | null
   time: Time
   logger: WhatsAppLogger
-  onOps(ops: Operation[]): void
+  onOps(ops: Iterable<Operation>): void
 }): Timer {
   const resync = (socket: WhatsAppSocket | null, failure: string) =>
     socket?.resyncAppState(APP_STATE_KEYS).catch(err => logger.warn({ err }, failure))

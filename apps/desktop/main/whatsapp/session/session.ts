@@ -36,8 +36,8 @@ export interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
   logger: WhatsAppLogger
   time: Time
   reconnectConfig?: ReconnectConfig | undefined
-  /** Never called with an empty list. */
-  onOps(ops: Operation[]): void
+  /** The operations of one event, which can be none. Those of a history are only made as they are taken. */
+  onOps(ops: Iterable<Operation>): void
   onChange(snapshot: WhatsAppSessionSnapshot): void
   onLoggedOut(): void
   onPairingEnded(reason: PairingEndReason): void
@@ -155,12 +155,12 @@ export class WhatsAppSession {
   }
 
   #wire(socket: WhatsAppSocket) {
-    const { auth, time } = this.#deps
+    const { auth, time, onOps } = this.#deps
     this.#socket = socket
     this.#listeners = [
       socket.on('creds.update', auth.markDirty),
       socket.on('connection.update', update => this.#handleConnectionUpdate(update)),
-      ...captureEvents(socket, { own: this.#own, time, onOps: this.#emitOps }),
+      ...captureEvents(socket, { own: this.#own, time, onOps }),
     ]
   }
 
@@ -174,7 +174,7 @@ export class WhatsAppSession {
   }
 
   #handleConnectionUpdate({ qr, isNewLogin, connection, closeCode }: ConnectionUpdate) {
-    const { auth, time, logger } = this.#deps
+    const { auth, time, logger, onOps } = this.#deps
     if (qr) {
       this.#pairDeviceReceived = true
       this.#update({ state: 'pairing', qr, error: null })
@@ -197,7 +197,7 @@ export class WhatsAppSession {
         lastCloseCode: null,
       })
       const connectedSocket = () => (!this.#stopped && this.#snapshot.state === 'connected' ? this.#socket : null)
-      this.#backfill ??= startNameBackfill({ connectedSocket, time, logger, onOps: this.#emitOps })
+      this.#backfill ??= startNameBackfill({ connectedSocket, time, logger, onOps })
     }
     if (connection === 'close') {
       this.#update({ qr: null, lastCloseCode: closeCode ?? null })
@@ -258,9 +258,5 @@ export class WhatsAppSession {
   #own = () => {
     const { me } = this.#deps.auth.state.creds
     return { jid: stripDevice(me?.id), lid: stripDevice(me?.lid) }
-  }
-
-  #emitOps = (ops: Operation[]) => {
-    if (ops.length > 0) this.#deps.onOps(ops)
   }
 }
