@@ -1,14 +1,11 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { onTestFinished, vi } from 'vitest'
 import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
-import { type SiteAnswer, startFakeEngine } from '../../linkedin/testing/fake-engine.ts'
-import { batchPayload, connectionsPayload, mePayload, profileEntity, uuidOf } from '../../linkedin/testing/payloads.ts'
-import { createDesktopAttentionStore } from '../../shell/attention/attention-store.ts'
-import { DEVICE_CREDENTIAL_KEY } from '../../shell/credential/stored-credential.ts'
+import type { SiteAnswer } from '../../linkedin/testing/fake-engine.ts'
+import { batchPayload, connectionsPayload, mePayload, profileEntity } from '../../linkedin/testing/payloads.ts'
+import type { ServerTransport } from '../../server/transport.ts'
 import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
-import { createSecretsVault } from '../../shell/storage/secrets-vault.ts'
-import { createUpdater } from '../../shell/updates/updater.ts'
-import { createDaemon, type Daemon } from '../daemon.ts'
+import { composeDaemon } from './compose-daemon.ts'
 
 type Body = Record<string, unknown>
 /** A number is a status without a body. */
@@ -32,26 +29,10 @@ export function healthySite({ pathname }: URL): SiteAnswer {
   return { body: pathname.endsWith('/me') ? mePayload('owner') : batchPayload(['owner', 'ida']) }
 }
 
-/** A started daemon with the real engine, on fake time. The server's routes go by the last part of their path. */
+/** A started daemon on fake time. The server's routes go by the last part of their path. */
 export function startDaemon({ store = createMemoryStore() } = {}) {
   const shell = createFakeShell()
   const time = createFakeTime()
-  const vault = createSecretsVault(shell.keychain, `${shell.process.userDataDirectory}/vault`)
-  function provision(deviceToken: string, user = 1) {
-    const ids = { userId: uuidOf(user), deviceId: uuidOf(9) }
-    const credential = { version: 1, deviceToken, ...ids, apiBaseUrl: 'https://a.example', expiresAt: 1 }
-    vault.put(DEVICE_CREDENTIAL_KEY, JSON.stringify(credential))
-  }
-  provision('first')
-
-  const linkedIn = startFakeEngine(shell, time, {
-    onReauth: reason => daemon.onCheckpoint(`reauth:${reason}`),
-    onCheckpoint: url => daemon.onCheckpoint(`linkedin:${url}`),
-    recordChallenge: () => daemon.recordChallenge(),
-    challengeBlocked: () => daemon.challengeBlocked(),
-  })
-  linkedIn.site.answer = healthySite
-
   const requests: { route: string; token: string; body: Body; at: number }[] = []
   const routes: Record<string, Route> = {
     'linkedin-access': () => ({ allowed: true }),
@@ -63,45 +44,32 @@ export function startDaemon({ store = createMemoryStore() } = {}) {
     jobs: () => ({ jobs: [] }),
     wake: () => new Promise(() => {}),
   }
-  const page = { requestReprovision: vi.fn(), repeatReprovisionRequest: vi.fn() }
-  const daemon: Daemon = createDaemon({
-    ...linkedIn,
-    ...page,
-    shell,
-    time,
-    vault,
-    storage: { durable: store },
-    transport: {
-      async request({ url, headers, body: text = '{}' }) {
-        const route = new URL(url).pathname.split('/').at(-1)!
-        const body = JSON.parse(text) as Body
-        requests.push({ route, token: headers['Authorization']!.split(' ')[1]!, body, at: time.monotonic() })
-        const answer = (await routes[route]?.(body)) ?? {}
-        return { status: typeof answer === 'number' ? answer : 200, headers: {}, text: () => JSON.stringify(answer) }
-      },
+  const transport: ServerTransport = {
+    async request({ url, headers, body: text = '{}' }) {
+      const route = new URL(url).pathname.split('/').at(-1)!
+      const body = JSON.parse(text) as Body
+      requests.push({ route, token: headers['Authorization']!.split(' ')[1]!, body, at: time.monotonic() })
+      const answer = (await routes[route]?.(body)) ?? {}
+      return { status: typeof answer === 'number' ? answer : 200, headers: {}, text: () => JSON.stringify(answer) }
     },
-    updates: createUpdater({ shell, time }),
-    connectionsAttention: createDesktopAttentionStore(),
-    devlog() {},
-    openWindowAction() {},
-    installUpdate() {},
-    openMainWindow() {},
-  })
+  }
+  const page = { requestReprovision: vi.fn(), repeatReprovisionRequest: vi.fn() }
+  const composed = composeDaemon({ ...page, shell, time, store, transport })
+  const { daemon, site } = composed
+  site.answer = healthySite
   daemon.start()
   onTestFinished(daemon.stop)
 
   return {
-    ...linkedIn,
+    ...composed,
     ...page,
     shell,
     time,
     store,
-    daemon,
     routes,
-    provision,
     status: daemon.status.get,
     sent: (...names: string[]) => requests.filter(({ route }) => names.includes(route)),
     /** How often LinkedIn was asked for a path with this in it. */
-    reads: (part = '') => linkedIn.site.requests.filter(({ url }) => url.includes(part)).length,
+    reads: (part = '') => site.requests.filter(({ url }) => url.includes(part)).length,
   }
 }

@@ -26,7 +26,7 @@ export function startFakeEngine(shell: FakeShell, time: Time, callbacks: Partial
   const site = {
     requests: [] as RunFetchRequest[],
     /** Null leaves the request unanswered. */
-    answer: (_url: URL): SiteAnswer | null => ({ body: mePayload('owner') }),
+    answer: (_url: URL): SiteAnswer | null | Promise<SiteAnswer> => ({ body: mePayload('owner') }),
     signIn(token = 'first') {
       const cookie = { domain: '.linkedin.com', path: '/', secure: true, httpOnly: true }
       shell.session(LINKEDIN_PARTITION).cookieJar = [
@@ -45,10 +45,13 @@ export function startFakeEngine(shell: FakeShell, time: Time, callbacks: Partial
     const request = value as RunFetchRequest
     site.requests.push(request)
     const answer = site.answer(new URL(request.url))
-    if (!answer) return
-    const { status = 200, body = {}, finalUrl = request.url } = answer
+    if (answer instanceof Promise) void answer.then(late => replyTo(request, late))
+    else if (answer) replyTo(request, answer)
+  }
+
+  function replyTo({ id, url }: RunFetchRequest, { status = 200, body = {}, finalUrl = url }: SiteAnswer) {
     const text = typeof body === 'string' ? body : JSON.stringify(body)
-    site.reply({ id: request.id, status, ok: status < 300, redirected: false, finalUrl, contentType: '', text })
+    site.reply({ id, status, ok: status < 300, redirected: false, finalUrl, contentType: '', text })
   }
 
   const engine = composeEngine({
