@@ -1,6 +1,6 @@
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import type { Searched } from './searched.ts'
-import { rowAt, type Segment } from './segments.ts'
+import { rowAt, type SearchedSegment } from './searched-segment.ts'
 import { END, forEachMatch, textAt } from './text-column.ts'
 
 export interface Match {
@@ -11,17 +11,22 @@ export interface Match {
 
 /** A match, and where its row lies. */
 interface Found extends Omit<Match, 'row'> {
-  segment: Segment
+  segment: SearchedSegment
   place: number
 }
 
 /** The rows that match a query in lower case best, in their order. */
-export function bestMatches(searched: Searched, segments: readonly Segment[], query: string, limit: number): Match[] {
+export function bestMatches(
+  searched: Searched,
+  segments: readonly SearchedSegment[],
+  query: string,
+  limit: number,
+): Match[] {
   if (query.includes(END)) return []
   const { texts } = searched
   const best: Found[] = []
   const last = (): Found | undefined => best[limit - 1]
-  const matchesElsewhere = (segment: Segment, place: number) =>
+  const matchesElsewhere = (segment: SearchedSegment, place: number) =>
     texts.some(({ onlyRanks }, column) => !onlyRanks && textAt(segment.texts[column]!, place).includes(query))
 
   texts.forEach(({ scores, onlyRanks }, column) => {
@@ -39,7 +44,7 @@ export function bestMatches(searched: Searched, segments: readonly Segment[], qu
 }
 
 /** The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. */
-export function idsWith(segments: readonly Segment[], query: string, limit: number): string[] | null {
+export function idsWith(segments: readonly SearchedSegment[], query: string, limit: number): string[] | null {
   const found = new Set<string>()
   for (const { ids, texts } of segments) {
     for (const column of texts) {
@@ -62,7 +67,7 @@ function enter(best: Found[], found: Found) {
 }
 
 /** It takes no `Found`: of a hundred thousand matches, few are worth making one. */
-function comesBefore(segment: Segment, place: number, score: number, other: Found): boolean {
+function comesBefore(segment: SearchedSegment, place: number, score: number, other: Found): boolean {
   if (score !== other.score) return score > other.score
   for (let key = 0; key < segment.order.length; key++) {
     const own = segment.order[key]![place]!

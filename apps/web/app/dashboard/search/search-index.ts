@@ -1,9 +1,9 @@
 import { bestMatches, idsWith, type Match } from './best-matches.ts'
-import { countSegments, readFingerprints, readSegment, type Segment, type Source } from './segments.ts'
+import { readSearchedSegment } from './searched-segment.ts'
+import type { Searched } from './searched.ts'
+import type { Source } from './segments.ts'
+import { createTableCopy } from './table-copy.ts'
 import type { TableState } from './table-states.ts'
-
-/** As many as take the database about as long as reading one segment. */
-const FINGERPRINTS_A_READ = 8
 
 /**
  * Keeps the searched texts of a table in memory: looking through a hundred thousand rows at each key would take the
@@ -17,36 +17,11 @@ export interface SearchIndex {
   narrow(query: string, limit: number): string[] | null
 }
 
-export function createSearchIndex(source: Source): SearchIndex {
-  const segments: Segment[] = []
-  let knownVersion: string | null = null
-
-  async function refresh({ blocks, version }: TableState) {
-    if (version === knownVersion) return false
-    const count = countSegments(blocks)
-    let hasChanged = segments.splice(count).length > 0
-    for await (const number of outdated(count)) {
-      segments[number] = await readSegment(source, number)
-      hasChanged = true
-    }
-    knownVersion = version
-    return hasChanged
-  }
-
-  async function* outdated(count: number) {
-    const known = segments.length
-    for (let first = 0; first < known; first += FINGERPRINTS_A_READ) {
-      const fingerprints = await readFingerprints(source, first, Math.min(FINGERPRINTS_A_READ, known - first))
-      for (const [place, fingerprint] of fingerprints.entries()) {
-        if (fingerprint !== segments[first + place]!.fingerprint) yield first + place
-      }
-    }
-    for (let number = known; number < count; number++) yield number
-  }
-
+export function createSearchIndex(source: Source<Searched>): SearchIndex {
+  const copy = createTableCopy(source, readSearchedSegment)
   return {
-    refresh,
-    find: (query, limit) => bestMatches(source.searched, segments, query, limit),
-    narrow: (query, limit) => (knownVersion === null ? null : idsWith(segments, query, limit)),
+    refresh: table => copy.refresh(table),
+    find: (query, limit) => bestMatches(source.kept, copy.segments, query, limit),
+    narrow: (query, limit) => (copy.isRead() ? idsWith(copy.segments, query, limit) : null),
   }
 }

@@ -48,7 +48,7 @@ function createSearchSession(db: Db, workspaceId: string): SearchSession {
     },
   }
   const indexes = new Map(
-    SEARCHED_TABLES.map(searched => [searched, createSearchIndex({ db: unhurried, workspaceId, searched })]),
+    SEARCHED_TABLES.map(searched => [searched, createSearchIndex({ db: unhurried, workspaceId, kept: searched })]),
   )
   const refreshes = createExclusiveSection()
 

@@ -1,18 +1,22 @@
-/** A table of the mirror, as it is searched. Its SQL calls the table `searched`. */
-export interface Searched {
+/** Rows of the mirror that are kept in memory. Their SQL calls the table `searched`. */
+export interface KeptRows {
   table: string
-  /** SQL of whether a row of the workspace can be found. Default: all can. */
+  /** SQL of whether a row of the workspace is one of them. Default: all are. */
   where?: string
   /** Other tables that `where` or `shown` read. */
   dependsOn?: readonly string[]
+  /** SQL of what a row is shown with, by name. The values come as JSON has them. */
+  shown: Readonly<Record<string, string>>
+}
+
+/** A table as it is searched. */
+export interface Searched extends KeptRows {
   /** A row counts as much as its best match in these. With the strongest first, the others can mostly be left out. */
   texts: readonly SearchedText[]
   /** SQL of further text, which counts nothing. Only `narrow` looks at it. */
   unrankedText?: string
   /** SQL of numbers by which equal matches stand: the highest first, null last. Then the id decides. */
   order: readonly string[]
-  /** SQL of what a match is shown with, by name. The values come as JSON has them. */
-  shown: Readonly<Record<string, string>>
 }
 
 export interface SearchedText {

@@ -3,6 +3,8 @@ import type { LatLng } from '../geometry/projection.ts'
 /** A contact with coordinates. */
 export interface MapPoint extends LatLng {
   id: string
+  /** Shared by the contacts whose coordinates round to the same point. */
+  placeId: string
   fullName: string
   photoUrl: string | null
   locationCity: string | null
@@ -10,8 +12,8 @@ export interface MapPoint extends LatLng {
   locationName: string | null
   currentTitle: string | null
   currentCompanyName: string | null
-  lastTouchAt: Date | null
-  createdAt: Date | null
+  /** In milliseconds since 1970. */
+  lastTouchAt: number | null
 }
 
 const collator = new Intl.Collator()
@@ -19,7 +21,7 @@ const collator = new Intl.Collator()
 /** By code unit, whatever the locale. */
 export const compareText = (a: string, b: string) => Number(a > b) - Number(a < b)
 
-const touchedAt = ({ lastTouchAt }: MapPoint) => lastTouchAt?.getTime() ?? Number.MIN_SAFE_INTEGER
+const touchedAt = ({ lastTouchAt }: MapPoint) => lastTouchAt ?? Number.MIN_SAFE_INTEGER
 
 /** Touched last first, then by name. */
 export const compareClosestFirst = (a: MapPoint, b: MapPoint) =>

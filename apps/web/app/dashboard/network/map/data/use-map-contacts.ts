@@ -1,63 +1,57 @@
-import { decodeIdentityText } from '@zenqo/contracts/identity-text.ts'
-import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
-import { inNetworkSql } from '@zenqo/hooks/records/network.ts'
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
+import { type Lease, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
-import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { columnsOf, type SelectedRow, sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
-import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
-import { parseDbTimestamp } from '@zenqo/ui/time/parse-db-timestamp.ts'
-import { compareClosestFirst, isFinitePoint, type MapPoint } from './map-point.ts'
+import { asError } from '@zenqo/local-db/engine/as-error.ts'
+import { useEffect, useState } from 'react'
+import { locatedContacts } from './located-contacts.ts'
+import type { MapPoint } from './map-point.ts'
 
-const COLUMNS = columnsOf(
-  contacts,
-  [
-    'id',
-    'full_name',
-    'photo_url',
-    'latitude',
-    'longitude',
-    'location_city',
-    'location_country',
-    'location_name',
-    'current_title',
-    'current_company_name',
-    'last_touch_at',
-    'created_at',
-  ],
-  'c',
-)
-type ContactRow = SelectedRow<typeof COLUMNS>
+/** Between two looks at what has changed: new people appear together, and the map isn't made anew for each. */
+const PAUSE_MS = 1000
 
-const locatedContactsSql = ({ userId, workspaceId }: AccountScope) => sql<ContactRow>`
-  SELECT ${COLUMNS} FROM contacts AS c
-  WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false AND c.is_self = false
-    AND c.latitude IS NOT NULL AND c.longitude IS NOT NULL AND ${sqlText(inNetworkSql('c'))}`
+interface Reading {
+  lease: Lease | null
+  /** Null before the first result. */
+  items: readonly MapPoint[] | null
+  error: Error | null
+}
 
-const toMapPoint = (row: ContactRow): MapPoint =>
-  decodeIdentityText({
-    id: row.id,
-    fullName: row.full_name ?? '',
-    photoUrl: row.photo_url,
-    latitude: Number(row.latitude),
-    longitude: Number(row.longitude),
-    locationCity: row.location_city,
-    locationCountry: row.location_country,
-    locationName: row.location_name,
-    currentTitle: row.current_title,
-    currentCompanyName: row.current_company_name,
-    lastTouchAt: parseDbTimestamp(row.last_touch_at),
-    createdAt: parseDbTimestamp(row.created_at),
-  })
+const UNREAD: Reading = { lease: null, items: null, error: null }
+const NOBODY: readonly MapPoint[] = []
 
-/** The people of the network who have coordinates, closest first. */
+/** The people of the network who have coordinates. */
 export function useMapContacts() {
   const directory = useIdentityDirectory('contacts')
-  const { data, isLoading, error } = useRows(locatedContactsSql, {
-    transform: rows => rows.map(toMapPoint).filter(isFinitePoint).sort(compareClosestFirst),
-  })
+  const { lease, canRead } = useLease()
+  const [last, setReading] = useState(UNREAD)
+  useEffect(() => {
+    if (!lease || !canRead) return
+    const controller = new AbortController()
+    const { signal } = controller
+    async function follow({ db }: Lease) {
+      while (!signal.aborted) {
+        const changes = await locatedContacts(db)
+          .refresh(signal)
+          .then(
+            items => ({ items, error: null }),
+            (cause: unknown) => ({ error: asError(cause) }),
+          )
+        if (signal.aborted) return
+        setReading(reading => {
+          const next = { ...(reading.lease === lease ? reading : UNREAD), lease, ...changes }
+          return next.items === reading.items && next.error === reading.error ? reading : next
+        })
+        await sleep(systemTime, PAUSE_MS, signal).catch(() => {})
+      }
+    }
+    void follow(lease)
+    return () => controller.abort()
+  }, [lease, canRead])
+
+  const { items, error } = last.lease === lease ? last : UNREAD
   return {
-    items: data,
-    isLoading: isLoading || (data.length === 0 && directory.loading),
+    items: items ?? NOBODY,
+    isLoading: !error && (items === null || (items.length === 0 && directory.loading)),
     error: error ?? directory.error,
   }
 }

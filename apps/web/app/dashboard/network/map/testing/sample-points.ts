@@ -1,6 +1,7 @@
 import type { Move } from '@zenqo/contracts/map-moves.ts'
 import type { MapPoint } from '../data/map-point.ts'
 import { buildClusterIndexSet } from '../tiles/clusters.ts'
+import { placeIdOf } from '../tiles/places.ts'
 import type { ClusterData } from '../tiles/tiles.ts'
 
 export const point = (id: string, latitude: number, longitude: number, fields: Partial<MapPoint> = {}): MapPoint => ({
@@ -15,18 +16,17 @@ export const point = (id: string, latitude: number, longitude: number, fields: P
   currentTitle: null,
   currentCompanyName: null,
   lastTouchAt: null,
-  createdAt: null,
+  placeId: placeIdOf({ latitude, longitude }),
   ...fields,
 })
 
 export const crowd = (city: string, count: number, latitude: number, longitude: number) =>
   Array.from({ length: count }, (_, index) => point(`${city}-${index}`, latitude, longitude, { locationCity: city }))
 
-/** The points rank in the order given. */
+/** The points are closest first in the order given. */
 export const clusterData = (points: readonly MapPoint[]): ClusterData => ({
   set: buildClusterIndexSet(points),
-  byId: new Map(points.map(item => [item.id, item])),
-  rank: new Map(points.map(({ id }, index) => [id, index])),
+  byId: new Map(points.map((item, index) => [item.id, { ...item, lastTouchAt: -index }])),
 })
 
 /** From Berlin to London, unless `fields` say otherwise. */

@@ -16,7 +16,7 @@ export const placeIdOf = ({ latitude, longitude }: LatLng) =>
 export function buildPlaces(points: readonly MapPoint[]): ReadonlyMap<string, MapPlace> {
   const places = new Map<string, MapPlace>()
   for (const point of points) {
-    const id = placeIdOf(point)
+    const id = point.placeId
     const place = places.get(id)
     if (place) place.memberIds.push(point.id)
     else {

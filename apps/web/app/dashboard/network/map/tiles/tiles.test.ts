@@ -30,7 +30,7 @@ test('a cluster stands at its largest place, shows the closest faces, and splits
     city: 'Breda',
   })
   expect(far!.faces.map(({ id }) => id)).toEqual(['Delft-0', 'Delft-1', 'Delft-2'])
-  expect(far!.memberIds).toEqual([...data.rank.keys()])
+  expect(far!.memberIds).toEqual([...data.byId.keys()])
 
   const near = buildTiles({ ...data, ...everywhere, level: 9 })
   expect(near.map(({ title, faces }) => `${title} ${faces.length}`)).toEqual(['Breda 2', 'Delft 2', 'Utrecht 2'])

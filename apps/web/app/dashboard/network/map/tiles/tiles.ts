@@ -1,4 +1,4 @@
-import type { MapPoint } from '../data/map-point.ts'
+import { compareClosestFirst, type MapPoint } from '../data/map-point.ts'
 import type { Box } from '../geometry/boxes.ts'
 import type { LatLng } from '../geometry/projection.ts'
 import type { MapBounds } from '../geometry/spans.ts'
@@ -14,12 +14,10 @@ const MAX_FACES = 3
 const THREE_FACES_FROM = 10
 const MAX_PREFETCHED_FACES = 150
 
-/** `byId` and `rank` must stay the same for a set: tiles are cached by its places and items. */
+/** `byId` must stay the same for a set: tiles are cached by its places and items. */
 export interface ClusterData {
   set: ClusterIndexSet
   byId: ReadonlyMap<string, MapPoint>
-  /** Contact id to its position in the closest-first order. */
-  rank: ReadonlyMap<string, number>
 }
 
 export interface TileInputs extends ClusterData {
@@ -48,31 +46,28 @@ export interface MapTile extends LatLng {
 
 export const clusterFaceCount = (count: number) => Math.min(count, count < THREE_FACES_FROM ? 2 : MAX_FACES)
 
-export function sortByRank(ids: readonly string[], rank: ClusterData['rank']): string[] {
-  const rankOf = (id: string) => rank.get(id) ?? rank.size
-  return ids.toSorted((a, b) => rankOf(a) - rankOf(b))
-}
-
-/** The best-ranked few, in one pass. */
-function closestOf(members: readonly MapPoint[], rank: ClusterData['rank']): MapPoint[] {
-  const best: { member: MapPoint; position: number }[] = []
+/** The first few in the closest-first order, in one pass. */
+function closestOf(members: readonly MapPoint[]): MapPoint[] {
+  const best: MapPoint[] = []
   for (const member of members) {
-    const position = rank.get(member.id) ?? rank.size
-    if (position >= (best[MAX_FACES - 1]?.position ?? Infinity)) continue
-    best.splice(best.findLastIndex(other => other.position <= position) + 1, 0, { member, position })
+    const last = best[MAX_FACES - 1]
+    if (last && compareClosestFirst(member, last) >= 0) continue
+    best.splice(best.findLastIndex(other => compareClosestFirst(other, member) <= 0) + 1, 0, member)
     best.length = Math.min(best.length, MAX_FACES)
   }
-  return best.map(({ member }) => member)
+  return best
 }
 
 const placeSummaries = new WeakMap<MapPlace, { name: string | null; closest: MapPoint[] }>()
 const itemTiles = new WeakMap<ViewItem, MapTile>()
 
-function summarize(placeId: string, { set, byId, rank }: ClusterData) {
-  const place = set.places.get(placeId)!
-  return cached(placeSummaries, place, () => {
-    const members = place.memberIds.flatMap(id => byId.get(id) ?? [])
-    return { name: placeName(members), closest: closestOf(members, rank) }
+const membersOf = (placeId: string, { set, byId }: ClusterData) =>
+  set.places.get(placeId)!.memberIds.flatMap(id => byId.get(id) ?? [])
+
+function summarize(placeId: string, data: ClusterData) {
+  return cached(placeSummaries, data.set.places.get(placeId)!, () => {
+    const members = membersOf(placeId, data)
+    return { name: placeName(members), closest: closestOf(members) }
   })
 }
 
@@ -84,7 +79,7 @@ function toTile(
   data: ClusterData,
 ): MapTile {
   const { name } = summarize(placeIds[0]!, data)
-  const closest = closestOf(candidates, data.rank)
+  const closest = closestOf(candidates)
   let memberIds: string[] | undefined
   return {
     key,
@@ -93,10 +88,10 @@ function toTile(
     count,
     placeIds,
     get memberIds() {
-      return (memberIds ??= sortByRank(
-        placeIds.flatMap(id => data.set.places.get(id)!.memberIds),
-        data.rank,
-      ))
+      return (memberIds ??= placeIds
+        .flatMap(id => membersOf(id, data))
+        .sort(compareClosestFirst)
+        .map(({ id }) => id))
     },
     closest,
     faces: closest.slice(0, clusterFaceCount(count)),

@@ -19,7 +19,6 @@ export function useMapModel(contacts: readonly MapPoint[], view: MapViewState, n
   const { lists, membership } = useMapContactLists()
   const moves = useMapMoves()
   const byId = useMemo(() => indexById(contacts), [contacts])
-  const rank = useMemo(() => new Map(contacts.map(({ id }, index) => [id, index])), [contacts])
   const listCounts = useMemo(() => countByList(membership, byId), [membership, byId])
 
   // A group that was deleted filters nothing.
@@ -45,9 +44,9 @@ export function useMapModel(contacts: readonly MapPoint[], view: MapViewState, n
     const points = arrivals ?? clusterPoints(lens, filtered)
     return {
       lens,
-      clusters: { set: buildClusterIndexSet(points), byId: arrivals ? indexById(arrivals) : byId, rank },
+      clusters: { set: buildClusterIndexSet(points), byId: arrivals ? indexById(arrivals) : byId },
     }
-  }, [lens, arrivals, filtered, byId, rank])
+  }, [lens, arrivals, filtered, byId])
 
   const groupName = group?.name ?? null
   return {

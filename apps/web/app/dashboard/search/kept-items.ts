@@ -1,0 +1,42 @@
+import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
+import { sqlText } from '@zenqo/local-db/schema/sql.ts'
+import { readAggregates, shownSql, type Source } from './segments.ts'
+import { createTableCopy } from './table-copy.ts'
+import { readTableStates } from './table-states.ts'
+
+/** All rows that a screen shows, in no order. */
+export interface KeptItems<Item> {
+  /** Reads what was written since the last time, and returns the same list when that was nothing. */
+  refresh(signal?: AbortSignal): Promise<readonly Item[]>
+}
+
+/**
+ * For a screen that shows a hundred thousand rows at once. Read by a live query, they would all come again after each
+ * change, and keep both the database and the page from anything else meanwhile. `toItem` gets the `shown` values in
+ * their order.
+ */
+export function createKeptItems<Item>(source: Source, toItem: (values: readonly unknown[]) => Item): KeptItems<Item> {
+  const { db, kept } = source
+  const copy = createTableCopy(source, async (_, segment) => {
+    const { fingerprint, rows } = await readAggregates(
+      source,
+      segment,
+      sqlText(`string_agg(${shownSql(kept)}, ',') AS rows`),
+    )
+    return { fingerprint, items: (JSON.parse(`[${rows ?? ''}]`) as unknown[][]).map(toItem) }
+  })
+  const refreshes = createExclusiveSection()
+  let items: readonly Item[] | null = null
+
+  return {
+    refresh: signal =>
+      refreshes.run(async () => {
+        signal?.throwIfAborted()
+        const states = await readTableStates(db, [kept.table])
+        if ((await copy.refresh(states.get(kept.table)!, signal)) || !items) {
+          items = copy.segments.flatMap(segment => segment.items)
+        }
+        return items
+      }),
+  }
+}
