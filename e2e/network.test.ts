@@ -56,6 +56,7 @@ test('a half-written note outlives its card, and a person goes into a group and 
   await button('Undo').click()
   await page.keyboard.press('Escape')
   await groups.waitFor({ state: 'hidden' })
+  await card.hover()
   await card.getByRole('button', { name: 'Add to group' }).click()
   await groups.locator('[aria-pressed="false"]', { hasText: joined }).waitFor()
 })
