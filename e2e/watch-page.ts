@@ -9,6 +9,9 @@ declare const axe: { run(options: RunOptions): Promise<AxeResults> }
 /** Contrast is the theme's business, and a picker is named after its purpose while it shows its value. */
 const RULES = { 'color-contrast': { enabled: false }, 'label-content-name-mismatch': { enabled: false } }
 
+/** The Chromium shell adds its script to every frame, also to those of mails, which rightly run none. */
+const SHELL_SCRIPT = "Blocked script execution in 'about:blank'"
+
 /**
  * Collects what must not happen while the application is used: uncaught errors, errors in the page's console, and calls
  * for which the stand-in server has no route.
@@ -18,7 +21,8 @@ export function watchPage(page: Page, server: string) {
   const reported = new Set<string>()
   page.on('pageerror', error => errors.push(error.stack ?? error.message))
   page.on('console', message => {
-    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`)
+    if (message.type() === 'error' && !message.text().startsWith(SHELL_SCRIPT))
+      errors.push(`${message.text()} (${message.location().url})`)
   })
   return {
     /** Returns what went wrong since the last call. */
