@@ -2,6 +2,7 @@ import { type Editor, useEditorState } from '@tiptap/react'
 import { BubbleMenu } from '@tiptap/react/menus'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
+import type { KeyboardEvent } from 'react'
 import { promptLink } from '../link-prompt.ts'
 
 const HEADING_LEVELS = [1, 2, 3] as const
@@ -50,15 +51,14 @@ const FORMATS = {
   link: { label: 'Link', tooltip: 'Link (⌘K)', icon: 'action.link', run: promptLink },
 } satisfies Record<string, Format>
 
-function FormatButton({
-  editor,
-  name,
-  label,
-}: {
+interface FormatButtonProps {
   editor: Editor
   name: keyof typeof FORMATS
   label?: string | undefined
-}) {
+  tabIndex?: number
+}
+
+function FormatButton({ editor, name, label, tabIndex }: FormatButtonProps) {
   const format: Format = FORMATS[name]
   const Glyph = SEMANTIC_ICONS[format.icon]
   const isActive = useEditorState({ editor, selector: () => editor.isActive(name) })
@@ -67,6 +67,7 @@ function FormatButton({
       aria-label={label ?? format.label}
       aria-pressed={isActive}
       title={format.tooltip ?? format.label}
+      tabIndex={tabIndex}
       // The selection stays in the editor.
       onMouseDown={event => event.preventDefault()}
       onClick={() => format.run(editor)}
@@ -79,19 +80,33 @@ function FormatButton({
 
 const Divider = () => <span aria-hidden="true" className="mx-1 h-4 w-px bg-hairline-strong" />
 
+const ARROW_STEPS: Partial<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+
+function moveByArrow({ key, currentTarget, target }: KeyboardEvent<HTMLElement>) {
+  const buttons = [...currentTarget.querySelectorAll('button')]
+  const step = ARROW_STEPS[key]
+  if (step) buttons[buttons.findIndex(button => button === target) + step]?.focus()
+}
+
+/** One tab stop, so that Tab soon leads from the subject to the text; the arrow keys reach the other buttons. */
 export function ComposeToolbar({ editor }: { editor: Editor }) {
   const level = useEditorState({ editor, selector: () => headingLevel(editor) })
   return (
-    <div role="toolbar" aria-label="Formatting" className="flex shrink-0 items-center px-2 pt-1.5">
+    <div
+      role="toolbar"
+      aria-label="Formatting"
+      className="flex shrink-0 items-center px-2 pt-1.5"
+      onKeyDown={moveByArrow}
+    >
       <FormatButton editor={editor} name="bold" />
-      <FormatButton editor={editor} name="italic" />
-      <FormatButton editor={editor} name="underline" />
+      <FormatButton editor={editor} name="italic" tabIndex={-1} />
+      <FormatButton editor={editor} name="underline" tabIndex={-1} />
       <Divider />
-      <FormatButton editor={editor} name="heading" label={level && `Heading ${level} (cycle)`} />
-      <FormatButton editor={editor} name="bulletList" />
-      <FormatButton editor={editor} name="orderedList" />
+      <FormatButton editor={editor} name="heading" tabIndex={-1} label={level && `Heading ${level} (cycle)`} />
+      <FormatButton editor={editor} name="bulletList" tabIndex={-1} />
+      <FormatButton editor={editor} name="orderedList" tabIndex={-1} />
       <Divider />
-      <FormatButton editor={editor} name="link" label="Insert link" />
+      <FormatButton editor={editor} name="link" tabIndex={-1} label="Insert link" />
     </div>
   )
 }
