@@ -1,4 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import {
   hostCapabilitySessionRequestSchema,
   hostCapabilityTicketResponseSchema,
@@ -11,9 +12,11 @@ import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { z } from 'zod'
 import type { ServerTransport, ServerTransportResponse } from '../server/transport.ts'
 import type { LocalToolCredential } from './credential.ts'
-import { parseJsonAs } from '@zenqo/contracts/json.ts'
 
 const { LOCAL_TOOL_ROUTES: ROUTES } = steps
+
+/** The agent writes the rest of its answer meanwhile, and may use more tools for it. */
+const CONTINUATION_TIMEOUT_MS = 10 * 60_000
 
 export type LocalToolTransportError =
   | { kind: 'invalid_request' | 'network_error' | 'invalid_response'; message: string }
@@ -78,7 +81,7 @@ export async function continueMacLocalToolChat(
   signal: AbortSignal,
 ): Promise<LocalToolContinuationResponse> {
   const response = await transport
-    .request({ ...toRequest(credential, ROUTES.continue, pointer), signal })
+    .request({ ...toRequest(credential, ROUTES.continue, pointer), signal, timeoutMs: CONTINUATION_TIMEOUT_MS })
     .catch(() => null)
   if (signal.aborted) return refuseContinuation(409, 'credential_changed')
   if (!response) return refuseContinuation(503, 'host_unavailable')

@@ -10,6 +10,8 @@ export interface ServerTransportRequest {
   headers: Record<string, string>
   body?: string
   signal?: AbortSignal
+  /** From the start of the request to the end of the response; a minute by default. */
+  timeoutMs?: number
 }
 export interface ServerTransportResponse {
   status: number
@@ -23,15 +25,9 @@ export interface ServerTransport {
   request(request: ServerTransportRequest): Promise<ServerTransportResponse>
 }
 
-/** From the start of the request to the end of the answer. */
-export const SERVER_REQUEST_TIMEOUT_MS = 60_000
+const SERVER_REQUEST_TIMEOUT_MS = 60_000
 
 type AbortReason = ServerRequestAbortedError['reason']
-const ABORTED: Record<AbortReason, string> = {
-  timeout: `timed out after ${SERVER_REQUEST_TIMEOUT_MS}ms`,
-  cancelled: 'cancelled by its caller',
-  suspended: 'aborted across a power transition',
-}
 
 export function createNetServerTransport({
   server,
@@ -50,11 +46,16 @@ export function createNetServerTransport({
   system.onResume(suspend)
 
   return {
-    async request({ signal, ...request }) {
+    async request({ signal, timeoutMs = SERVER_REQUEST_TIMEOUT_MS, ...request }) {
       const exchange = new AbortController()
+      const aborted: Record<AbortReason, string> = {
+        timeout: `timed out after ${timeoutMs}ms`,
+        cancelled: 'cancelled by its caller',
+        suspended: 'aborted across a power transition',
+      }
       const cancel = (reason: AbortReason) =>
         exchange.abort(
-          new ServerRequestAbortedError(reason, `server request ${ABORTED[reason]}: ${request.method} ${request.url}`),
+          new ServerRequestAbortedError(reason, `server request ${aborted[reason]}: ${request.method} ${request.url}`),
         )
       const cancelForCaller = () => cancel('cancelled')
       if (signal?.aborted) cancelForCaller()
@@ -62,7 +63,7 @@ export function createNetServerTransport({
 
       inFlight.add(cancel)
       signal?.addEventListener('abort', cancelForCaller)
-      const limit = time.after(SERVER_REQUEST_TIMEOUT_MS, () => cancel('timeout'))
+      const limit = time.after(timeoutMs, () => cancel('timeout'))
       const requestedAt = time.monotonic()
       try {
         const response = await server.request({ ...request, signal: exchange.signal })
