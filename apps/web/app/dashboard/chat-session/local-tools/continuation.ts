@@ -9,6 +9,11 @@ export const LOCAL_TOOL_RECONCILE_MAX_POLLS = 370
 /** The host passes on no Retry-After, and every poll makes it check the user's LinkedIn session. */
 const CONTINUATION_POLL_MS = 1000
 const MAX_BODY_LENGTH = 10_000_000
+/**
+ * The server has not settled the read yet, or can't be reached. Asking again is safe, also after a lost response: the
+ * server continues a turn once, and answers any further request with a conflict.
+ */
+const ASK_AGAIN = [202, 503]
 
 const hostAnswer = z.object({
   status: z.int().min(200).max(599),
@@ -36,7 +41,7 @@ export async function postLocalToolContinuation(
     if (call.kind === 'aborted') throw stoppedError()
     if (call.kind !== 'answered') return failure(503, 'device_unreachable', 'The desktop local host is unavailable.')
     const response = toResponse(call.answer)
-    if (response.status !== 202) return response
+    if (!ASK_AGAIN.includes(response.status)) return response
   }
   return failure(504, 'timed_out', 'The prior agent segment did not settle within the recovery bound.')
 }

@@ -139,6 +139,15 @@ test('a pointer into another mission is delivered again, then closed as a protoc
   expect(bridge.continueLocalTool.mock.calls).toEqual([[POINTER]])
 })
 
+test('a server that is away for a while does not end the turn', async () => {
+  const bridge = createTestBridge()
+  const unavailable = { status: 503, body: '{"error":"host_unavailable"}', conversationId: null }
+  for (let poll = 0; poll < 45; poll++) bridge.continueLocalTool.mockResolvedValueOnce(unavailable)
+  const { time, ending } = start(pause, bridge)
+  await time.advance(45_000)
+  expect(await ending).toBe('completed')
+})
+
 test.each([
   [409, '{}', 'claimed_elsewhere'],
   [409, '{"error":"credential_changed"}', { message: 'status 412: failed: credential_changed' }],
