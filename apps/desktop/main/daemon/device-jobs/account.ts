@@ -1,28 +1,37 @@
 import { ok, type Result } from '@zenqo/contracts/result.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
+import type { SessionPresence } from '../../linkedin/session/readiness.ts'
 import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
 import type { MemberRead } from '../read-member.ts'
+import { presenceFingerprint } from '../readiness/evidence.ts'
 
 const ACCOUNT_TTL_MS = 30 * 60_000
 
 /** The profile URN of the signed-in LinkedIn member. */
 export interface LinkedInAccount {
-  /** Never asks LinkedIn. */
+  /** Never asks LinkedIn, and so can be out of date. */
   known(): string | null
   read(): Promise<Result<string, IdentityReadFailure>>
 }
 
-export function createLinkedInAccount(readMember: () => MemberRead, time: Pick<Time, 'now'>): LinkedInAccount {
-  let cached: { urn: string; at: number } | null = null
+export function createLinkedInAccount(deps: {
+  readMember(): MemberRead
+  credentials(): Promise<SessionPresence>
+  time: Pick<Time, 'now'>
+}): LinkedInAccount {
+  const { time } = deps
+  let cached: { urn: string; fingerprint: string | null; at: number } | null = null
   const known = () => (cached && time.now() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
   return {
     known,
     async read() {
-      const urn = known()
+      // Another member may have signed in, whose mailbox the old URN would not open.
+      const fingerprint = presenceFingerprint(await deps.credentials())
+      const urn = cached?.fingerprint === fingerprint ? known() : null
       if (urn) return ok(urn)
-      const self = await readMember()
+      const self = await deps.readMember()
       if (!self.ok) return self
-      cached = { urn: self.data.fsdProfileUrn, at: time.now() }
+      cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.now() }
       return ok(cached.urn)
     },
   }

@@ -7,7 +7,7 @@ import { createDeviceJobTransportHttp } from './server/http.ts'
 import { createJobWake, createWakeKick } from './wake.ts'
 
 /** The LinkedIn reads that the server queues for this device. */
-export interface DeviceJobs {
+interface DeviceJobs {
   /** One run of the scheduler's job. It ends by its own deadline, long before the scheduler would give it up. */
   run(): Promise<void>
   /** Never rejects. */
@@ -25,7 +25,11 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
   const { account, engine, time, devlog } = context
   const getToken = () => account.token()
   const http = createDeviceJobTransportHttp({ transport: context.transport, getToken })
-  const member = createLinkedInAccount(() => readMember(context), time)
+  const member = createLinkedInAccount({
+    readMember: () => readMember(context),
+    credentials: engine.readiness.credentials,
+    time,
+  })
   const lane = createMacDeviceJobLane({
     http,
     store: context.store,

@@ -49,7 +49,8 @@ test.each([
   [{ kind: 'rate-limited' }, { result: { outcome: 'rate_limited' } }],
   [{ kind: 'unauthorized' }, { result: { outcome: 'signed_out' } }],
 ] as const)('a message op whose account read fails with %j ends as %j', async (error, outcome) => {
-  const account = createLinkedInAccount(async () => err(error), time)
+  const credentials = async () => ({ kind: 'absent' }) as const
+  const account = createLinkedInAccount({ readMember: async () => err(error), credentials, time })
   expect(await execute(FIRST_LIST, json({}), { account })).toMatchObject(outcome)
 })
 

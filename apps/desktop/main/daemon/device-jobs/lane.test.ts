@@ -40,7 +40,11 @@ async function setUp() {
     http,
     store: createMemoryStore(),
     linkedin: site.http,
-    account: createLinkedInAccount(site.client.fetchSelfRealtimeContextStrict, time),
+    account: createLinkedInAccount({
+      readMember: site.client.fetchSelfRealtimeContextStrict,
+      credentials: async () => ({ kind: 'present', fingerprint: 'first' }),
+      time,
+    }),
     readCsrf: async () => site.csrf(),
     challengeBlocked: async () => challenge.isRecorded,
     recordChallenge: async () => void (challenge.isRecorded = true),
