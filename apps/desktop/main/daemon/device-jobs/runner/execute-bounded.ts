@@ -3,8 +3,8 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import { type DeviceJobOpOutcome, transient } from '../ops/outcome.ts'
 import { sanitizedDeviceError } from '../ops/sanitized-error.ts'
 
-export const OP_START_TIMEOUT_MS = 120_000
-export const OP_ABORT_GRACE_MS = 1000
+const OP_START_TIMEOUT_MS = 120_000
+const OP_ABORT_GRACE_MS = 1000
 export const DEVICE_TIMEOUT = 'device_timeout'
 
 export type ExecuteOp = (op: DeviceJobOp, signal: AbortSignal) => Promise<DeviceJobOpOutcome>

@@ -6,7 +6,7 @@ import { createSerialQueue } from '../../../linkedin/serial-queue.ts'
 import type { KeyValueStore } from '../../../shell/storage/key-value-store.ts'
 import { isRunnable, mergeJobs, type PendingResult, type QueuedDeviceJob, queueOrder } from './queued-job.ts'
 
-export const DEVICE_JOB_QUEUE_KEY = 'zenqo.jobs.v1'
+const DEVICE_JOB_QUEUE_KEY = 'zenqo.jobs.v1'
 const StoredQueue = z.object({ version: z.literal(1), jobs: z.array(z.custom<QueuedDeviceJob>()) })
 
 export type DeviceJobQueue = ReturnType<typeof createDeviceJobQueue>

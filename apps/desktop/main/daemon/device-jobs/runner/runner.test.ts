@@ -158,3 +158,13 @@ test.each([1, 2])('a crash after write %i of an op does not run it again', async
   await tick(undefined, 10_000)
   expect(execute.mock.calls.map(([{ seq }]) => seq)).toEqual([1, 2])
 })
+
+test('the result of a job that was released while its op ran is not posted', async () => {
+  const { execute, server, tick, queue } = await setUp(listed('a'))
+  execute.mockImplementation(async () => {
+    await queue.remove('a')
+    return FOUND
+  })
+  expect(await tick()).toEqual({ opsPosted: 0, stoppedBy: 'idle' })
+  expect(server.postOp).not.toHaveBeenCalled()
+})

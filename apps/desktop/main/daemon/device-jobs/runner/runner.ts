@@ -7,7 +7,7 @@ import { DEVICE_TIMEOUT, executeBounded, type ExecuteOp } from './execute-bounde
 import { applyAnswer, claim, pauseOffline, type QueueSyncDeps, reconcile, sendHeartbeats } from './queue-sync.ts'
 import type { PendingResult, QueuedDeviceJob } from './queued-job.ts'
 
-export interface DeviceJobRunnerDeps extends QueueSyncDeps {
+interface DeviceJobRunnerDeps extends QueueSyncDeps {
   execute: ExecuteOp
   random(): number
 }
@@ -34,8 +34,6 @@ const OP_UNSTARTED_ATTEMPTS = 3
 const SERVER_FAILURES_BEFORE_PAUSE = 3
 /** Ends a drain in which the server keeps answering with pauses that are already over. */
 const MAX_TURNS = 1000
-
-export type DeviceJobRunner = ReturnType<typeof createDeviceJobRunner>
 
 /** Runs the held jobs one op at a time. A result is stored before it is posted, so it is never read from LinkedIn twice. */
 export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
@@ -76,8 +74,9 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     drain.lastExecutedAt = time.now()
     if (!result) return 'transient'
     const pending = { ...result, seq: op.seq, failures: 0 }
-    await queue.stash(job.id, pending)
-    return deliver(job, op, pending, drain)
+    // A job that was released meanwhile may have been another user's.
+    const held = await queue.stash(job.id, pending)
+    return held && deliver(job, op, pending, drain)
   }
 
   const pacingMsFor = ({ op }: DeviceJobOp) =>
