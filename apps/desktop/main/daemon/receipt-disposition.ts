@@ -1,7 +1,7 @@
 import type { ServerRefusal } from '../server/server-calls.ts'
 
 /** What becomes of a record that the server did not take. */
-export type ReceiptDisposition =
+type ReceiptDisposition =
   /** It is kept and sent again; `register` asks for a fleet poll first. */
   { kind: 'pending'; register: boolean } | { kind: 'settled' | 'abandon'; reason: string }
 

@@ -25,7 +25,7 @@ export interface Scheduler {
 
 const BUDGET_INTERVAL_MULTIPLE = 4
 const MIN_BUDGET_MS = 900_000
-export const jobBudgetMs = (intervalMs: number) => Math.max(intervalMs * BUDGET_INTERVAL_MULTIPLE, MIN_BUDGET_MS)
+const jobBudgetMs = (intervalMs: number) => Math.max(intervalMs * BUDGET_INTERVAL_MULTIPLE, MIN_BUDGET_MS)
 
 interface Run {
   /** By the wall clock. */

@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { ServerAuthError, ServerError, ServerRateLimitError } from './server-errors.ts'
 import type { ServerTransport, ServerTransportResponse } from './transport.ts'
 
-export interface ServerCall {
+interface ServerCall {
   /** "GET" by default. */
   method?: string
   /** JSON text. */

@@ -22,8 +22,8 @@ import {
 import { ServerAuthError, ServerError, ServerRateLimitError } from './server-errors.ts'
 import type { ServerTransport } from './transport.ts'
 
-export const ENRICH_PATH = '/api/extension/v1/linkedin/enrich'
-export const COMPANY_ENRICH_NEXT_PATH = '/api/extension/v1/linkedin/enrich-company/next'
+const ENRICH_PATH = '/api/extension/v1/linkedin/enrich'
+const COMPANY_ENRICH_NEXT_PATH = '/api/extension/v1/linkedin/enrich-company/next'
 
 /** What the host keeps of a company that it is to read. */
 const CompanyToEnrich = CompanyEnrichmentNextResponse.shape.next.unwrap().pick({
@@ -34,7 +34,7 @@ const CompanyToEnrich = CompanyEnrichmentNextResponse.shape.next.unwrap().pick({
   hashBaseline: true,
   currentLogoUrl: true,
 })
-export type CompanyToEnrich = z.infer<typeof CompanyToEnrich>
+type CompanyToEnrich = z.infer<typeof CompanyToEnrich>
 
 /** The product server as the capture of LinkedIn data sees it. Every operation throws as `call` does. */
 export interface MacServerPort extends Pick<ServerCalls, 'call' | 'callNative'> {

@@ -10,7 +10,7 @@ import { createWhatsAppLogger } from './logger.ts'
 import { renderQr } from './qr-image.ts'
 import { createWhatsAppServerClient } from './server-client.ts'
 
-export const whatsappOutboxDir = (userData: string) => join(userData, 'whatsapp', 'outbox')
+const whatsappOutboxDir = (userData: string) => join(userData, 'whatsapp', 'outbox')
 
 /** A packaged application always talks to WhatsApp itself, whatever its environment says. */
 export const usesSamplePhone = (environment: NodeJS.ProcessEnv, { isPackaged }: { isPackaged: boolean }) =>

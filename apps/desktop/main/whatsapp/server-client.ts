@@ -19,9 +19,9 @@ import { z } from 'zod'
 import { isCredentialRejected } from '../server/credential-rejection.ts'
 import type { ServerTransport, ServerTransportResponse } from '../server/transport.ts'
 
-export const REQUEST_TIMEOUT_MS = 45_000
+const REQUEST_TIMEOUT_MS = 45_000
 
-export type WhatsAppServerOutcome<Data> =
+type WhatsAppServerOutcome<Data> =
   | { kind: 'ok'; data: Data }
   | { kind: 'unauthorized'; status: number }
   | { kind: 'revoked' }

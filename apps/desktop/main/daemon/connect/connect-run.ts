@@ -12,7 +12,7 @@ const CONNECT_LATE_RETRY_TICKS = 45
 /** Attempts that only a changed session may use. */
 const CONNECT_TRANSITION_RESERVE = 1
 
-export interface ConnectRunDeps {
+interface ConnectRunDeps {
   credentials(): Promise<SessionPresence>
   probeReadiness(): Promise<LinkedInReadiness>
   onReadiness(verdict: LinkedInReadiness, fingerprint: string): void

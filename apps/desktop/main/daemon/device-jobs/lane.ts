@@ -9,16 +9,16 @@ import type { DeviceJobClaim } from './server/answers.ts'
 import type { DeviceJobHttp } from './server/http.ts'
 import { createDeviceJobServerPort } from './server/server-port.ts'
 
-export const MAC_DEVICE_JOB_TICK_MS = 4 * 60_000
+const MAC_DEVICE_JOB_TICK_MS = 4 * 60_000
 
-export interface DeviceJobLaneDeps extends ExecutorDeps {
+interface DeviceJobLaneDeps extends ExecutorDeps {
   http: DeviceJobHttp
   store: KeyValueStore
   random(): number
   log: Devlog
 }
 
-export interface DeviceJobLane {
+interface DeviceJobLane {
   /** Null for a malformed token, which is not sent. */
   claimFromLink(token: string): Promise<DeviceJobClaim | null>
   /** Null while another tick runs, and until the server's list has been seen once. */

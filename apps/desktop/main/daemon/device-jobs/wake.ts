@@ -5,7 +5,7 @@ import { asRecord, asText } from '../../linkedin/parsing/json-values.ts'
 import type { Devlog } from '../../shell/development-log.ts'
 import type { DeviceJobHttp } from './server/http.ts'
 
-export interface JobWakeDeps {
+interface JobWakeDeps {
   http: DeviceJobHttp
   active(): boolean
   /** Identifies the current device credential. */

@@ -27,7 +27,7 @@ export interface Enrichment {
   resumeProfileRead(): Promise<void>
 }
 
-export interface EnrichmentDeps {
+interface EnrichmentDeps {
   coordinator: AutomationCoordinator
   firstPass: FirstPass
   companyGate: CompanyReadGate

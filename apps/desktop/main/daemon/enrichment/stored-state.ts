@@ -24,7 +24,7 @@ const ParkedFirstPass = z.object({
   initialOwner: PassOwner,
   pendingBatch: InitialBatchCheckpoint.nullable().catch(null),
 })
-export type ParkedFirstPass = z.infer<typeof ParkedFirstPass>
+type ParkedFirstPass = z.infer<typeof ParkedFirstPass>
 
 export const NO_FIRST_PASS = { initialContext: null, initialOwner: null, pendingBatch: null }
 

@@ -25,14 +25,14 @@ const PollAnswer = z.object({
 })
 
 /** This device's heartbeat, and its way to the jobs and the sync work that the server has for it. */
-export interface FleetPoll {
+interface FleetPoll {
   run(signal: AbortSignal): Promise<void>
   /** Pauses the polls until there is a new credential, or for a quarter of an hour. */
   noteRefusal(): void
   noteNewCredential(): void
 }
 
-export interface FleetPollDeps {
+interface FleetPollDeps {
   engineVersion: string
   readiness: ReadinessMonitor
   reporter: ReadinessReporter

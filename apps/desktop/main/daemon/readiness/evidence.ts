@@ -6,7 +6,7 @@ import type { SessionPresence } from '../../linkedin/session/readiness.ts'
 const READINESS_RETRY_BASE_MS = 600_000
 const READINESS_RETRY_MAX_MS = 1_800_000
 
-export interface ReadinessEvidence {
+interface ReadinessEvidence {
   value: LinkedInReadiness
   provenAt: number | null
   /** Of the session cookie at that time. */

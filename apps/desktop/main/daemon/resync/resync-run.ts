@@ -30,7 +30,7 @@ export interface ResyncRunDeps {
 }
 
 /** "failed" asks for a retry soon; after "ended" the next hourly check is early enough. */
-export type ResyncEnding = 'completed' | 'failed' | 'ended'
+type ResyncEnding = 'completed' | 'failed' | 'ended'
 
 /** Sweeps the network when that is forced or due. The caller holds the automation lease. */
 export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run: ResyncRun): Promise<ResyncEnding> {

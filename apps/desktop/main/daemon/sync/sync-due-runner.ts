@@ -3,7 +3,7 @@ import type { FleetSyncWork } from '@zenqo/contracts/devices/fleet.ts'
 /** Work that ended less than this long ago is not started again, however often the server lists it. */
 export const DUE_RESTART_FLOOR_MS = 900_000
 
-export interface SyncWorkHooks {
+interface SyncWorkHooks {
   /** The work is already going on another path. */
   isBusy(): boolean
   /** Settles when the work ends. */

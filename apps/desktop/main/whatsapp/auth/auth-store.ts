@@ -9,8 +9,8 @@ import {
   type AuthSnapshot,
 } from './stored-login.ts'
 
-export const SAVE_COALESCE_MS = 50
-export const DIRTY_DEBOUNCE_MS = 300
+const SAVE_COALESCE_MS = 50
+const DIRTY_DEBOUNCE_MS = 300
 const APP_STATE_SYNC_KEY = 'app-state-sync-key'
 
 export type AuthStore = ReturnType<typeof openAuthStore>

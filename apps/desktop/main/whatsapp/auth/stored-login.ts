@@ -17,7 +17,7 @@ const AuthSnapshot = z.object({
 })
 export type AuthSnapshot = z.infer<typeof AuthSnapshot>
 
-export interface StoredLogin {
+interface StoredLogin {
   userId: string
   pairingId: string
   meJid: string | null

@@ -2,7 +2,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import { waitAtMost } from '../wait-at-most.ts'
 import type { WhatsAppVersion } from './runtime.ts'
 
-export const WA_VERSION_TTL_MS = 6 * 3_600_000
+const WA_VERSION_TTL_MS = 6 * 3_600_000
 export const WA_VERSION_FETCH_TIMEOUT_MS = 5000
 
 /** The WhatsApp Web version to announce. A failed lookup falls back to the last good version, then to `fallback`. */

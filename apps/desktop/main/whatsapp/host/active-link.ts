@@ -9,8 +9,8 @@ import type { WhatsAppHostDeps } from './host-deps.ts'
 import { createIntake } from './intake.ts'
 import type { Tasks } from './tasks.ts'
 
-export const OUTBOX_HIGH_WATER_BYTES = 128 * 2 ** 20
-export const OUTBOX_LOW_WATER_BYTES = 64 * 2 ** 20
+const OUTBOX_HIGH_WATER_BYTES = 128 * 2 ** 20
+const OUTBOX_LOW_WATER_BYTES = 64 * 2 ** 20
 
 /** What the page is shown while no session exists. */
 export type IdleState = 'unpaired' | 'logged_out'

@@ -9,7 +9,7 @@ import { createStatusReports, type OwnershipLoss } from './status-reports.ts'
 import { createTasks } from './tasks.ts'
 import { createUploadPump, type UploadRefusal } from './upload-pump.ts'
 
-export const LOGOUT_TIMEOUT_MS = 5000
+const LOGOUT_TIMEOUT_MS = 5000
 
 interface Teardown {
   /** Unlinks this device from the WhatsApp account. */

@@ -14,8 +14,8 @@ import { createCapture } from './capture.ts'
 import type { WhatsAppHostDeps } from './host-deps.ts'
 import { HEARTBEAT_MS, isOwnershipLoss } from './status-reports.ts'
 
-export const DISCONNECT_FLUSH_MS = 5000
-export const DRAIN_TIMEOUT_MS = 3000
+const DISCONNECT_FLUSH_MS = 5000
+const DRAIN_TIMEOUT_MS = 3000
 
 const CLAIM_ERRORS: Record<string, HostError> = {
   unauthorized: 'not_signed_in',

@@ -5,7 +5,7 @@ import type { ActiveLink, IdleState } from './active-link.ts'
 import type { Tasks } from './tasks.ts'
 
 export const HEARTBEAT_MS = 5 * 60_000
-export const STATUS_DEBOUNCE_MS = 1000
+const STATUS_DEBOUNCE_MS = 1000
 
 /** Why this device no longer owns the user's WhatsApp connection. */
 export type OwnershipLoss = 'revoked' | 'other_device' | 'absent' | 'ownership_unconfirmed'

@@ -4,9 +4,9 @@ import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 
 /** After this many 5xx responses, the batch itself is taken to be the cause. */
-export const POISON_SERVER_FAILURES = 6
+const POISON_SERVER_FAILURES = 6
 /** The last delay repeats. */
-export const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
+const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
 
 export type UploadRefusal = 'revoked' | 'other_device' | 'identity_required'
 

@@ -3,11 +3,11 @@ import type { MessageChange, MessageDeletion } from './payloads.ts'
 import { chunk, truncate, validJid, validMessageId } from './values.ts'
 
 /** WhatsApp's stub type of a message that its sender deleted. */
-export const REVOKE_STUB_TYPE = 1
+const REVOKE_STUB_TYPE = 1
 
 type UpdateEntry = { kind: 'revoke'; messageId: string } | { kind: 'edit'; row: MessageEditRow }
 
-export function updateEntry({ key, update }: MessageChange): UpdateEntry | null {
+function updateEntry({ key, update }: MessageChange): UpdateEntry | null {
   if (!key || !validMessageId(key.id) || !validJid(key.remoteJid)) return null
   if (update?.messageStubType === REVOKE_STUB_TYPE) return { kind: 'revoke', messageId: key.id }
   const wrapped = update?.message?.editedMessage?.message

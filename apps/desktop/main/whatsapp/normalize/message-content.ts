@@ -12,7 +12,7 @@ const ENVELOPES = [
 ] as const
 
 /** Loops instead of recursing: the sender decides how deep the envelopes go. */
-export function unwrapEnvelope(content: MessageContent | null | undefined): MessageContent | null {
+function unwrapEnvelope(content: MessageContent | null | undefined): MessageContent | null {
   let current = content ?? null
   for (let inner = innerContent(current); inner; inner = innerContent(current)) current = inner
   return current

@@ -10,7 +10,7 @@ export interface OwnIdentity {
   lid: string | null
 }
 
-export type MessageKey = Loose<{
+type MessageKey = Loose<{
   remoteJid: string
   id: string
   fromMe: boolean

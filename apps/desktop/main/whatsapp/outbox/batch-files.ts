@@ -6,10 +6,10 @@ import { writeDurably } from '../../shell/storage/durable-write.ts'
 import type { EncodedOp } from './pack-batches.ts'
 
 /** `<order>-<pairingId>-<seq>.json`. The order counts all batches of the directory, the seq those of one pairing. */
-export const BATCH_FILE = /^(\d{12})-([0-9a-f-]{36})-(\d{12})\.json$/
+const BATCH_FILE = /^(\d{12})-([0-9a-f-]{36})-(\d{12})\.json$/
 const TEMPORARY_FILE = /^\..+\.tmp$/
-export const QUARANTINE_DIR = 'quarantine'
-export const QUARANTINE_KEEP = 16
+const QUARANTINE_DIR = 'quarantine'
+const QUARANTINE_KEEP = 16
 
 export interface BatchFile {
   file: string

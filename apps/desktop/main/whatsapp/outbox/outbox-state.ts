@@ -4,7 +4,7 @@ import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
 import { writeDurable, type BatchFile } from './batch-files.ts'
 
-export const STATE_FILE = 'state.json'
+const STATE_FILE = 'state.json'
 
 const WhatsAppOutboxState = z.object({
   version: z.literal(1),
@@ -14,7 +14,7 @@ const WhatsAppOutboxState = z.object({
   /** By pairing id. */
   nextSeq: z.record(z.string(), z.int()).catch(() => ({})),
 })
-export type WhatsAppOutboxState = z.infer<typeof WhatsAppOutboxState>
+type WhatsAppOutboxState = z.infer<typeof WhatsAppOutboxState>
 
 /** Batches are written before the state, so after a crash their names can be ahead of the stored counters. */
 export function readState(dir: string, files: Iterable<BatchFile>): { state: WhatsAppOutboxState; isSaved: boolean } {

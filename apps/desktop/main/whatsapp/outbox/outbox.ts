@@ -7,7 +7,7 @@ import { openBatchFiles, type BatchFile } from './batch-files.ts'
 import { readState, writeState } from './outbox-state.ts'
 import { CONTRACT_LIMITS, packBatches, encode, type BatchLimits, type EncodedOp } from './pack-batches.ts'
 
-export const DEFAULT_SEAL_DELAY_MS = 750
+const DEFAULT_SEAL_DELAY_MS = 750
 
 export interface SealedBatch extends WhatsAppBatch {
   bytes: number

@@ -8,7 +8,7 @@ export interface BatchLimits {
 
 export const CONTRACT_LIMITS: BatchLimits = { maxBatchBytes: MAX_BATCH_BYTES, maxOpsPerBatch: MAX_OPS_PER_BATCH }
 /** Kept free in every batch for the object around its operations. */
-export const ENVELOPE_RESERVE_BYTES = 512
+const ENVELOPE_RESERVE_BYTES = 512
 
 /** An operation with its JSON, which says how large it is and goes into the batch file as it stands. */
 export interface EncodedOp {
@@ -50,7 +50,7 @@ export function packBatches(
   return { batches, dropped }
 }
 
-export function splitOp(op: Operation): Operation[] | undefined {
+function splitOp(op: Operation): Operation[] | undefined {
   switch (op.kind) {
     case 'chat_clear':
       return undefined

@@ -4,8 +4,8 @@ import { APP_STATE_KEYS, type WhatsAppSocket } from '../client/runtime.ts'
 import type { WhatsAppLogger } from '../logger.ts'
 import { groupOps } from '../normalize/groups.ts'
 
-export const NAME_BACKFILL_DELAY_MS = 10_000
-export const PERIODIC_RESYNC_INTERVAL_MS = 6 * 3_600_000
+const NAME_BACKFILL_DELAY_MS = 10_000
+const PERIODIC_RESYNC_INTERVAL_MS = 6 * 3_600_000
 
 /** Fetches the contact and group names that history lacks: once after the first open, and contacts periodically. */
 export function startNameBackfill({

@@ -1,4 +1,4 @@
-export const PARKED_DELAY_MS = 30 * 60_000
+const PARKED_DELAY_MS = 30 * 60_000
 
 export interface ReconnectConfig {
   baseDelayMs: number
@@ -17,13 +17,13 @@ export const DEFAULT_RECONNECT_CONFIG: ReconnectConfig = {
 }
 
 /** Counts since the last open. */
-export interface ReconnectState {
+interface ReconnectState {
   attempts: number
   refusedBeforeOpen: number
 }
 export const FRESH_RECONNECT_STATE: ReconnectState = { attempts: 0, refusedBeforeOpen: 0 }
 
-export interface CloseSignal {
+interface CloseSignal {
   loggedOut: boolean
   /** The socket that closed had been open. */
   everOpened: boolean
@@ -32,7 +32,7 @@ export interface CloseSignal {
   pairDeviceReceived: boolean
 }
 
-export type ReconnectDecision =
+type ReconnectDecision =
   | { kind: 'reset_unpaired' }
   | { kind: 'park_terminal'; reason: 'qr_expired_unscanned' | 'refused_before_open'; next: ReconnectState }
   | { kind: 'park'; reason: 'refused_before_open' | 'max_attempts'; delayMs: number; next: ReconnectState }

@@ -17,7 +17,7 @@ import {
 } from './reconnect-policy.ts'
 
 /** The close code with which WhatsApp logs a device out. */
-export const LOGGED_OUT_STATUS = 401
+const LOGGED_OUT_STATUS = 401
 export const NOT_PAIRING: PairingCodeResult = { ok: false, error: 'not_pairing' }
 
 export type PairingEndReason = 'qr_expired' | 'pairing_refused'
@@ -31,7 +31,7 @@ export interface WhatsAppSessionSnapshot {
   error: string | null
 }
 
-export interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
+interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
   auth: AuthStore
   logger: WhatsAppLogger
   time: Time

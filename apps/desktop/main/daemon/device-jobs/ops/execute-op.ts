@@ -8,7 +8,7 @@ import type { DeviceJobReads } from './direct/reads.ts'
 import { envelopeForDeviceJobOp } from './envelopes.ts'
 import { type DeviceJobOpOutcome, durationSince, failure, type OpResult, settled, transient } from './outcome.ts'
 
-export interface OpDeps {
+interface OpDeps {
   run(envelope: AtomicReadEnvelope): Promise<AtomicReadOutcome>
   reads: DeviceJobReads
   time: Pick<Time, 'now'>

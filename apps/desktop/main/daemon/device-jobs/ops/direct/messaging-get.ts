@@ -11,7 +11,7 @@ export interface DirectReadDeps extends ProfileReaderDeps {
   time: Pick<Time, 'now'>
 }
 
-export type MessagingAnswer =
+type MessagingAnswer =
   | { kind: 'json'; json: unknown; receipt: DeviceJobReceipt }
   /** The outcome is the same for every kind of page. */
   | { kind: 'stopped'; outcome: DeviceJobOpOutcome }
