@@ -83,9 +83,11 @@ test('a large screenshot is scaled down, and a file that is not what it claims i
   const canvas = new OffscreenCanvas(3000, 1500)
   canvas.getContext('2d')
   const png = await canvas.convertToBlob()
-  const { data } = await prepareScreenshot(new File([png], 'a.png', { type: 'image/png' }))
+  // The cut would fall into the last character, and the database takes no half of one.
+  const longName = `${'a'.repeat(149)}😀.png`
+  const { data, name } = await prepareScreenshot(new File([png], longName, { type: 'image/png' }))
   const { width, height } = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob())
-  expect([width, height]).toEqual([2000, 1000])
+  expect([width, height, name]).toEqual([2000, 1000, 'a'.repeat(149)])
   await expect(prepareScreenshot(new File([png], 'a.jpg', { type: 'image/jpeg' }))).rejects.toThrow(
     'PNG or JPEG screenshot',
   )

@@ -1,3 +1,4 @@
+import { toStorableText } from '@zenqo/contracts/storable-text.ts'
 import type { Screenshot } from '@zenqo/local-db/outbox/feedback/feedback-request.ts'
 
 const MAX_BYTES = 5 * 1024 * 1024
@@ -28,7 +29,7 @@ export async function prepareScreenshot(file: File): Promise<Screenshot> {
     context.drawImage(image, 0, 0, canvas.width, canvas.height)
     const [, data] = canvas.toDataURL(mediaType, JPEG_QUALITY).split(',')
     if (!data || data.length > MAX_BASE64_LENGTH) throw new Error('This screenshot is too large. Try a smaller image.')
-    return { name: file.name.slice(0, MAX_NAME_LENGTH), mediaType, data }
+    return { name: toStorableText(file.name, MAX_NAME_LENGTH), mediaType, data }
   } finally {
     image.close()
   }
