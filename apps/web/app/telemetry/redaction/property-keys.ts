@@ -53,7 +53,7 @@ const droppedAnalyticsKeys = [
 ]
 const GEOIP_KEY = /^\$(?:initial_)?geoip_/
 const CAMPAIGN_KEY =
-  /^\$?(?:initial_)?(?:utm_\w+|[a-z]*clid|gad_source|gbraid|wbraid|li_fat_id|igshid|mc_[ce]id|_kx|epik|hsa_[a-z]+|_hsenc|_hsmi|mkt_tok|ref|referral_code|sccid|rdt_cid)$/i
+  /^\$?(?:initial_)?(?:utm_\w+|[a-z]*clid|msclkid|gad_source|gbraid|wbraid|li_fat_id|igshid|mc_[ce]id|_kx|epik|hsa_[a-z]+|_hsenc|_hsmi|mkt_tok|ref|referral_code|sccid|rdt_cid)$/i
 
 /** What describes a device, a place or a campaign. */
 export const isDroppedKey = (key: string) =>

@@ -33,6 +33,7 @@ test.each<[string, unknown, unknown]>([
   ['$referrer', 'https://News.example:8080/ann', 'https://news.example'],
   ['$referrer', 'http://10.0.0.1/', '<redacted>'],
   ['$initial_utm_source', 'ann', undefined],
+  ['$msclkid', 'ann', undefined],
   ['$viewport_width', 800, undefined],
   ['$el_text', 'Call 0 1 2', undefined],
   ['$set', { email: 'ann@example.com' }, { email: '<redacted>' }],
