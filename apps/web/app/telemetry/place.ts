@@ -1,4 +1,5 @@
 import { API_ORIGIN, API_WWW_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 
 /** Where the page is, as far as telemetry decides by it. */
 export interface Place {
@@ -9,10 +10,9 @@ export interface Place {
 
 export const WEB_HOSTS = [API_ORIGIN, API_WWW_ORIGIN].map(origin => new URL(origin).hostname)
 export const DESKTOP_HOST = 'zenqo'
-export const PUBLIC_CLICK_PATHS = ['/', '/app', '/privacy', '/terms', '/beta']
+const PUBLIC_CLICK_PATHS = ['/', '/app', '/privacy', '/terms', '/beta']
 const PUBLIC_CAPTURE_PATHS = [...PUBLIC_CLICK_PATHS, '/login']
 
-export const parseUrl = (text: string, base?: string) => (URL.canParse(text, base) ? new URL(text, base) : null)
 export const isDesktopUrl = (url: URL) => url.protocol === 'app:' && url.host === DESKTOP_HOST
 const normalise = (pathname: string) => pathname.replace(/(?<=.)\/$/, '')
 

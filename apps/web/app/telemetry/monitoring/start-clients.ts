@@ -1,7 +1,7 @@
 import { datadogLogs } from '@datadog/browser-logs'
 import { datadogRum } from '@datadog/browser-rum-slim'
 import { OUTSIDE_HOSTS } from '@zenqo/contracts/deployment.ts'
-import { parseUrl } from '../place.ts'
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 import { browserLogPaths, monitoringEventPaths, redactBeforeSend } from '../redaction/monitoring-events.ts'
 import type { MonitoringClients } from './monitoring.ts'
 

@@ -1,5 +1,6 @@
+import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 import { redactCredentialText } from '@zenqo/local-db/engine/logging/redact-text.ts'
-import { DESKTOP_HOST, isDesktopUrl, parseUrl, WEB_HOSTS } from '../place.ts'
+import { DESKTOP_HOST, isDesktopUrl, WEB_HOSTS } from '../place.ts'
 
 export const REDACTED = '<redacted>'
 export const SITE_HOSTS = [...WEB_HOSTS, DESKTOP_HOST]
