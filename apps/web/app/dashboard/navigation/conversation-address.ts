@@ -1,6 +1,5 @@
 import { HOME_HREF } from './addresses.ts'
 
-export const HOME_PATH = HOME_HREF
 export const LEGACY_CHAT_PATH = '/dashboard/chat'
 export const HOME_VIEW_PARAM = 'view'
 export const HOME_CONVERSATION_VIEW = 'conversation'
@@ -10,12 +9,12 @@ type Path = string | null | undefined
 
 const isPath = (path: Path, expected: string) => path?.replace(/\/+$/, '') === expected
 
-export const isHomePath = (path: Path): boolean => isPath(path, HOME_PATH)
+export const isHomePath = (path: Path): boolean => isPath(path, HOME_HREF)
 
 /** Whether the page is the assistant's own, so that it needs no panel beside it. */
 export const isQiroSurfacePath = (path: Path): boolean => isHomePath(path) || isPath(path, LEGACY_CHAT_PATH)
 
-export const homeHref = (query: URLSearchParams): string => (query.size > 0 ? `${HOME_PATH}?${query}` : HOME_PATH)
+export const homeHref = (query: URLSearchParams): string => (query.size > 0 ? `${HOME_HREF}?${query}` : HOME_HREF)
 
 /** Where a conversation is shown; a new one without an id. */
 export function homeConversationHref(

@@ -1,8 +1,8 @@
-import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 import { homeHref, isHomePath } from './conversation-address.ts'
+import { previousEntryUrl } from './previous-entry.ts'
 
-export const HOME_MAP_PARAM = 'map'
-export const HOME_MAP_OPEN = '1'
+const HOME_MAP_PARAM = 'map'
+const HOME_MAP_OPEN = '1'
 export const MAP_NEAR_PARAM = 'near'
 export const MAP_LENS_PARAM = 'lens'
 
@@ -35,8 +35,6 @@ export function networkMapRedirectHref(query: URLSearchParams): string | null {
 
 /** Whether going back leads to the home screen without the map. */
 export function homeIsPreviousEntry(): boolean {
-  const index = globalThis.navigation?.currentEntry?.index ?? 0
-  const previous = index > 0 ? parseUrl(navigation.entries()[index - 1]?.url) : null
-  if (previous?.protocol !== location.protocol || previous.host !== location.host) return false
-  return isHomePath(previous.pathname) && !isHomeMapOpen(previous.searchParams)
+  const previous = previousEntryUrl()
+  return isHomePath(previous?.pathname) && !isHomeMapOpen(previous?.searchParams)
 }

@@ -1,4 +1,5 @@
 import { BackPill, type BackPillProps } from '@zenqo/ui/buttons/back-pill.tsx'
+import { previousEntryUrl } from './previous-entry.ts'
 import { useLocalRouter } from './router.ts'
 import { backLabel } from './routing/back-label.ts'
 import { readLocalHistoryEntry } from './routing/history-entry.ts'
@@ -35,13 +36,9 @@ export function usePageBack(parentHref: string, parentLabel: string) {
   }
 }
 
-const reopenedFromSection = () => readLocalHistoryEntry(history.state)?.restored === true
-
 /** Null when a step back would leave the dashboard, or lead to wherever the user was before they asked for a section. */
 function previousDashboardEntry(): URL | null {
-  if (reopenedFromSection()) return null
-  const { currentEntry } = navigation
-  const previous = navigation.entries()[(currentEntry?.index ?? 0) - 1]?.url
-  const url = previous ? new URL(previous) : null
-  return url?.host === location.host && isShellPath(url.pathname) ? url : null
+  if (readLocalHistoryEntry(history.state)?.restored) return null
+  const url = previousEntryUrl()
+  return url && isShellPath(url.pathname) ? url : null
 }
