@@ -11,7 +11,7 @@ import { ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useRef, useState } from 'react'
-import { SELF_IDENTITY_UPDATED_EVENT } from '../shell-signals/signals.ts'
+import { announceSelfIdentity } from '../shell-signals/signals.ts'
 
 const DETAILS_PATH = '/api/identity/profile/details'
 const LOAD_TIMEOUT_MS = 15_000
@@ -90,7 +90,7 @@ export function useOwnerProfile(scope: AccountScope) {
       })
       signal.throwIfAborted()
       update({ ...loaded(profile), busy: false })
-      window.dispatchEvent(new Event(SELF_IDENTITY_UPDATED_EVENT))
+      announceSelfIdentity()
       return profile
     } catch (error) {
       const failure = saveFailure(error)

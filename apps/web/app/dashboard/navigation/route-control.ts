@@ -1,4 +1,4 @@
-/** Ends the drawing of a page: its address is another one's. */
+/** Ends the rendering of a page: its address is another one's. */
 export class RouteRedirect extends Error {
   override name = 'RouteRedirect'
   readonly href: string
@@ -9,7 +9,7 @@ export class RouteRedirect extends Error {
   }
 }
 
-/** Ends the drawing of a page: there is none for its address. */
+/** Ends the rendering of a page: there is none for its address. */
 export class RouteNotFound extends Error {
   override name = 'RouteNotFound'
 }

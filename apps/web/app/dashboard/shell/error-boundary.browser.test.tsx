@@ -42,7 +42,7 @@ test('a failure says what it may, and ends with another page or by trying again'
   await expect.element(page.getByText('second')).toBeVisible()
 })
 
-test('a page that fails at its first drawing lifts the veil', () => {
+test('a page that fails at its first render lifts the veil', () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const [reveal, onReady] = [vi.fn(), vi.fn()]
   window.addEventListener(READY, onReady, { once: true })

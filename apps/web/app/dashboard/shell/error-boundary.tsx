@@ -6,7 +6,7 @@ export interface ErrorBoundaryProps {
   onError?: (error: unknown, info: ErrorInfo) => void
   /** Default: says what went wrong, and offers to try again. */
   fallback?: (props: FallbackProps) => ReactNode
-  /** With another value, failed views are drawn again by themselves. */
+  /** With another value, failed views render again by themselves. */
   resetKey?: string
   children: ReactNode
 }
@@ -16,7 +16,7 @@ interface State {
   failure: { error: unknown; at?: string } | null
 }
 
-/** Shows something else in the place of views that fail while they are drawn, and leaves the rest of the window be. */
+/** Shows something else in the place of views that fail while they render, and leaves the rest of the window be. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, State> {
   override state: State = { failure: null }
 

@@ -2,6 +2,7 @@ import type { CommandMode } from '@zenqo/command-kit/command.ts'
 import type { z } from 'zod'
 import type { SnoozeCreateSchema } from '@zenqo/contracts/operations/snoozes.ts'
 import { toStorableText } from '@zenqo/contracts/storable-text.ts'
+import { openExternal } from '../../../window/website.ts'
 import { homeConversationHref } from '../../navigation/conversation-address.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import type { SnoozeTarget } from '../../shell-signals/snooze-target.ts'
@@ -53,7 +54,7 @@ export function dispatchIntent(intent: CommandIntent, context: IntentContext): v
     case 'navigate':
       return intent.replace ? router.replace(intent.to) : router.push(intent.to)
     case 'open-url':
-      return void window.open(intent.url, '_blank', 'noopener,noreferrer')
+      return openExternal(intent.url)
     case 'ai-ask':
       return router.push(homeConversationHref(null, { q: intent.query }))
     case 'ask-qiro':

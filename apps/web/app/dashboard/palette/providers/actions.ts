@@ -2,10 +2,8 @@ import type { CommandSelection } from '@zenqo/command-kit/command.ts'
 import { withQuery } from '../../navigation/addresses.ts'
 import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import type { CommandIntent, PaletteProvider } from '../intents/command-intent.ts'
-import { byScore } from './score-of-title.ts'
-
-/** The page of that person opens its note field. */
 import { FOCUS_NOTE_COMPOSER_EVENT } from '../../shell-signals/signals.ts'
+import { byScore } from './score-of-title.ts'
 
 interface Verb {
   id: string
@@ -46,6 +44,7 @@ const VERBS: readonly Verb[] = [
   },
 ]
 
+/** The page of that person opens its note field. */
 const focusNoteComposer = (contactId: string) =>
   void window.dispatchEvent(new CustomEvent(FOCUS_NOTE_COMPOSER_EVENT, { detail: { contactId } }))
 

@@ -3,7 +3,7 @@ import { useLocalRouter } from '../../navigation/router.ts'
 import { ErrorBoundary } from '../error-boundary.tsx'
 import { reportDatabaseError } from '../../../telemetry/monitoring.ts'
 
-/** Keeps a page's failure to that page: with another address, the page there is drawn. */
+/** Keeps a page's failure to that page: with another address, the page there renders. */
 export function DashboardErrorBoundary({ children }: { children: ReactNode }) {
   const { path, search } = useLocalRouter()
   return (

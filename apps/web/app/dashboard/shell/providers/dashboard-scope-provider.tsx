@@ -19,17 +19,8 @@ export function DashboardScopeProvider({ userId, workspaceId, userEmail, childre
   useEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
-    const resetIf = (isAway: (event: Event) => boolean) => (event: Event) => isAway(event) && serverClock.reset()
-    document.addEventListener(
-      'visibilitychange',
-      resetIf(() => document.hidden),
-      { signal },
-    )
-    window.addEventListener(
-      'blur',
-      resetIf(() => true),
-      { signal },
-    )
+    document.addEventListener('visibilitychange', () => document.hidden && serverClock.reset(), { signal })
+    window.addEventListener('blur', () => serverClock.reset(), { signal })
     return () => {
       controller.abort()
       serverClock.reset()

@@ -19,7 +19,7 @@ const RECORD_PAGE = /^\/dashboard\/(profile|companies)\/[^/]+$/
 export const isConversationShown = (path: string, homeMode: HomeMode): boolean =>
   isQiroSurfacePath(path) && (!isHomePath(path) || homeMode === 'thread')
 
-export function railClassFor(view: ContextPanelView | null, agentVisible: boolean): RailClass {
+function railClassFor(view: ContextPanelView | null, agentVisible: boolean): RailClass {
   if (agentVisible) return 'agent'
   if (view?.type === 'thread') return 'reader'
   return view?.type === 'calendar' ? 'collection' : 'entity'
