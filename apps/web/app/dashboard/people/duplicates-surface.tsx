@@ -31,16 +31,10 @@ export function DuplicatesSurface() {
       read={read}
       empty={EMPTY}
       count={`${visible.length} to review`}
-      header={<NarrowWindowHint />}
       renderRow={item => <DuplicateRow item={item} selected={item.id === shownId} />}
     />
   )
 }
-
-/** A narrow window has no rail, and so no buttons to decide with. */
-const NarrowWindowHint = () => (
-  <p className="type-secondary px-6 py-3 text-ink-3 min-[1024px]:hidden">Widen the window to review these.</p>
-)
 
 function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boolean }) {
   const rail = useContextPanelDispatch()

@@ -59,9 +59,13 @@ export function UnifiedContextPanel() {
     next?.focus({ preventScroll: true })
   }, [key])
   const canGoBack = view !== null && rail.canGoBack
-  const hasHeader = canGoBack && (view.type === 'profile' || view.type === 'company')
+  const isRecord = view?.type === 'profile' || view?.type === 'company'
+  const hasHeader = canGoBack && isRecord
   const hasFloatingBack = canGoBack && !hasHeader
-  const isOpened = view !== null && (rail.interaction !== 'preview' || rail.state.anchor !== null)
+  const { anchor } = rail.state
+  const isOpened = view !== null && (rail.interaction !== 'preview' || anchor !== null)
+  // What a page shows by itself keeps its place beside the page.
+  const isClosable = isOpened && !isOverMap && anchor?.origin !== 'section-default'
 
   return (
     <aside
@@ -76,10 +80,13 @@ export function UnifiedContextPanel() {
         'shrink-0 rounded-lg border border-hairline bg-canvas outline-hidden [app-region:no-drag]',
         // The map makes room for the rail at any width, and has no other way to list a place's people.
         // Qiro's panel sends the question that it was opened with, so it must never be open unseen.
-        !isOverMap && !agent && (isOpened ? NARROW_WINDOW : 'max-[1023px]:hidden'),
+        !isOverMap && !agent && !isOpened && 'max-[1023px]:hidden',
+        isClosable && NARROW_WINDOW,
         isOverlay ? 'fixed z-(--layer-rail)' : 'relative',
         // The map is clipped short of the rail, so that the two stand side by side.
         isOverlay && (isOverMap ? 'inset-y-2 right-2' : 'inset-y-4 right-4 shadow-popover'),
+        // The close button of a narrow window lies beside a portrait, but over the text of other panels.
+        isClosable && !isRecord && 'max-[1023px]:[--rail-top-inset:48px]',
         hasFloatingBack && '[--rail-top-inset:56px]',
       )}
       onPointerEnter={panel.holdPreview}
@@ -87,7 +94,7 @@ export function UnifiedContextPanel() {
     >
       <ResizeHandle railClass={railClass} width={width} onResize={setWidth} />
       <div className="flex h-full flex-col overflow-hidden rounded-[inherit]">
-        {isOpened && !isOverMap && (
+        {isClosable && (
           <IconButton
             aria-label="Close"
             className="absolute top-2 right-2 z-(--layer-raised) min-[1024px]:hidden"
