@@ -1,5 +1,5 @@
 import { Dialog as Primitive } from '@base-ui/react/dialog'
-import type { ComponentProps, CSSProperties } from 'react'
+import { type ComponentProps, type CSSProperties, useState } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
@@ -45,7 +45,7 @@ export function DialogContent({
           forceRender
           className="zenqo-motion-fade fixed inset-0 z-(--zenqo-floating-layer) bg-overlay-scrim data-closed:animate-overlay-exit data-open:animate-overlay-enter"
         />
-        <Primitive.Popup
+        <Popup
           {...attributes}
           className={cn(
             'zenqo-motion-fade fixed inset-0 z-(--zenqo-floating-layer) m-auto flex h-fit max-h-[calc(100dvh-2*var(--inset-page))] w-[calc(100vw-2*var(--inset-page))] max-w-lg flex-col gap-4 overflow-y-auto rounded-(--sheet-radius) border border-hairline bg-surface-1 p-(--sheet-inset) text-ink-1 shadow-popover outline-hidden data-closed:animate-modal-exit data-open:animate-modal-enter',
@@ -65,10 +65,17 @@ export function DialogContent({
               <CloseGlyph size={16} />
             </Primitive.Close>
           )}
-        </Primitive.Popup>
+        </Popup>
       </FloatingLayerContext>
     </Primitive.Portal>
   )
+}
+
+/** Gives the focus back to what had it, also when the dialog has no trigger and an input in it takes the focus at once. */
+function Popup(attributes: ComponentProps<typeof Primitive.Popup>) {
+  const [opener] = useState(() => document.activeElement)
+  const findOpener = () => (opener instanceof HTMLElement && opener.checkVisibility() ? opener : true)
+  return <Primitive.Popup finalFocus={findOpener} {...attributes} />
 }
 
 /** Keeps its text clear of the close button. */
