@@ -82,7 +82,9 @@ export function createChromiumWindow(
     if (!window.onClose.fire()) return forget()
     // The host keeps its window, so it gets a new page in place of the one that was closed.
     opened = null
-    load(content.url).catch(ignoreGone)
+    load(content.url).catch(() => {
+      // `onLoadFailed` has reported it. The window stays, and can be loaded again.
+    })
   }
 
   async function load(url: string) {
