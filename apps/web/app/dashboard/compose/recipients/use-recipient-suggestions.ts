@@ -2,7 +2,7 @@ import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { getPreferredContactEmail } from '@zenqo/local-db/display/contact.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
+import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
 import { useFewPeople } from '../../search/use-few-people.ts'
@@ -26,22 +26,29 @@ export interface RecipientSuggestion {
 }
 
 /**
- * Most contacts have no address, so that cheap test comes before the pattern matches. `few`: the only contacts that can
- * match, where they are known.
+ * The user's own contact is read apart, so that the others come in index order and only as far as they are shown. `few`:
+ * the only contacts that can match, where they are known.
  */
-const matchingContacts = (
+export function matchingContacts(
   pattern: string,
   few: readonly string[] | null,
   { userId, workspaceId }: AccountScope,
-) => sql<ContactRow>`
-  SELECT ${COLUMNS} FROM contacts c
-  WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND NOT c.is_archived
+): Sql<ContactRow> {
+  // Most contacts have no address, so that cheap test comes before the pattern matches.
+  const isFound = sql`
+    c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
     ${few ? sql`AND c.id = ANY (${few}::uuid[])` : sql``}
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')
     AND (c.full_name ILIKE ${pattern} OR c.primary_email ILIKE ${pattern} OR c.work_email ILIKE ${pattern}
-      OR c.personal_email ILIKE ${pattern})
-  ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name LIMIT ${MAX_SUGGESTIONS}`
+      OR c.personal_email ILIKE ${pattern})`
+  const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
+  return sql`
+    SELECT ${COLUMNS} FROM (
+      (SELECT * FROM contacts AS c WHERE ${isFound} AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS})
+      UNION ALL SELECT * FROM contacts AS c WHERE ${isFound} AND c.is_self
+    ) AS c ${order} LIMIT ${MAX_SUGGESTIONS}`
+}
 
 const mentions = (row: ContactRow, query: string) =>
   [row.full_name, row.primary_email, row.work_email, row.personal_email].some(text =>
