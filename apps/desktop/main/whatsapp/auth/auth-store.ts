@@ -15,6 +15,12 @@ const APP_STATE_SYNC_KEY = 'app-state-sync-key'
 
 export type AuthStore = ReturnType<typeof openAuthStore>
 
+interface Key {
+  value: unknown
+  /** As a member of the record. Every message changes a key or two, and encoding thousands each time would block. */
+  json: string | null
+}
+
 /** The client's live auth state, backed by one vault record. Every write encrypts all of it, so writes are coalesced. */
 export function openAuthStore({
   vault,
@@ -38,7 +44,10 @@ export function openAuthStore({
   const creds = reused?.creds ?? runtime.createCredentials()
   // Maps, since key ids come from the network and `__proto__` must not be special.
   const buckets = new Map(
-    Object.entries(reused?.keys ?? {}).map(([type, keys]) => [type, new Map(Object.entries(keys))]),
+    Object.entries(reused?.keys ?? {}).map(([type, keys]) => [
+      type,
+      new Map(Object.entries(keys).map(([id, value]): [string, Key] => [id, { value, json: null }])),
+    ]),
   )
   let isDirty = false
   let isClosed = false
@@ -46,7 +55,7 @@ export function openAuthStore({
   let debounce: Timer | null = null
 
   function bucketOf(type: string) {
-    const bucket = buckets.get(type) ?? new Map<string, unknown>()
+    const bucket = buckets.get(type) ?? new Map<string, Key>()
     buckets.set(type, bucket)
     return bucket
   }
@@ -54,10 +63,24 @@ export function openAuthStore({
   /** A failed write leaves the store dirty. */
   function writeIfDirty() {
     if (isClosed || !isDirty) return
-    const keys = Object.fromEntries([...buckets].map(([type, bucket]) => [type, Object.fromEntries(bucket)]))
-    const snapshot: AuthSnapshot = { version: 1, userId, pairingId, creds, keys }
-    vault.put(WHATSAPP_AUTH_KEY, JSON.stringify(snapshot, runtime.replacer))
+    const snapshot: Omit<AuthSnapshot, 'keys'> = { version: 1, userId, pairingId, creds }
+    const withoutKeys = JSON.stringify(snapshot, runtime.replacer).slice(0, -1)
+    vault.put(WHATSAPP_AUTH_KEY, `${withoutKeys},"keys":{${encodeKeys()}}}`)
     isDirty = false
+  }
+
+  /** Appends texts, which the engine only copies once at the end. Joining lists of them costs several times as much. */
+  function encodeKeys() {
+    let types = ''
+    for (const [type, bucket] of buckets) {
+      let members = ''
+      for (const [id, key] of bucket) {
+        key.json ??= `${JSON.stringify(id)}:${JSON.stringify(key.value, runtime.replacer)}`
+        members += (members && ',') + key.json
+      }
+      types += `${types && ','}${JSON.stringify(type)}:{${members}}`
+    }
+    return types
   }
 
   function saveNow(): Promise<void> {
@@ -80,16 +103,18 @@ export function openAuthStore({
       const bucket = bucketOf(type)
       const found = ids.filter(id => bucket.has(id))
       if (type === APP_STATE_SYNC_KEY) {
-        for (const id of found) bucket.set(id, runtime.createAppStateSyncKey(Object(bucket.get(id))))
+        for (const id of found) {
+          bucket.set(id, { value: runtime.createAppStateSyncKey(Object(bucket.get(id)?.value)), json: null })
+        }
       }
-      return Object.fromEntries(found.map(id => [id, bucket.get(id)]))
+      return Object.fromEntries(found.map(id => [id, bucket.get(id)?.value]))
     },
     async set(data) {
       if (isClosed) throw new Error('whatsapp auth state is closed')
       for (const [type, values] of Object.entries(data)) {
         for (const [id, value] of Object.entries(values ?? {})) {
           if (value === null || value === undefined) bucketOf(type).delete(id)
-          else bucketOf(type).set(id, value)
+          else bucketOf(type).set(id, { value, json: null })
         }
       }
       await saveNow()

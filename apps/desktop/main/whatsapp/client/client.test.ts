@@ -38,6 +38,15 @@ test('the real client’s credentials and keys survive the vault, in one write',
   expect(open('another').state.creds).not.toEqual(creds)
 })
 
+test('each save holds the keys as they are by then', async () => {
+  const { time, open } = setUpAuth()
+  const { keys } = open().state
+  for (const session of [{ a: 'first', b: 'kept' }, { a: 'second' }]) {
+    await Promise.all([keys.set({ session }), time.advance(50)])
+  }
+  expect(open().state.keys.get('session', ['a', 'b'])).toEqual({ a: 'second', b: 'kept' })
+})
+
 test('close writes a change whose earlier save failed, and then refuses keys', async () => {
   const { time, put, open } = setUpAuth()
   const store = open()
