@@ -35,6 +35,7 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
   /** The tick since which the verdict has been "unknown". */
   let ambiguousSince: number | null = null
   const retried = new Set<string>()
+  let hadLastLook = false
   let isLateRetrySpent = false
 
   async function validate(fingerprint: string, tick: number): Promise<boolean> {
@@ -81,13 +82,15 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     if (presence.kind === 'present') {
       const { fingerprint } = presence
       // A user who closes the window may have finished there, so that is worth one last look.
-      const isDue = fingerprint !== validated || isDismissed || takeRetry(fingerprint, tick)
+      const isDue = fingerprint !== validated || (isDismissed && !hadLastLook) || takeRetry(fingerprint, tick)
+      hadLastLook = isDismissed
       if (isDue && (await validate(fingerprint, tick))) {
         deps.hideHost()
         return finish(false)
       }
     }
-    if (isDismissed) {
+    // A session in doubt still has its retries.
+    if (isDismissed && (presence.kind === 'absent' || ambiguousSince === null)) {
       log('[connect] host dismissed before sign-in')
       break
     }

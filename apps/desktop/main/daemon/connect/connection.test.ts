@@ -53,6 +53,19 @@ test.each([
   expect(reads()).toBe(probes)
 })
 
+test('a sign-in that LinkedIn fails to confirm is probed again after the window is closed', async () => {
+  const { daemon, site, time, window } = startDaemon()
+  const result = daemon.connectLinkedIn()
+  await time.advance(0)
+  site.signIn()
+  site.answer = () => ({ status: 500 })
+  window.close()
+  await time.advance(8000)
+  site.answer = healthySite
+  await time.advance(10_000)
+  expect(await result).toMatchObject({ ok: true })
+})
+
 test('a session that stays in doubt is probed three times in five minutes', async () => {
   const { daemon, site, time, reads } = await startConnected()
   const before = reads()
