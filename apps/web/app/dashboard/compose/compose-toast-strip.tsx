@@ -1,7 +1,9 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useRef } from 'react'
 import { useSonner } from 'sonner'
+import { returnFocus } from '../navigation/keep-focus.ts'
 import { dismissComposeToast, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
@@ -11,6 +13,11 @@ const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
 /** The toasts about mail. They make way for a docked compose window, and for the application's own toasts. */
 export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean }) {
   const toasts = useComposeToasts()
+  const focusedBefore = useRef<Element | null>(null)
+  function dismiss(id: number) {
+    dismissComposeToast(id)
+    returnFocus(focusedBefore.current)
+  }
   const withoutWindow = useSonner().toasts.length > 0 ? RIGHT.besideAppToasts : RIGHT.edge
   return (
     <div
@@ -18,6 +25,9 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
       role={toasts.length > 0 ? 'status' : undefined}
       className="pointer-events-none fixed bottom-20 z-50 flex flex-col items-end gap-2 transition-[right]"
       style={{ right: besideWindow ? RIGHT.besideWindow : withoutWindow }}
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget
+      }}
     >
       {toasts.map(({ id, text, action, onAction, dismissible }) => (
         <div
@@ -31,14 +41,14 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
             size="sm"
             className="text-ink-1"
             onClick={() => {
-              dismissComposeToast(id)
+              dismiss(id)
               onAction()
             }}
           >
             {action}
           </Button>
           {dismissible && (
-            <IconButton size="sm" aria-label="Dismiss" className="rounded-pill" onClick={() => dismissComposeToast(id)}>
+            <IconButton size="sm" aria-label="Dismiss" className="rounded-pill" onClick={() => dismiss(id)}>
               <CloseGlyph />
             </IconButton>
           )}

@@ -4,6 +4,20 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 export const isFocusLost = (): boolean =>
   document.activeElement === document.body || document.activeElement?.checkVisibility() === false
 
+/**
+ * To call while what has the focus is about to go: once it has gone, the focus returns to this element, or to the page
+ * when that has gone too. Does nothing when the focus has moved on by itself.
+ */
+export function returnFocus(to: Element | null): void {
+  // React takes the element out of the page after the handler or the effect that calls this.
+  queueMicrotask(() => {
+    if (!isFocusLost()) return
+    const canReturn = to instanceof HTMLElement && to !== document.body && to.checkVisibility()
+    const target = canReturn ? to : document.querySelector<HTMLElement>('main')
+    target?.focus({ preventScroll: true })
+  })
+}
+
 /** To call whenever a view is shown: it gives the focus back to where it was in there when the view was hidden. */
 export function createFocusKeeper() {
   let left: HTMLElement | null = null
