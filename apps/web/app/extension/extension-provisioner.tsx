@@ -6,7 +6,7 @@ import { readyForUser } from './presence.ts'
 import { keepProvisioned } from './provisioning/keep-provisioned.ts'
 
 /** Keeps the browser extension, if there is one, signed in as this user. */
-export function useExtensionProvisioning(sessionUserId: string, enabled = true): void {
+function useExtensionProvisioning(sessionUserId: string, enabled = true): void {
   const state = useExtensionState()
   // `state` is a new object only after a real change of the extension, which earns a fresh round of attempts.
   useEffect(() => {

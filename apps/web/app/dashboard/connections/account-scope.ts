@@ -1,6 +1,6 @@
 import { isUuid } from '@zenqo/contracts/fields.ts'
-import { useSyncExternalStore } from 'react'
 import { createObservable } from '@zenqo/contracts/observable.ts'
+import { useSyncExternalStore } from 'react'
 import { storedText } from './store/stored-text.ts'
 
 // The one mailbox, if any, to which the inbox is narrowed. Other windows see a change only after a reload.

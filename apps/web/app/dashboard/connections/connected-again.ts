@@ -13,9 +13,9 @@ const stored = storedText('sessionStorage', 'zenqo.mail.signing-in-again')
 export const markSigningInAgain = (connectionId: string, now = Date.now()) =>
   void stored.write(JSON.stringify({ connectionId, at: now }))
 
-export const connectedAgainMessage = (address: string) => `${address} is connected again`
+const connectedAgainMessage = (address: string) => `${address} is connected again`
 
-export function signInOutcome(
+function signInOutcome(
   pending: z.infer<typeof PendingSignIn> | null,
   identities: readonly ProviderIdentity[],
   now: number,

@@ -5,7 +5,7 @@ import { GoogleMark, MicrosoftMark } from '../../sign-in/layer/provider-marks.ts
 import { LinkIcon } from './icons.tsx'
 import type { ConnectionKind } from './kinds.ts'
 
-export type TileSize = 'row' | 'start' | 'consent' | 'inline'
+type TileSize = 'row' | 'start' | 'consent' | 'inline'
 
 const HAIRLINE = 'after:absolute after:inset-0 after:rounded-[inherit] after:inset-ring after:inset-ring-hairline'
 /** `glyph` scales a size that is given for a row's tile. */
@@ -28,7 +28,7 @@ interface TileArt {
   glyph: ReactNode
 }
 
-export const asset = (name: string, size: number) => (
+const asset = (name: string, size: number) => (
   <img
     src={`/settings/${name}.svg`}
     alt=""

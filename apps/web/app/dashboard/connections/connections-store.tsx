@@ -55,7 +55,7 @@ export function useConnectionsStore(): { store: ConnectionsStore | null; state: 
   return { store, state: useSyncExternalStore(subscribe, getState) }
 }
 
-export function useConnectionsAttention() {
+function useConnectionsAttention() {
   const { state } = useConnectionsStore()
   return useMemo(() => connectionsAttention(state), [state])
 }

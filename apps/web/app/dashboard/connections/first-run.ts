@@ -32,7 +32,7 @@ export interface Lock {
   locked: boolean
   line: string | null
 }
-export const OPEN: Lock = { locked: false, line: null }
+const OPEN: Lock = { locked: false, line: null }
 
 type State = FirstRunSignInState | null
 
@@ -58,7 +58,7 @@ export const macWelcomeDue = (state: FirstRunSignInState): boolean =>
   !state.mailConnected &&
   !state.linkedinConnected
 
-export const firstRunMode = (state: State, requested: boolean): boolean =>
+const firstRunMode = (state: State, requested: boolean): boolean =>
   requested && state !== null && (state.showGetStarted || state.connectionsSkippedAt === null)
 
 export const pageConnected = (snapshot: SettingsConnections | null) => ({
@@ -77,8 +77,7 @@ export function connectedAccounts(state: State, snapshot: SettingsConnections | 
   }
 }
 
-export const rowLock = (state: State): Lock =>
-  state?.inviteState === 'held' ? { locked: true, line: HELD_LINE } : OPEN
+const rowLock = (state: State): Lock => (state?.inviteState === 'held' ? { locked: true, line: HELD_LINE } : OPEN)
 
 export function firstRunView(state: State, requested: boolean, snapshot: SettingsConnections | null) {
   const firstRun = firstRunMode(state, requested)

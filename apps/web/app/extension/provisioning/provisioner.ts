@@ -37,7 +37,7 @@ const defaultOptions = () => ({
   retryMaxMs: PROVISION_RETRY_MAX_MS,
   ackTimeoutMs: isExactLocalhostDevelopment() ? LOCALHOST_PROVISION_ACK_TIMEOUT_MS : PROVISION_ACK_TIMEOUT_MS,
 })
-export type ProvisionOptions = Partial<ReturnType<typeof defaultOptions>>
+type ProvisionOptions = Partial<ReturnType<typeof defaultOptions>>
 
 /** Gives the browser extension a session of its own through a one-time grant. Runs never overlap and never reject. */
 export function createProvisioner(time: Time) {

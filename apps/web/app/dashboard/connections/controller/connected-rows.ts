@@ -56,7 +56,7 @@ export interface RowSources {
   controller: Controller
 }
 
-export const linkedinConnected = ({ linkedin }: SettingsConnections): boolean =>
+const linkedinConnected = ({ linkedin }: SettingsConnections): boolean =>
   linkedin.accessAllowed && linkedin.limbs.some(({ state }) => state !== 'Not set up')
 
 export const connectedRows = (sources: RowSources): ConnectedRowData[] => [

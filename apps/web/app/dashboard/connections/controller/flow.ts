@@ -1,13 +1,13 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { ConnectionSheetStep } from '../sheet/step.ts'
 import type { ConnectionsStore } from '../store/create-store.ts'
-import { createObservable } from '@zenqo/contracts/observable.ts'
 
 /** A spinner that shows for less than this reads as a flicker. */
 const MIN_SYNCING_MS = 1200
 
-export interface FlowState {
+interface FlowState {
   sheet: ConnectionSheetStep | null
   /** Something is starting that must not be interrupted. */
   busy: boolean

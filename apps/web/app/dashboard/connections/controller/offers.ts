@@ -3,7 +3,7 @@ import { isMailSyncing, linkedinAttention } from '../store/attention.ts'
 import type { ConnectionsState } from '../store/state.ts'
 
 /** Where a kind is connected: here, in the iPhone app, or in the Mac app. */
-export type OfferTrail = 'add' | 'phone' | 'mac'
+type OfferTrail = 'add' | 'phone' | 'mac'
 
 export interface AvailableRowData {
   key: ConnectionKind

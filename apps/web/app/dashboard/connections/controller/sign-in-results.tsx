@@ -14,7 +14,7 @@ const COPY = {
   scope: 'Allow every permission on the sign-in screen, then try again.',
 }
 
-export function connectFailureMessage(code: string, name: string): string {
+function connectFailureMessage(code: string, name: string): string {
   if (code === 'mailbox_unavailable') return COPY.noInbox
   return code === 'insufficient_scope' ? COPY.scope : `${name} sign-in was cancelled.`
 }

@@ -22,10 +22,10 @@ const FAILURE_COPY: Partial<Record<string, string>> = {
   'not-started': 'zenqo could not start capturing on this Mac. Try again.',
 }
 
-export const linkedinFailureCopy = (kind: string) => FAILURE_COPY[kind] ?? UNFINISHED
+const linkedinFailureCopy = (kind: string) => FAILURE_COPY[kind] ?? UNFINISHED
 
 /** "browser": the server agreed, and the sign-in has to go through the browser extension. */
-export type ConnectOutcome = { kind: 'connected' | 'browser' } | { kind: 'failed'; message: string }
+type ConnectOutcome = { kind: 'connected' | 'browser' } | { kind: 'failed'; message: string }
 
 export interface LinkedInDeviceDeps {
   scope: AccountScope | null

@@ -1,11 +1,11 @@
 import { EXTENSION_STORE } from '@zenqo/contracts/deployment.ts'
 import { handshake } from '@zenqo/contracts/extension-handshake.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { onExtensionEvent, sendToExtension } from '../../../extension/events.ts'
 import { isExtensionPresentNow } from '../../../extension/presence.ts'
-import { createObservable } from '@zenqo/contracts/observable.ts'
 import { succeeded } from '../store/succeeded.ts'
 import {
   clearLinkedInInstallIntent,

@@ -11,10 +11,10 @@ import type { ConnectionsStore } from '../store/create-store.ts'
 export const EXTENSION_SILENCE_MS = 22_000
 
 /** Whether this device has a LinkedIn session. "signin": LinkedIn is reachable, but signed out. */
-export type Readiness = 'checking' | 'ready' | 'signin' | 'unavailable'
+type Readiness = 'checking' | 'ready' | 'signin' | 'unavailable'
 type Report = (readiness: Readiness) => void
 
-export function nativeReadiness({ linkedinSessionReady, sessionCheck }: DaemonStatusSnapshot): Readiness {
+function nativeReadiness({ linkedinSessionReady, sessionCheck }: DaemonStatusSnapshot): Readiness {
   if (linkedinSessionReady === 'ready') return 'ready'
   if (linkedinSessionReady === 'not-ready') return 'signin'
   return sessionCheck === 'checking' ? 'checking' : 'unavailable'

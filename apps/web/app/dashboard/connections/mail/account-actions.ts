@@ -19,7 +19,7 @@ const COPY = {
   removeFailed: (email: string) => `${email} could not be removed. Try again.`,
 }
 
-export const syncedLine = (age: string) => (age === 'now' ? 'Synced just now' : `Synced ${age} ago`)
+const syncedLine = (age: string) => (age === 'now' ? 'Synced just now' : `Synced ${age} ago`)
 
 export function accountStatusLine({ accountState, lastSyncedAt }: ProviderIdentity, now: number): string {
   if (accountState === 'needs_sign_in') return COPY.signIn

@@ -6,7 +6,7 @@ import { storedText } from '../store/stored-text.ts'
 
 const PENDING_KEY = 'zenqo.connect.pending'
 const PENDING_KINDS = ['gmail', 'outlook', 'notion', 'slack', 'granola'] as const
-export type PendingKind = (typeof PENDING_KINDS)[number]
+type PendingKind = (typeof PENDING_KINDS)[number]
 
 const marker = storedText('sessionStorage', PENDING_KEY)
 

@@ -3,7 +3,7 @@ import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 
 const WEB_DOMAIN = new URL(API_ORIGIN).hostname
 
-export type AppMcpUrl = { ok: true; url: string; host: string } | { ok: false; reason: 'empty' | 'own' | 'invalid' }
+type AppMcpUrl = { ok: true; url: string; host: string } | { ok: false; reason: 'empty' | 'own' | 'invalid' }
 
 const cleanHost = (host: string) => host.toLowerCase().replace(/\.$/, '')
 

@@ -11,7 +11,7 @@ const MAX_ISSUES = 100
 const MAX_LABEL_LENGTH = 240
 
 /** A connection that needs the user. */
-export type ConnectionsAttentionItem = { key: string } & (
+type ConnectionsAttentionItem = { key: string } & (
   | { kind: 'mail'; mail: SettingsMail }
   | { kind: 'app'; app: SettingsApp }
   | { kind: 'linkedin' | 'linkedin-connect'; host: ConnectionsHost }

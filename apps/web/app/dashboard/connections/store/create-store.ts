@@ -1,10 +1,10 @@
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import { settingsAssistantsSchema } from '@zenqo/contracts/settings/assistants.ts'
 import { settingsConnectionsSchema } from '@zenqo/contracts/settings/connections.ts'
 import { systemTime, type Stop, type Timer } from '@zenqo/contracts/time.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { desktopConnectionsAttention } from './attention.ts'
-import { createObservable } from '@zenqo/contracts/observable.ts'
 import { detectConnectionsHost, INITIAL_STATE, type ConnectionsState } from './state.ts'
 
 const CONNECTIONS_PATH = '/api/settings/connections'
@@ -12,7 +12,7 @@ export const ASSISTANTS_PATH = '/api/settings/mcp-sessions'
 const CONNECTIONS_REFRESH_MS = 30_000
 const ASSISTANTS_TIMEOUT_MS = 20_000
 
-export type LoadOutcome = 'ok' | 'failed' | 'superseded'
+type LoadOutcome = 'ok' | 'failed' | 'superseded'
 export type ConnectionsStore = ReturnType<typeof createConnectionsStore>
 
 /** What the user has connected, as the server last said. On the Mac every change also goes to the tray. */

@@ -6,13 +6,13 @@ import { parseDesktopWhatsAppState, type WhatsAppBridge } from './host.ts'
 const PREPARATION_MS = 30_000
 const PAIRING_MS = 180_000
 
-export type PairingError = 'unavailable' | 'failed' | 'expired'
+type PairingError = 'unavailable' | 'failed' | 'expired'
 export type PairingView =
   | { kind: 'loading' | 'connecting' | 'connected' }
   | { kind: 'qr'; src: string }
   | { kind: 'error'; reason: PairingError }
 
-export function pairingViewFor({ state, error, qrDataUrl }: DesktopWhatsAppState): PairingView {
+function pairingViewFor({ state, error, qrDataUrl }: DesktopWhatsAppState): PairingView {
   if (state === 'connected') return { kind: 'connected' }
   if (error === 'qr_expired') return { kind: 'error', reason: 'expired' }
   if (error !== null || state === 'parked' || state === 'logged_out') return { kind: 'error', reason: 'failed' }
