@@ -10,6 +10,7 @@ import { pageUuid } from '@zenqo/contracts/local-tools/page-checks.ts'
 import type { ContinueLocalToolChat } from '@zenqo/contracts/local-tools/records.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { z } from 'zod'
+import { deviceHeaders } from '../server/device-headers.ts'
 import type { ServerTransport, ServerTransportResponse } from '../server/transport.ts'
 import type { LocalToolCredential } from './credential.ts'
 
@@ -25,7 +26,7 @@ export type LocalToolTransportError =
 const toRequest = ({ apiBaseUrl, token }: LocalToolCredential, path: string, body: unknown) => ({
   method: 'POST',
   url: apiBaseUrl + path,
-  headers: { Authorization: `DeviceToken ${token}`, 'Content-Type': 'application/json', Origin: apiBaseUrl },
+  headers: deviceHeaders(token, apiBaseUrl),
   body: JSON.stringify(body),
 })
 

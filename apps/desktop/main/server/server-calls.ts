@@ -2,6 +2,7 @@ import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { z } from 'zod'
+import { deviceHeaders } from './device-headers.ts'
 import { ServerAuthError, ServerError, ServerRateLimitError } from './server-errors.ts'
 import type { ServerTransport, ServerTransportResponse } from './transport.ts'
 
@@ -48,7 +49,7 @@ export function createServerCalls(
     transport.request({
       method,
       url: API_ORIGIN + path,
-      headers: { Authorization: `DeviceToken ${token}`, 'Content-Type': 'application/json', Origin: API_ORIGIN },
+      headers: deviceHeaders(token),
       ...(body !== undefined && { body }),
     })
   const exchange: ServerCalls['exchange'] = async (path, call) => {
@@ -68,8 +69,9 @@ export function createServerCalls(
       }
       if (status === 429) throw new ServerRateLimitError(retryAfterSeconds(response))
       const body = response.text()
-      if (!isSuccess(status)) throw new ServerError(status, body, failureNames(body).code ?? failureNames(body).error)
-      return JSON.parse(body)
+      if (isSuccess(status)) return JSON.parse(body)
+      const { code, error } = failureNames(body)
+      throw new ServerError(status, body, code ?? error)
     },
     async callNative(path, call) {
       const token = getToken()

@@ -17,6 +17,7 @@ import {
 } from '@zenqo/contracts/whatsapp/device-api.ts'
 import { z } from 'zod'
 import { isCredentialRejected } from '../server/credential-rejection.ts'
+import { deviceHeaders } from '../server/device-headers.ts'
 import type { ServerTransport, ServerTransportResponse } from '../server/transport.ts'
 
 const REQUEST_TIMEOUT_MS = 45_000
@@ -59,11 +60,7 @@ export function createWhatsAppServerClient({
       const response = await transport.request({
         method: 'POST',
         url: baseUrl + path,
-        headers: {
-          Authorization: `DeviceToken ${credential.token}`,
-          'Content-Type': 'application/json',
-          Origin: API_ORIGIN,
-        },
+        headers: deviceHeaders(credential.token),
         body: JSON.stringify(body),
         signal: controller.signal,
       })

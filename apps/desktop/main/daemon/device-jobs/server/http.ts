@@ -1,5 +1,6 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { tryParseJson } from '../../../linkedin/parsing/json-values.ts'
+import { deviceHeaders } from '../../../server/device-headers.ts'
 import type { ServerTransport } from '../../../server/transport.ts'
 
 /** Rejects only when the request could not be made. Unlike the daemon's other calls, every status is an answer. */
@@ -18,7 +19,7 @@ export function createDeviceJobTransportHttp(deps: {
     const response = await deps.transport.request({
       ...request,
       url: API_ORIGIN + path,
-      headers: { Authorization: `DeviceToken ${token}`, 'Content-Type': 'application/json', Origin: API_ORIGIN },
+      headers: deviceHeaders(token),
       ...(body !== undefined && { body: JSON.stringify(body) }),
     })
     return { status: response.status, body: tryParseJson(response.text()) ?? {} }
