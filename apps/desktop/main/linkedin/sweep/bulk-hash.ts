@@ -22,13 +22,10 @@ function parsePositiveInteger(text: string | null | undefined): number | null {
   return /^[1-9]\d*$/.test(text ?? '') && Number.isSafeInteger(Number(text)) ? Number(text) : null
 }
 
-export const photoUrlExpirySeconds = (photoUrl: string | null) =>
-  parsePositiveInteger(parseUrl(photoUrl)?.searchParams.get('e'))
-
 /** Of the photo only the path counts: its host and signature change from read to read. */
-export function computeBulkContactHash(connection: VoyagerConnection): string {
+function computeBulkContactHash(connection: VoyagerConnection, photo: URL | null): string {
   const { headline, locationName, photoUrl, currentTitle, currentCompany } = connection
-  const photoKey = parseUrl(photoUrl)?.pathname ?? photoUrl?.split(/[?#]/)[0]
+  const photoKey = photo?.pathname ?? photoUrl?.split(/[?#]/)[0]
   return shortDigest([headline, locationName, photoKey, currentTitle, currentCompany].join('|'))
 }
 
@@ -43,8 +40,9 @@ export function isSendable(cached: unknown, base: string, expiry: number | null)
 /** The connections that the server has not seen like this, each with the hash to cache once it has. */
 export function findChanged(connections: VoyagerConnection[], cache: BulkHashCache) {
   return connections.flatMap(connection => {
-    const base = `${BULK_HASH_VERSION}:${computeBulkContactHash(connection)}`
-    const expiry = photoUrlExpirySeconds(connection.photoUrl)
+    const photo = parseUrl(connection.photoUrl)
+    const base = `${BULK_HASH_VERSION}:${computeBulkContactHash(connection, photo)}`
+    const expiry = parsePositiveInteger(photo?.searchParams.get('e'))
     if (!isSendable(cache[connection.publicIdentifier], base, expiry)) return []
     return { connection, hash: expiry === null ? base : `${base}:${expiry}` }
   })
