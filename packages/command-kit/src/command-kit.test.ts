@@ -42,7 +42,7 @@ async function ask(
 const shown = ({ groups }: Awaited<ReturnType<typeof ask>>) =>
   groups.map(({ label, items }) => [label, ...items.map(({ title }) => title)])
 
-test('an important provider stands above a slightly better match of another', async () => {
+test('a group of higher priority ranks above a slightly better match', async () => {
   const people = provider('People', 80, [['Archie', 0.95]])
   const actions = provider('Actions', 85, [['Archive', 0.95]])
   const navigate = provider('Navigate', 70, [
@@ -57,7 +57,7 @@ test('an important provider stands above a slightly better match of another', as
   ])
 })
 
-test('a provider shows 8 rows at most, and all together 30', async () => {
+test('a provider gives at most 8 items, and all together 30', async () => {
   const rows = Array.from({ length: 12 }, (_, number): Row => [`${number}`, 0.5])
   const providers = [50, 90, 80, 70, 60].map(priority => provider(`p${priority}`, priority, rows))
   const answer = shown(await ask(providers))
@@ -69,7 +69,7 @@ test('a provider shows 8 rows at most, and all together 30', async () => {
   ])
 })
 
-test('rows of two headings make two groups, each in the place of its best', async () => {
+test('items with two headings form two groups, ranked by their best item', async () => {
   const times = provider('Times', 50, [
     ['Tonight', 0.6, 'Quick'],
     ['Friday', 0.99, 'Detected'],
@@ -81,7 +81,7 @@ test('rows of two headings make two groups, each in the place of its best', asyn
   ])
 })
 
-test('only the providers of the mode are asked, and one that fails has nothing to offer', async () => {
+test('providers of other modes and inactive ones are skipped, and a failing one gives no items', async () => {
   const providers = [
     provider('broken', 90, [], { query: () => Promise.reject(new Error('no')) }),
     provider('resting', 90, [['A', 1]], { isActive: () => false }),
@@ -92,7 +92,7 @@ test('only the providers of the mode are asked, and one that fails has nothing t
   expect(await ask(providers, { mode: 'mention' })).toMatchObject({ empty: true, aborted: false })
 })
 
-test('nobody gets the answer to a question that was taken back', async () => {
+test('an aborted pick has no groups', async () => {
   const question = new AbortController()
   const slow = provider('slow', 10, [], {
     query: async () => {
@@ -103,7 +103,7 @@ test('nobody gets the answer to a question that was taken back', async () => {
   expect(await ask([slow], { signal: question.signal })).toMatchObject({ groups: [], aborted: true })
 })
 
-test('an id belongs to one provider until that leaves', () => {
+test('an id can be registered again once its provider is unregistered', () => {
   const registry = createCommandRegistry<CommandProvider>()
   let changes = 0
   registry.subscribe(() => changes++)

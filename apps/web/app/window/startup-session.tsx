@@ -20,7 +20,7 @@ const StartupContext = createContext<AppStartup | null>(null)
 /** Null outside a start-up, where nobody waits for anything. */
 export const useAppStartup = () => use(StartupContext)
 
-/** Whether the first screen is there. It says so a moment later, so that what waits for it doesn't hold up its paint. */
+/** Whether the first screen is painted. True a moment after the reveal, so that what waits for it doesn't delay the paint. */
 export function useIsForegroundDone(): boolean {
   const isRevealed = useAppStartup()?.ready !== false
   const [isDone, setDone] = useState(isRevealed)

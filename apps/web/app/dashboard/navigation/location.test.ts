@@ -8,9 +8,9 @@ test.each([
   ['/dashboard/tasks/x', '/dashboard/tasks/x'],
   ['/dashboard/documents/abc/', '/dashboard/files/abc'],
   ['/', '/'],
-])('%s is %s', (path, canonical) => expect(canonicalPath(path)).toBe(canonical))
+])('canonicalPath maps %s to %s', (path, canonical) => expect(canonicalPath(path)).toBe(canonical))
 
-test('what the website shows is no page of the dashboard', () => {
+test('isShellPath is false for a page of the website', () => {
   expect(isShellPath('/dashboard/settings/integrations')).toBe(true)
   expect(isShellPath('/dashboard/settings/integrations/mcp/servers')).toBe(false)
   expect(isShellPath('/dashboards')).toBe(false)
@@ -23,7 +23,7 @@ test.each([
   ['mailto:ada@example.com', { isLocal: false }],
   ['javascript:alert(1)', null],
   ['https://', null],
-])('%s leads to a known place, or nowhere', (href, target) => {
+])('parseHref reads %s', (href, target) => {
   const parsed = parseHref(href, 'app://zenqo/dashboard/inbox')
   if (target) expect(parsed).toMatchObject(target)
   else expect(parsed).toBeNull()

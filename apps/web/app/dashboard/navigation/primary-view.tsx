@@ -24,7 +24,7 @@ export const PrimaryContentBoundary = ({ onReady, enabled = true, children }: Pr
   <RevealContext value={enabled ? onReady : null}>{children}</RevealContext>
 )
 
-/** For the view that fills the main area: whether its first content, or word that there is none, is on screen. */
+/** For the view that fills the main area: whether its first content, or its empty or error state, is on screen. */
 export function usePrimaryViewReady(ready: boolean, outcome: ReadyOutcome = 'content'): void {
   const active = useViewActive()
   const reveal = use(RevealContext)

@@ -22,7 +22,7 @@ const Views = ({ shown, owner = 'one', limit = 2 }: { shown: string | null; owne
 )
 const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 
-test('a view comes back as it was left, with the focus in it, and rests meanwhile', async () => {
+test('a hidden view keeps its state and focus, and its effects stop', async () => {
   const show = render(<Views shown="a" />)
   await userEvent.type(field('a'), 'draft')
   show(<Views shown="b" />)
@@ -34,7 +34,7 @@ test('a view comes back as it was left, with the focus in it, and rests meanwhil
   expect(log).toEqual(['a begins', 'a rests', 'b begins', 'b rests', 'a begins'])
 })
 
-test('the view that was shown longest ago goes, and with another owner all go', async () => {
+test('the least recently shown view unmounts, and with another security key all do', async () => {
   const show = render(<Views shown="a" />)
   await userEvent.type(field('a'), 'draft')
   for (const shown of ['b', 'c', 'a']) show(<Views shown={shown} />)

@@ -4,7 +4,7 @@ import { retainKeys } from './route-state/retain-keys.ts'
 
 const ActiveContext = createContext(true)
 
-/** Whether the view is on screen. A hidden one keeps its state, and its effects rest. */
+/** Whether the view is on screen. A hidden one keeps its state, and its effects are cleaned up. */
 export const useViewActive = (): boolean => use(ActiveContext)
 
 /** A view that stays alive while it isn't shown. */
@@ -24,7 +24,7 @@ export interface RetainedViewsProps {
   securityKey: unknown
   /** How many views live at once; 8 by default and at most. */
   limit?: number
-  /** Told which views are alive, the one that was shown last at the end; none when the container goes. */
+  /** Called with the keys of the mounted views, the one shown last at the end, and with none on unmount. */
   onRetainedKeysChange?: (keys: readonly string[]) => void
   children: ReactNode
 }

@@ -1,4 +1,4 @@
-/** Ends the rendering of a page: its address is another one's. */
+/** Ends the rendering of a page that has another address now. */
 export class RouteRedirect extends Error {
   override name = 'RouteRedirect'
   readonly href: string
@@ -14,7 +14,7 @@ export class RouteNotFound extends Error {
   override name = 'RouteNotFound'
 }
 
-/** For a page to call while it renders. Another place is shown in its stead. */
+/** For a page to call while it renders. The page at `href` is shown instead. */
 export function redirect(href: string): never {
   throw new RouteRedirect(href)
 }

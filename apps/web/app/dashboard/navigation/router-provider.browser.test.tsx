@@ -48,7 +48,7 @@ beforeEach(() => {
   note = ''
 })
 
-test('back and forward bring the place back with what it showed', async () => {
+test('back and forward restore what the views showed', async () => {
   open()
   note = 'home as it was'
   push('/dashboard/inbox?split=news')
@@ -60,7 +60,7 @@ test('back and forward bring the place back with what it showed', async () => {
   expect(history.state).toMatchObject({ marker: 'zenqo.local-route.v1', index: 1 })
 })
 
-test('a section opens where the user left it, unless they ask for something in it', () => {
+test('a section opens at the page that was left there, unless the address has a query', () => {
   open()
   push('/dashboard/groups/g1')
   push('/dashboard/feed')
@@ -74,7 +74,7 @@ test('a section opens where the user left it, unless they ask for something in i
   expect(place()).toBe('/dashboard/groups?x=1')
 })
 
-test('another account or workspace leads nowhere that the last one was', () => {
+test('a new scope forgets where the sections were left', () => {
   const show = open()
   push('/dashboard/groups/g1')
   push('/dashboard/feed')
@@ -84,7 +84,7 @@ test('another account or workspace leads nowhere that the last one was', () => {
   expect(place()).toBe('/dashboard/groups')
 })
 
-test('links lead through the dashboard, and out of it by the handler for that', async () => {
+test('dashboard links navigate in the window, and all others call navigateExternal', async () => {
   open('/')
   expect(place()).toBe('/dashboard/home')
   await userEvent.click(page.getByRole('link', { name: 'Feed' }))
@@ -99,7 +99,7 @@ test('links lead through the dashboard, and out of it by the handler for that', 
   ])
 })
 
-test('a click that asks for a new window stays the browser’s own', () => {
+test('a Command-click keeps its default action', () => {
   open()
   let isLeftAlone = false
   const leave = (event: Event) => {

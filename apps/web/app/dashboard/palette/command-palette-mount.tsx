@@ -16,7 +16,7 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
   const [focus] = useState(createFocusLoan)
   const open = useCallback(
     (request: OpenPaletteRequest) => {
-      // A field that waits for a mention is told at once that none will come.
+      // A field that waits for a mention gets null at once.
       if (request.mode !== 'mention') resolveMentionPicker(null)
       focus.borrow()
       setOpening(last => ({ number: last.number + 1, isOpen: true, request }))

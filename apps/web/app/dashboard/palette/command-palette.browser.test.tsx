@@ -61,7 +61,7 @@ async function askEarly() {
   await userEvent.keyboard('who is ann{Enter}')
 }
 
-test('Enter waits for the answer to what was typed, and asks it once', async () => {
+test('an early Enter waits for the results of the typed text, and runs once', async () => {
   await askEarly()
   await userEvent.keyboard('{Enter}')
   expect(asked).not.toHaveBeenCalled()
@@ -114,7 +114,7 @@ test('the rows for one mail are gone when the palette opens over the next', asyn
   await expect.element(archive).toBeVisible()
 })
 
-test('a mail that could not be archived is told of', async () => {
+test('a failed archive shows an error', async () => {
   publishSelection({ kind: 'thread', id: 'first' })
   openCommandPalette()
   await page.getByRole('option', { name: 'Archive thread' }).click()
@@ -131,7 +131,7 @@ test('Enter on a scope narrows the search, and typing goes on', async () => {
   expect(asked).not.toHaveBeenCalled()
 })
 
-test('a field that waits for a mention is told that none will come', async () => {
+test('a mention request that is replaced or closed resolves to null', async () => {
   const replaced = openMentionPicker()
   const left = openTagPicker()
   expect(await replaced).toBe(null)
@@ -145,7 +145,7 @@ test('a field that waits for a mention is told that none will come', async () =>
   expect(await closed).toBe(null)
 })
 
-test('a field gets whom it mentions, and the very next keys', async () => {
+test('a chosen mention and the focus return to the field at once', async () => {
   const intent = { kind: 'mention-select', contactId: 'c', fullName: 'Ann Lee' } as const
   const query = () => [{ id: 'known:c', providerId: 'known', title: 'Ann Lee', score: 1, intent }]
   onTestFinished(commandRegistry.register({ id: 'known', label: '', priority: 1, modes: ['mention'], query }))

@@ -12,7 +12,7 @@ function Page({ failures, at }: { failures: Record<string, unknown>; at: string 
 
 const alert = () => page.getByRole('alert').element().textContent
 
-test('a failure says what it may, and ends with another page or by trying again', async () => {
+test('the fallback shows only fields meant for users, and resets with the key or "Try again"', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const failures: Record<string, unknown> = {
     first: Object.assign(new Error('relation "x" does not exist'), {

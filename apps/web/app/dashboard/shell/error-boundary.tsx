@@ -16,7 +16,7 @@ interface State {
   failure: { error: unknown; at?: string } | null
 }
 
-/** Shows something else in the place of views that fail while they render, and leaves the rest of the window be. */
+/** Shows a fallback in place of views that fail while they render, so that the rest of the window stays usable. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, State> {
   override state: State = { failure: null }
 

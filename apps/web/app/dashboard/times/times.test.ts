@@ -35,7 +35,7 @@ test.each([
   expect(await detect(text)).toMatchObject([found])
 })
 
-test('a weekend can be meant', async () => {
+test('respectWeekends leaves a date on its weekend', async () => {
   expect(await detect('saturday', { respectWeekends: true, defaultHour: 8 })).toMatchObject([
     { at: '2026-03-07T07:00:00.000Z' },
   ])
@@ -53,7 +53,7 @@ test('quick times that are over are not offered', () => {
   expect(weekend).toMatchObject({ at: new Date(2026, 2, 14, 9), hint: 'Sat 9:00 AM' })
 })
 
-test('a time is told by its day', () => {
+test('fmtDayTime names today, tomorrow or the weekday', () => {
   const now = new Date(2026, 2, 6, 10)
   const told = [new Date(2026, 2, 6, 15, 45), new Date(2026, 2, 7, 9), new Date(2026, 2, 10, 9)]
   expect(told.map(at => fmtDayTime(at, now))).toEqual(['Today 3:45 PM', 'Tomorrow 9:00 AM', 'Tue 9:00 AM'])

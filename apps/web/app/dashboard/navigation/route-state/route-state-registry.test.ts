@@ -7,7 +7,7 @@ function createView(text: string) {
   return view
 }
 
-test('a view gets back what it showed at that place, and otherwise what it showed last', () => {
+test('a view gets its state from the restored snapshot, or else its last one', () => {
   const registry = createRouteStateRegistry()
   const first = createView('people')
   const leave = registry.register('tab', first)
@@ -30,7 +30,7 @@ test('a view gets back what it showed at that place, and otherwise what it showe
   expect(third.text).toBe('people')
 })
 
-test('another scope forgets everything, also what the views of the last one leave behind', () => {
+test('a new scope drops snapshots, retained state and what its old views leave on unmount', () => {
   const registry = createRouteStateRegistry()
   registry.setScope('workspace 1')
   const leave = registry.register('tab', createView('secret'))
@@ -44,7 +44,7 @@ test('another scope forgets everything, also what the views of the last one leav
   expect(next.text).toBe('new')
 })
 
-test('two views at once can not have one key', () => {
+test('registering a key twice throws', () => {
   const registry = createRouteStateRegistry()
   registry.register('tab', createView(''))
   expect(() => registry.register('tab', createView(''))).toThrow('Route state owner already registered: tab')

@@ -39,18 +39,18 @@ async function run(
   return calls
 }
 
-test('a section opens once the palette has closed', async () => {
+test('the palette closes before the router navigates', async () => {
   expect(await run({ kind: 'navigate', to: '/dashboard/feed' })).toEqual([['close'], ['push', '/dashboard/feed']])
   expect(await run({ kind: 'open-mode', mode: 'snooze' })).toEqual([['mode', 'snooze']])
 })
 
-test('a mail that could not be archived is told of', async () => {
+test('a failed archive shows an error', async () => {
   const archive: CommandIntent = { kind: 'local-mutation', op: 'mail.archive', input: { messageId: 'm' } }
   expect(await run(archive)).toEqual([['close'], ['mail', 'mail.archive', 'm']])
   expect((await run(archive, { works: false })).at(-1)).toEqual(['error', 'Could not archive this mail. Try again.'])
 })
 
-test('what is snoozed decides how', async () => {
+test('snooze-select runs the action for its target', async () => {
   // The cut would fall into the last character.
   const contextText = 'x'.repeat(1999)
   const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: `${contextText}😀` }

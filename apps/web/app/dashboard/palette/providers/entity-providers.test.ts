@@ -128,7 +128,7 @@ test('conversations are found by subject, people and words', async () => {
   expect(await titles(threadsProvider, 'jane doe')).toMatchObject([['Lunch', {}, 0.4]])
 })
 
-test('words that reach from one name into the next only lift a conversation', async () => {
+test('a match across two names only raises the score of a thread that matches elsewhere', async () => {
   await insert('mail_threads', [
     thread(34, 'Unfound', { participants: ['Mary', 'Ann'] }),
     thread(35, 'Lifted', { participants: ['Mary', 7, 'Ann'], snippet: 'Dear Mary Ann' }),

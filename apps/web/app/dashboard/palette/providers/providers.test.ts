@@ -29,7 +29,7 @@ test('actions fit what is selected', async () => {
   expect(scores).toEqual([1, 0.95, 0.85, 0.75, 0.5, 0.4, 0])
 })
 
-test('sections are found by name and by what they hold', async () => {
+test('sections match by title and keyword', async () => {
   expect(await ask(navigateProvider, ' ')).toHaveLength(6)
   expect(await ask(navigateProvider, 'Inb')).toEqual([['Inbox', 0.85]])
   expect(await ask(navigateProvider, 'to')).toEqual([
@@ -38,17 +38,17 @@ test('sections are found by name and by what they hold', async () => {
   ])
 })
 
-test('system commands wait until someone asks for them', async () => {
+test('an empty query shows no system commands', async () => {
   expect(await ask(systemProvider, ' ')).toEqual([])
   expect(await ask(systemProvider, 'logout')).toEqual([['Sign out', 0.5]])
 })
 
-test('the assistant gets the words that were typed', async () => {
+test('the assistant gets the trimmed query', async () => {
   const [item] = await askQiroProvider.query('  hello ', {} as never, new AbortController().signal)
   expect(item).toMatchObject({ subtitle: '“hello”', intent: { kind: 'ask-qiro', query: 'hello' } })
 })
 
-test('a typed time leads the quick ones', async () => {
+test('a detected time ranks above the quick times', async () => {
   const mail = { kind: 'message', id: 'm', meta: { mailSnooze: true } } as const
   const found = await ask(snoozeProvider, 'next tuesday at 9am', mail)
   expect(found[0]).toEqual([expect.stringMatching(/^\w+.* at 9:00 AM$/), 0.99])

@@ -35,7 +35,7 @@ function UpdateStatus({
   async function check() {
     setKnown(known => ({ ...known, bridgeError: false, isAsking: true }))
     const isAsked = await host.checkForUpdates().catch(() => false)
-    // A check that began has told so by now. With an update ready, or in a development build, none begins.
+    // The status of a check that began has arrived by now. With an update ready, or in a development build, none begins.
     setKnown(known => ({ ...known, bridgeError: !isAsked, isAsking: false }))
   }
 

@@ -12,7 +12,7 @@ function listen() {
   return { time, heard, press }
 }
 
-test('two keys in time do something, and the page gets the second one in any other case', async () => {
+test('the second key runs its action in time, and otherwise reaches the page', async () => {
   const { time, heard, press } = listen()
   press('n')
   expect(press('h')).toBe(false)
@@ -28,7 +28,7 @@ test('two keys in time do something, and the page gets the second one in any oth
   expect(heard).toHaveLength(2)
 })
 
-test('what is typed, held down or pressed with another key begins nothing', () => {
+test('typing, a held key and modifiers start no chord', () => {
   const { heard, press } = listen()
   const field = document.body.appendChild(document.createElement('input'))
   onTestFinished(() => field.remove())

@@ -26,7 +26,7 @@ export function useChord({ leader, entries, windowMs = 750 }: ChordOptions): boo
 interface Chords {
   leader: string
   windowMs: number
-  /** Told whenever a second key begins or ceases to be awaited. */
+  /** Called when a second key starts or stops being awaited. */
   setPending(isPending: boolean): void
   /** What a second key does. */
   run(key: string): (() => void) | undefined

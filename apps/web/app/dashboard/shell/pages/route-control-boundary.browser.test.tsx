@@ -45,7 +45,7 @@ beforeEach(() => {
   )
 })
 
-test('each old address leads to its own new one, also from a page that is kept', async () => {
+test('a retained page redirects each old address to its own new one', async () => {
   known.add('a').add('b')
   for (const id of ['a', 'b', 'a']) {
     go(`/dashboard/chat?id=${id}`)
@@ -55,7 +55,7 @@ test('each old address leads to its own new one, also from a page that is kept',
   }
 })
 
-test('what was not there is looked for again when its page is shown again', async () => {
+test('a page that was not found renders again when it is shown again', async () => {
   known.delete('late')
   go('/dashboard/home?conversation=late')
   await expect.element(page.getByRole('heading', { name: 'Page not found' })).toBeVisible()

@@ -16,7 +16,7 @@ test.each([
   ['settings/account/invites', 'settings/[[...slug]]', { slug: ['account', 'invites'] }],
   ['docs', null, {}],
   ['docs/a/b', 'docs/[...path]', { path: ['a', 'b'] }],
-])('%s is the page %s', (path, name, params) => {
+])('%s matches %s', (path, name, params) => {
   const match = matchRoute(table, path.split('/'))
   expect(match && { name: match.Component.displayName, params: match.params }).toEqual(name && { name, params })
 })
