@@ -82,15 +82,22 @@ const VIEWS = new Map<string | null, (now: string, split: Split) => Sql>([
 export const getConversationSplitPredicate = (split: Split, now: string): Sql =>
   (split.kind === 'system' && VIEWS.get(split.category)?.(now, split)) || NOTHING
 
-/** The whole WHERE condition of a list. Conversations of a removed account are in none. */
-export const splitFilter = ({ split, accountId }: SplitList, { userId, workspaceId }: AccountScope, now: string) => sql`
+/** Which conversations can be in a list at all. Those of a removed account are in none. */
+export const listedFilter = ({ userId, workspaceId }: AccountScope) => sql`
   t.user_id = ${userId} AND t.workspace_id = ${workspaceId} AND t.eligible = true AND t.superseded_by IS NULL
   AND NOT EXISTS (
     SELECT FROM provider_connections pc
     WHERE pc.id = t.connection_id AND pc.user_id = ${userId} AND pc.workspace_id = ${workspaceId}
       AND pc.deactivated_at IS NOT NULL
-  )
-  AND ${getConversationSplitPredicate(split, now)}${sqlText(accountScopeSql('t', accountId))}`
+  )`
+
+/** Which of those are in a list. */
+export const memberFilter = ({ split, accountId }: SplitList, now: string) =>
+  sql`${getConversationSplitPredicate(split, now)}${sqlText(accountScopeSql('t', accountId))}`
+
+/** The whole WHERE condition of a list. */
+export const splitFilter = (list: SplitList, scope: AccountScope, now: string) =>
+  sql`${listedFilter(scope)} AND ${memberFilter(list, now)}`
 
 /** Equal for lists with the same members. */
 export const specKey = ({ split, accountId }: SplitList) =>

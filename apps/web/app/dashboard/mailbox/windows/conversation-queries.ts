@@ -3,7 +3,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { formatRelative } from '@zenqo/ui/time/ages.ts'
 import { type ConversationEmail, NO_SUBJECT } from '../inbox-email.ts'
-import { needsYou, splitFilter, type SplitList } from '../split-rules.ts'
+import { listedFilter, memberFilter, needsYou, splitFilter, type SplitList } from '../split-rules.ts'
 import { MAIL_WINDOW_SIZE } from './window-bounds.ts'
 
 /** As JSON, so its time is text. */
@@ -53,26 +53,28 @@ export const conversationWindowsSql = (lists: readonly SplitList[], scope: Accou
     pages: ConversationRow[][]
   }>`SELECT ${jsonArray(lists.map(list => pageSql(list, scope, now, offset)))} AS pages`
 
-const countsOf = (lists: readonly SplitList[], scope: AccountScope, now: string, condition: Sql) =>
-  jsonArray(
-    lists.map(list => sql`(SELECT count(*) FROM mail_threads t WHERE ${splitFilter(list, scope, now)} ${condition})`),
-  )
+/** Counts the members of every list in one pass over the conversations, since most are in one list or another. */
+const countsOf = (lists: readonly SplitList[], now: string) =>
+  jsonArray(lists.map(list => sql`count(*) FILTER (WHERE ${memberFilter(list, now)})`))
+
+/** With one list alone, an index may find its members. */
+const fromLists = (lists: readonly SplitList[], scope: AccountScope, now: string) =>
+  sql`FROM mail_threads t WHERE ${lists.length === 1 ? splitFilter(lists[0]!, scope, now) : listedFilter(scope)}`
 
 /** Each list's length, and the next moment at which time alone changes a list or a row. */
 export const conversationTotalsSql = (lists: readonly SplitList[], scope: AccountScope, now: string) =>
   sql<{ totals: number[]; next_expiry: Date | null }>`
-    SELECT ${countsOf(lists, scope, now, sql``)} AS totals, (
-      SELECT least(
-        min(needs_you_hidden_until) FILTER (WHERE needs_you AND needs_you_hidden_until > ${now}::timestamptz),
-        min(act_expires_at) FILTER (WHERE act_type IS NOT NULL AND act_expires_at > ${now}::timestamptz)
-      )
-      FROM mail_threads
-      WHERE user_id = ${scope.userId} AND workspace_id = ${scope.workspaceId} AND (needs_you OR act_type IS NOT NULL)
-    ) AS next_expiry`
+    SELECT ${countsOf(lists, now)} AS totals, least(
+      min(needs_you_hidden_until) FILTER (WHERE needs_you AND needs_you_hidden_until > ${now}::timestamptz),
+      min(act_expires_at) FILTER (WHERE act_type IS NOT NULL AND act_expires_at > ${now}::timestamptz)
+    ) AS next_expiry
+    FROM mail_threads t WHERE ${listedFilter(scope)}`
 
 /** How many conversations of each list have unread mail. */
 export const conversationUnreadSql = (lists: readonly SplitList[], scope: AccountScope, now: string) =>
-  sql<{ counts: number[] }>`SELECT ${countsOf(lists, scope, now, sql`AND t.unread_count > 0`)} AS counts`
+  sql<{
+    counts: number[]
+  }>`SELECT ${countsOf(lists, now)} AS counts ${fromLists(lists, scope, now)} AND t.unread_count > 0`
 
 export const rowToConversationEmail = (row: ConversationRow): ConversationEmail => ({
   id: row.id,
