@@ -105,30 +105,28 @@ export abstract class EngineBase implements Engine, Backend {
     })
   }
 
-  transaction<T>(work: TransactionWork<T>): Promise<T> {
-    return this._zenqoTransaction(work, true)
+  transaction<T>(work: TransactionWork<T>, admission?: AdmissionScope): Promise<T> {
+    return this._zenqoTransaction(work, true, admission)
   }
 
   _zenqoLiveSubscriptionTransaction<T>(work: TransactionWork<T>): Promise<T> {
     return this._zenqoTransaction(work, false)
   }
 
-  _zenqoReplayableRequestTransaction<T>(work: TransactionWork<T>): Promise<T> {
-    return this._zenqoTransaction(work, false)
+  _zenqoReplayableRequestTransaction<T>(work: TransactionWork<T>, admission?: AdmissionScope): Promise<T> {
+    return this._zenqoTransaction(work, false, admission)
   }
 
-  async _zenqoTransaction<T>(work: TransactionWork<T>, forceCommit: boolean): Promise<T> {
+  async _zenqoTransaction<T>(work: TransactionWork<T>, forceCommit: boolean, admission?: AdmissionScope): Promise<T> {
     await this._checkReady()
-    return this._runExclusiveTransaction(async () => {
-      this._checkDurability()
-      await this.#statements.exec('BEGIN')
+    return this._runBegunTransaction(async () => {
       const { handle, durable, end } = openTransaction(this.#statements, this.listen.bind(this))
-      let result: T
       try {
-        result = await work(handle)
+        const result = await work(handle)
         if (handle.closed) return result
         end()
-        await this.#commit()
+        await this._commit(forceCommit || durable())
+        return result
       } catch (error) {
         if (!handle.closed) {
           end()
@@ -136,10 +134,34 @@ export abstract class EngineBase implements Engine, Backend {
         }
         throw error
       }
-      if (forceCommit || durable()) await this.#save()
-      else this._checkDurability()
-      return result
+    }, admission)
+  }
+
+  /** `work` ends the transaction that it finds. */
+  protected _runBegunTransaction<T>(work: () => Promise<T>, admission?: AdmissionScope): Promise<T> {
+    return this._runExclusiveTransaction(async () => {
+      await this._begin(admission)
+      return work()
     })
+  }
+
+  async _begin(admission?: AdmissionScope): Promise<void> {
+    this._checkDurability()
+    await this.#statements.exec('BEGIN')
+    try {
+      if (admission) await this.#checkAdmission(admission)
+    } catch (error) {
+      await this.#statements.exec('ROLLBACK').catch(() => {})
+      throw error
+    }
+  }
+
+  /** A transaction in which a statement failed unnoticed can't be committed: the database rolls it back and says so only here. */
+  async _commit(isDurable: boolean): Promise<void> {
+    const [result] = await this.#statements.exec('COMMIT')
+    if (result?.command === 'ROLLBACK') throw new Error('A statement of the transaction failed, so nothing was saved')
+    if (isDurable) await this.#save()
+    else this._checkDurability()
   }
 
   runExclusive<T>(work: () => Promise<T>): Promise<T> {
@@ -202,12 +224,6 @@ export abstract class EngineBase implements Engine, Backend {
       this._recordDurabilityFailure(error)
       throw error
     }
-  }
-
-  /** A transaction in which a statement failed unnoticed can't be committed: the database rolls it back and says so only here. */
-  async #commit(): Promise<void> {
-    const [result] = await this.#statements.exec('COMMIT')
-    if (result?.command === 'ROLLBACK') throw new Error('A statement of the transaction failed, so nothing was saved')
   }
 
   async #checkAdmission({ userId, workspaceId }: AdmissionScope): Promise<void> {

@@ -67,12 +67,18 @@ export interface Engine extends StatementRunner {
   readonly closed: boolean
   /** Each read gives a promise of a usable engine; after an owner change it waits for the new owner. */
   readonly waitReady: Promise<void>
-  /** Commits, and answers once the commit is stored. Inside `work`, use the transaction alone: the engine would wait for ever. */
-  transaction<T>(work: (transaction: EngineTransaction) => Promise<T>): Promise<T>
+  /**
+   * Commits, and answers once the commit is stored. Inside `work`, use the transaction alone: the engine would wait for
+   * ever. Fails when the access of `admission` has been revoked.
+   */
+  transaction<T>(work: (transaction: EngineTransaction) => Promise<T>, admission?: AdmissionScope): Promise<T>
   /** Commits without waiting for storage: for the objects of live queries, which vanish with the connection. */
   _zenqoLiveSubscriptionTransaction<T>(work: (transaction: EngineTransaction) => Promise<T>): Promise<T>
   /** Commits without waiting for storage: for what can be fetched again. */
-  _zenqoReplayableRequestTransaction<T>(work: (transaction: EngineTransaction) => Promise<T>): Promise<T>
+  _zenqoReplayableRequestTransaction<T>(
+    work: (transaction: EngineTransaction) => Promise<T>,
+    admission?: AdmissionScope,
+  ): Promise<T>
   readResult<R = Row>(replies: BackendMessage[]): ResultSet<R>
   /** Type ids of a statement's parameters. Takes no exclusive section, so it also works beside an open transaction. */
   describeParameters(sql: string): Promise<number[]>

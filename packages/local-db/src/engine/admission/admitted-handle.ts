@@ -1,5 +1,5 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
-import type { Engine, Row } from '../engine.ts'
+import type { Engine, EngineTransaction, Row } from '../engine.ts'
 import type { LocalDb, LocalDbTransaction } from '../local-db.ts'
 import { createTransactionHandle, queryRows } from '../handle/transaction-handle.ts'
 import { openAccessChannel } from './access-channel.ts'
@@ -41,15 +41,27 @@ export async function createAdmittedHandle(
     await purgeRevokedWorkspace(plain, admission, tables)
   }
 
-  /** Runs `work` in a transaction of the kind that `begin` opens, with access proven before and after. */
-  async function admitted<T>(begin: LocalDb['transaction'], work: (transaction: LocalDbTransaction) => Promise<T>) {
+  /** Notes a revocation that another window has recorded in the store. */
+  async function observed<T>(work: Promise<T>): Promise<T> {
+    try {
+      return await work
+    } catch (error) {
+      if (isScopeRevoked(error)) fence.observeFailure('membership_revoked')
+      throw error
+    }
+  }
+
+  /** A transaction of the engine's kind `begin`, with access proven before and after. */
+  async function admitted<T>(begin: Engine['transaction'], work: (transaction: LocalDbTransaction) => Promise<T>) {
     const stamp = fence.capture()
-    return begin(async transaction => {
+    const run = async (transaction: EngineTransaction) => {
       fence.assert(stamp)
-      await assertSharedAdmission(transaction, fence)
-      const result = await work({ ...transaction, admission: fence })
+      const result = await work({ ...createTransactionHandle(transaction), admission: fence })
       fence.assert(stamp)
       return result
+    }
+    return observed(begin(run, fence.admission)).catch(error => {
+      throw isScopeRevoked(error) ? new AdmissionFailure(fence.accessState) : error
     })
   }
 
@@ -62,25 +74,19 @@ export async function createAdmittedHandle(
   }
 
   let closed: Promise<void> | null = null
-  const transaction: LocalDb['transaction'] = work => admitted(plain.transaction, work)
+  const transaction: LocalDb['transaction'] = work => admitted(engine.transaction.bind(engine), work)
   return {
     admission: fence,
     async query<R = Row>(sql: string, params: readonly unknown[] = []) {
       const stamp = fence.capture()
-      try {
-        const rows = await queryRows<R>(engine, sql, params, { zenqoAdmission: fence.admission })
-        fence.assert(stamp)
-        return rows
-      } catch (error) {
-        if (isScopeRevoked(error)) fence.observeFailure('membership_revoked')
-        throw error
-      }
+      const rows = await observed(queryRows<R>(engine, sql, params, { zenqoAdmission: fence.admission }))
+      fence.assert(stamp)
+      return rows
     },
     findsAny: async sql => (await plain.query(`SELECT WHERE EXISTS (${sql})`)).rowCount > 0,
     exec: (sql, params) => transaction(tx => tx.exec(sql, params)),
     transaction,
-    replayableTransaction: work =>
-      admitted(run => engine._zenqoReplayableRequestTransaction(tx => run(createTransactionHandle(tx))), work),
+    replayableTransaction: work => admitted(engine._zenqoReplayableRequestTransaction.bind(engine), work),
     live: createAdmittedLive(plain.live, fence, retirements),
     ...(plain.onOwnerChange && { onOwnerChange: plain.onOwnerChange }),
     close: () => (closed ??= close()),
@@ -94,18 +100,6 @@ async function usableAdmission({ admission, refreshAdmission, signal }: Admitted
   if (!isSameIdentity(current, admission)) throw new AdmissionFailure('replaced')
   if (signal?.aborted) throw new Error('local database open aborted')
   return current
-}
-
-/** Other windows record a revocation in the store. */
-async function assertSharedAdmission(transaction: LocalDbTransaction, fence: AdmissionFence) {
-  const { userId, workspaceId } = fence.admission
-  const { rows } = await transaction.query(
-    'SELECT FROM _sync_revocations WHERE user_id = $1::uuid AND workspace_id = $2::uuid LIMIT 1',
-    [userId, workspaceId],
-  )
-  if (rows.length === 0) return
-  fence.observeFailure('membership_revoked')
-  throw new AdmissionFailure(fence.accessState)
 }
 
 const isScopeRevoked = (error: unknown) =>

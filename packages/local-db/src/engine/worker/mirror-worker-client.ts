@@ -1,6 +1,6 @@
 import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { EngineBase } from '../engine-base.ts'
-import type { EngineOptions, Extensions, Namespaces, QueryOptions, Row } from '../engine.ts'
+import type { AdmissionScope, EngineOptions, Extensions, Namespaces, QueryOptions, Row } from '../engine.ts'
 import { createExclusiveSection } from '../exclusive-section.ts'
 import type { LiveViews } from '../live/view-request.ts'
 import type { BackendMessage } from '../statements/backend-message.ts'
@@ -25,7 +25,7 @@ export class MirrorWorkerClient extends EngineBase {
   readonly #letOthersLeave: () => Promise<void>
   readonly #leaderCallbacks = new Set<() => void>()
   readonly #ownStatements = createExclusiveSection()
-  #holdsTransactionSection = false
+  #transactionSection: { isHeld: boolean } | null = null
   #prepared: { generation: number; done: Promise<void> } | null = null
 
   static async create<E extends Extensions>(worker: Worker, { extensions, ...options }: WorkerClientOptions<E>) {
@@ -104,35 +104,65 @@ export class MirrorWorkerClient extends EngineBase {
   }
 
   _runExclusiveTransaction<T>(work: () => Promise<T>): Promise<T> {
-    return this.#runInSection('Transaction', async () => {
-      this.#holdsTransactionSection = true
+    return this.#runInTransactionSection(() => this.#owner.call('_acquireTransactionLock'), work)
+  }
+
+  protected override _runBegunTransaction<T>(work: () => Promise<T>, admission?: AdmissionScope): Promise<T> {
+    this._checkDurability()
+    return this.#runInTransactionSection(() => this.#owner.call('beginTransaction', admission), work)
+  }
+
+  /** The owner leaves the section by itself. */
+  override async _commit(isDurable: boolean) {
+    if (this.#transactionSection) this.#transactionSection.isHeld = false
+    await this.#owner.call('commitTransaction', isDurable)
+  }
+
+  #runInTransactionSection<T>(enter: () => Promise<unknown>, work: () => Promise<T>): Promise<T> {
+    const section = { isHeld: true }
+    const run = async () => {
+      this.#transactionSection = section
       try {
         return await work()
       } finally {
-        this.#holdsTransactionSection = false
+        if (this.#transactionSection === section) this.#transactionSection = null
       }
-    })
+    }
+    return this.#runInSection(enter, run, () => section.isHeld && this.#owner.call('_releaseTransactionLock'))
   }
 
   /** Who holds the transaction section keeps the other windows out already. */
   _runExclusiveQuery<T>(work: () => Promise<T>): Promise<T> {
-    return this.#ownStatements.run(() => (this.#holdsTransactionSection ? work() : this.#runInSection('Query', work)))
+    const { call } = this.#owner
+    return this.#ownStatements.run(() =>
+      this.#transactionSection
+        ? work()
+        : this.#runInSection(
+            () => call('_acquireQueryLock'),
+            work,
+            () => call('_releaseQueryLock'),
+          ),
+    )
   }
 
   /** Holds a section of the owner across the calls that `work` makes. An owner that has gone took its sections along. */
-  async #runInSection<T>(kind: 'Query' | 'Transaction', work: () => Promise<T>): Promise<T> {
-    const { fence, call } = this.#owner
+  async #runInSection<T>(
+    enter: () => Promise<unknown>,
+    work: () => Promise<T>,
+    leave: () => Promise<unknown> | false,
+  ): Promise<T> {
+    const { fence } = this.#owner
     fence.assert()
     const scope = fence.begin()
     try {
-      await call(`_acquire${kind}Lock`)
+      await enter()
       try {
         fence.assert(scope.generation)
         const result = await work()
         fence.assert(scope.generation)
         return result
       } finally {
-        if (fence.generation === scope.generation) call(`_release${kind}Lock`).catch(() => {})
+        if (fence.generation === scope.generation) void Promise.resolve(leave()).catch(() => {})
       }
     } finally {
       fence.end(scope)

@@ -1,6 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import type { EmbeddedEngine } from '../embedded-engine.ts'
-import type { QueryOptions } from '../engine.ts'
+import type { AdmissionScope, QueryOptions } from '../engine.ts'
 import { createLiveViews } from '../live/live-views.ts'
 import type { OpenedView, ViewRequest } from '../live/view-request.ts'
 import type { BackendMessage } from '../statements/backend-message.ts'
@@ -55,6 +55,18 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
       exchange(engine.execProtocolStream(message, options)),
     execProtocolRaw: async (message: Uint8Array, options?: ExchangeOptions) =>
       ofItsOwn(await exchange(engine.execProtocolRaw(message, options))),
+    async beginTransaction(admission?: AdmissionScope) {
+      await transactionSection.enter()
+      if (!transactionSection.isHeld()) throw new Error('The window has gone')
+      try {
+        await exchange(engine._begin(admission))
+      } catch (error) {
+        transactionSection.leave()
+        throw error
+      }
+    },
+    /** Whether it succeeds or not, the next one can begin. */
+    commitTransaction: (isDurable: boolean) => exchange(engine._commit(isDurable)).finally(transactionSection.leave),
     ask: (sql: string, params?: readonly unknown[], options?: QueryOptions) => engine.ask(sql, params, options),
     prepareViews: views.prepare,
     /** Returns the query's rows as soon as they are read; `finishView` waits for the view. */

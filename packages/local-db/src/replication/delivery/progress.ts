@@ -29,24 +29,26 @@ export async function readProgress(db: Pick<SqlRunner, 'query'>, key: string): P
   return { position: handle && offset ? { handle, offset } : null, hasBarriers }
 }
 
-export async function savePosition(transaction: SqlRunner, key: string, { handle, offset }: StreamPosition) {
-  await transaction.query(
-    `INSERT INTO _sync_streams VALUES ($1, $2, $3)
-     ON CONFLICT (table_name) DO UPDATE SET handle = excluded.handle, offset_value = excluded.offset_value`,
-    [key, handle, offset],
-  )
-}
-
 /**
- * `lsn`: how far the server's log was where the mirror is. Pages that were read up to then need no guard any more.
- * Returns whether others do.
+ * `lsn`: how far the server's log was there. Pages that were read up to then need no guard any more. Returns whether
+ * others do.
  */
-export async function dropBarriers(transaction: SqlRunner, key: string, lsn: string): Promise<boolean> {
-  await transaction.query(
-    `DELETE FROM _sync_snapshots WHERE table_name = $1 AND (metadata ->> 'database_lsn')::numeric <= $2::numeric`,
-    [key, lsn],
+export async function savePosition(
+  transaction: SqlRunner,
+  key: string,
+  { handle, offset }: StreamPosition,
+  lsn: string,
+): Promise<boolean> {
+  const { rows } = await transaction.query(
+    `WITH saved AS (
+       INSERT INTO _sync_streams VALUES ($1, $2, $3)
+       ON CONFLICT (table_name) DO UPDATE SET handle = excluded.handle, offset_value = excluded.offset_value
+     ), passed AS (
+       DELETE FROM _sync_snapshots WHERE table_name = $1 AND (metadata ->> 'database_lsn')::numeric <= $4::numeric
+     )
+     SELECT FROM _sync_snapshots WHERE table_name = $1 AND (metadata ->> 'database_lsn')::numeric > $4::numeric LIMIT 1`,
+    [key, handle, offset, lsn],
   )
-  const { rows } = await transaction.query('SELECT FROM _sync_snapshots WHERE table_name = $1 LIMIT 1', [key])
   return rows.length > 0
 }
 

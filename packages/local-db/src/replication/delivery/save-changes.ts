@@ -4,7 +4,7 @@ import type { RowChange } from '../rows/row-change.ts'
 import { filterSnapshotChanges } from '../rows/snapshot-barriers.ts'
 import { contractOf } from '../slices/contract-of.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
-import { dropBarriers, readBarriers, savePosition, type StreamPosition } from './progress.ts'
+import { readBarriers, savePosition, type StreamPosition } from './progress.ts'
 import type { TableTarget } from './table-target.ts'
 
 /** A batch that has brought the mirror to where the server is. */
@@ -33,6 +33,5 @@ export async function saveChanges(
   const isWritten = await applyRows(transaction, table, news, scope)
   const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))
   if (ids.size > 0) await afterApply(transaction, table, [...ids])
-  await savePosition(transaction, key, position)
-  return { isWritten, hasBarriers: hasBarriers && (await dropBarriers(transaction, key, lsn)) }
+  return { isWritten, hasBarriers: await savePosition(transaction, key, position, lsn) }
 }
