@@ -16,8 +16,8 @@ import { recordConflict } from './conflict-log.ts'
 import { postpone } from './postpone.ts'
 import type { SendOutcome, Verdict } from './send-outcome.ts'
 
-/** Finds by itself what no event has told of. */
-const IDLE_INTERVAL_MS = 1500
+/** Every change is announced. This finds those of a window that ended before it could do so. */
+const IDLE_INTERVAL_MS = 15_000
 
 export interface FlusherOptions {
   db: AdmittedDb
@@ -58,9 +58,9 @@ export async function flushOutbox(
   async function flush(isOrdered: boolean) {
     const { signal: isOutdated } = news
     const { rows } = await db.query<OutboxOp>(
-      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? ORDERED_SQL : DUE_FEEDBACK_SQL}
-       ORDER BY id LIMIT 1`,
-      isOrdered ? [workspaceId] : [workspaceId, Math.floor(time.now())],
+      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? `${ORDERED_SQL} ORDER BY id` : DUE_FEEDBACK_SQL}
+       LIMIT 1`,
+      isOrdered ? [workspaceId] : [workspaceId, Math.floor(time.now()) + IDLE_INTERVAL_MS],
     )
     const [op] = rows
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
@@ -149,5 +149,6 @@ export async function flushOutbox(
   return stopSignal.aborted ? 'interrupted' : 'blocked'
 }
 
-/** A draft is never due, so its screenshot is not read at every poll. */
-const DUE_FEEDBACK_SQL = `status IN ('pending', 'syncing') AND op = '${FEEDBACK_OPERATION}' AND next_retry_at <= $2`
+/** What is due before the next look. A draft never is, so its screenshot is not read at every poll. */
+const DUE_FEEDBACK_SQL = `status IN ('pending', 'syncing') AND op = '${FEEDBACK_OPERATION}' AND next_retry_at <= $2
+  ORDER BY next_retry_at, id`
