@@ -8,10 +8,12 @@ import { dirname } from 'node:path'
  * `temporary` is a path in the same directory that nothing else uses.
  */
 export function writeDurably(target: string, temporary: string, content: string | Uint8Array): void {
+  // A text that is written as it is first gets memory for three bytes a letter, which is slow with megabytes.
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content
   mkdirSync(dirname(target), { recursive: true })
   const file = openSync(temporary, 'wx', 0o600)
   try {
-    flushAndClose(file, () => writeFileSync(file, content))
+    flushAndClose(file, () => writeFileSync(file, bytes))
     renameSync(temporary, target)
     // The directory holds the new name.
     flushAndClose(openSync(dirname(target), 'r'))
