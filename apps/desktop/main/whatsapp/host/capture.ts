@@ -34,8 +34,8 @@ export function createCapture(deps: WhatsAppHostDeps) {
     time,
     onSealed() {
       link.push()
-      // Writing a full batch and reading it back at once would block for twice as long.
-      time.after(0, kick)
+      // Reading a full batch back between the slices of a long history would double the time that each one blocks.
+      time.after(0, () => void link.captured().then(kick))
     },
     onDropped: count => logger.warn({ count }, 'whatsapp operations dropped'),
     onWriteError: logFlushFailure,
