@@ -1,13 +1,9 @@
 import { relatedAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
-import { useEffect, useState } from 'react'
 import { useFewPeople } from '../../search/use-few-people.ts'
 import { GROUP_WINDOW_SIZE } from '../list/group-window.tsx'
 import { countGroupPickerPeople, countNetwork, listGroupPickerPeople } from './picker-queries.ts'
-
-/** Counting many matches holds up the database, and with it the rows for the next key. */
-const COUNT_DELAY_MS = 300
 
 /** One window of the people who can be picked. The rows of the last search stay until those of the next are there. */
 export function usePickerPeople(groupId: string, text: string, requestedOffset: number) {
@@ -18,15 +14,18 @@ export function usePickerPeople(groupId: string, text: string, requestedOffset: 
     acquisitions: relatedAcquisitions('contact_list_members', 'list_id', [groupId]),
     window: { key: `group-picker ${groupId}`, offset: requestedOffset },
   })
-  const canCount = useIsSettled(text, COUNT_DELAY_MS) || few !== null
+  // Counting many matches would hold up the database, and with it the rows for the next key.
+  const canCount = few !== null || text.trim() === ''
   const count = useRows(scope => (canCount ? countGroupPickerPeople(groupId, search, scope) : null))
   const hasDirectory = !directory.loading && !directory.error
   const network = useRows(scope => (hasDirectory ? countNetwork(scope) : null))
   const offset = read.windowOffset ?? requestedOffset
+  // After a full window there are more, and the list grows as it is scrolled.
+  const unknownRest = read.data.length === GROUP_WINDOW_SIZE ? GROUP_WINDOW_SIZE / 2 : 0
   return {
     rows: read.data,
     offset,
-    total: count.data[0]?.total ?? offset + read.data.length,
+    total: count.data[0]?.total ?? offset + read.data.length + unknownRest,
     /** Null until the whole directory is there. */
     networkTotal: network.data[0]?.network_total ?? null,
     knowsMembership: !read.isLoading && !read.isAcquiring && !read.error,
@@ -37,14 +36,4 @@ export function usePickerPeople(groupId: string, text: string, requestedOffset: 
       return read.refetch()
     },
   }
-}
-
-/** Whether a value has stayed the same for so long. The first one has. */
-function useIsSettled(value: string, delayMs: number): boolean {
-  const [settled, setSettled] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), delayMs)
-    return () => clearTimeout(timer)
-  }, [value, delayMs])
-  return settled === value
 }
