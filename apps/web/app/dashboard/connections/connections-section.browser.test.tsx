@@ -14,7 +14,15 @@ import { LocalRouteContext, useLocalRouter } from '../navigation/router.ts'
 import { ConnectionsSection } from './connections-section.tsx'
 import { ConnectionsAttentionProvider } from './connections-store.tsx'
 import { CONNECTIONS_PATH, FIRST_RUN_PATH } from './first-run.ts'
-import { APP_ID, sampleApp, sampleAssistants, sampleConnections, SCOPE, sources } from './testing/records.ts'
+import {
+  APP_ID,
+  sampleApp,
+  sampleAssistants,
+  sampleConnections,
+  sampleIdentity,
+  SCOPE,
+  sources,
+} from './testing/records.ts'
 
 // These run without the desktop bridge, as in a browser. The Mac's paths are in the end-to-end tests.
 
@@ -101,6 +109,26 @@ test('an AI app whose accepted removal fails later shows again', async () => {
   routes['GET /api/settings/mcp-sessions'] = () => sampleAssistants('retryable')
   window.dispatchEvent(new Event('focus'))
   await expect.element(button('Scribe, needs attention options')).toBeVisible()
+})
+
+test('the focus stays in the page when the pressed button goes', async () => {
+  open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () => sampleConnections({}, { apps: [sampleApp()] }),
+    'GET /api/connections/provider-status': () => ({ version: 1, identities: [sampleIdentity] }),
+  })
+  await button('Add account').click()
+  await expect.element(button('Gmail')).toHaveFocus()
+  await button('Cancel').click()
+  await expect.element(button('Add account')).toHaveFocus()
+
+  await button('Notion options').click()
+  await page.getByRole('menuitem', { name: 'Disconnect' }).click()
+  await inDialog('Disconnect').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const section = page.getByRole('region', { name: 'All connections' }).element()
+  await expect
+    .poll(() => document.activeElement !== document.body && document.activeElement?.contains(section))
+    .toBe(true)
 })
 
 test('a repair link asks for consent on every visit; then the extension signs in and is provisioned', async () => {

@@ -1,5 +1,7 @@
 import type { SettingsProjection } from '@zenqo/contracts/settings/integrations.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useRef } from 'react'
+import { isFocusLost } from '../navigation/keep-focus.ts'
 import { useConnectedAgainToast } from './connected-again.ts'
 import { useConnectionToast } from './connection-toast.tsx'
 import { ConnectionsStoreBoundary } from './connections-store.tsx'
@@ -43,12 +45,19 @@ function ConnectionsSectionBody({ linkedin, integrations, onReload }: Connection
       <McpGrantsPanel grants={integrations.mcpGrants} onReload={controller.reload} />
     </div>
   )
+  const main = useRef<HTMLDivElement>(null)
+  /** A removed row takes the button with it that had the focus, and Tab would begin again at the top of the window. */
+  function keepFocus() {
+    if (isFocusLost()) main.current?.focus({ preventScroll: true })
+  }
   const qr = { onClose: controller.onQrClose, onConnected: controller.onQrConnected }
   const { scope } = controller
 
   return (
     <>
-      <MainView page={page} />
+      <div ref={main} tabIndex={-1} className="outline-hidden">
+        <MainView page={page} />
+      </div>
       <ConnectionSheet
         step={page.sheet}
         onMac={page.onMac}
@@ -56,6 +65,7 @@ function ConnectionsSectionBody({ linkedin, integrations, onReload }: Connection
         remoteAdmitted={integrations.remoteAdmitted}
         mcpLegacy={olderGrants}
         onClose={controller.closeSheet}
+        onClosed={keepFocus}
         onGo={id => void controller.go(id)}
         onRetry={controller.open}
         onConnectApp={serverUrl => controller.connectApp({ serverUrl })}

@@ -31,8 +31,10 @@ const COPY = {
   done: 'Done',
 }
 
-type View = { kind: 'list' } | { kind: 'add' } | { kind: 'remove'; account: ProviderIdentity }
+type View = { kind: 'list'; takesFocus?: boolean } | { kind: 'add' } | { kind: 'remove'; account: ProviderIdentity }
 const LIST: View = { kind: 'list' }
+/** Each change of view removes the focused button, so the next view focuses one of its own. */
+const BACK_IN_LIST: View = { kind: 'list', takesFocus: true }
 
 export interface MailAccountsPanelProps {
   accounts: readonly ProviderIdentity[]
@@ -52,13 +54,18 @@ export function MailAccountsPanel({ accounts, onDone, inline = false, next = INB
 
   async function remove(account: ProviderIdentity) {
     setBusy(true)
-    if (await removeAccount(account, store)) setView(LIST)
+    if (await removeAccount(account, store)) setView(BACK_IN_LIST)
     setBusy(false)
   }
 
-  // The button that opened these views is gone, so the focus needs a new place.
   const cancel = (
-    <Button key={view.kind} variant="secondary" autoFocus onClick={() => setView(LIST)}>
+    <Button
+      key={view.kind}
+      variant="secondary"
+      autoFocus={view.kind === 'remove'}
+      className="scroll-mt-40"
+      onClick={() => setView(BACK_IN_LIST)}
+    >
       {COPY.cancel}
     </Button>
   )
@@ -82,7 +89,12 @@ export function MailAccountsPanel({ accounts, onDone, inline = false, next = INB
   if (view.kind === 'add') {
     const choices = MAIL_PROVIDERS.map((provider, index) => (
       <li key={provider}>
-        <button type="button" className={ROW_BUTTON} onClick={() => void connectProvider({ provider, next })}>
+        <button
+          type="button"
+          autoFocus={index === 0}
+          className={`${ROW_BUTTON} scroll-mt-16`}
+          onClick={() => void connectProvider({ provider, next })}
+        >
           <ConnectionTile kind={mailKind(provider)} />
           <RowBody index={index}>
             <span className="type-row-dense flex-1">{providerName({ provider })}</span>
@@ -110,7 +122,7 @@ export function MailAccountsPanel({ accounts, onDone, inline = false, next = INB
   ))
   return (
     <Frame inline={inline} title={COPY.title} description={COPY.description} rows={rows}>
-      <Button variant="secondary" onClick={() => setView({ kind: 'add' })}>
+      <Button variant="secondary" autoFocus={view.takesFocus} onClick={() => setView({ kind: 'add' })}>
         {COPY.add}
       </Button>
       {onDone && <Button onClick={onDone}>{COPY.done}</Button>}

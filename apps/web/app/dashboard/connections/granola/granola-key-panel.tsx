@@ -39,6 +39,9 @@ export function GranolaKeyPanel({ onChanged }: { onChanged(): void }) {
       </p>
       <form onSubmit={submit} className="flex items-center gap-2">
         <Input
+          // The new field takes the focus, since a saved or removed key takes the pressed button away.
+          key={String(state.connected)}
+          autoFocus
           type="password"
           aria-label={COPY.label}
           placeholder={`${KEY_PREFIX}...`}

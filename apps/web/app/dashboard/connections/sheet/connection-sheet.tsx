@@ -16,6 +16,8 @@ export interface ConnectionSheetProps {
   remoteAdmitted: boolean
   mcpLegacy: ReactNode
   onClose(): void
+  /** Called after the closing animation. */
+  onClosed(): void
   onGo(id: ConsentKind): void
   onRetry(id: ConsentKind): void
   onConnectApp(serverUrl: string): Promise<void>
@@ -28,7 +30,11 @@ export function ConnectionSheet(props: ConnectionSheetProps) {
   const [shown, setShown] = useState(step)
   if (step && step !== shown) setShown(step)
   return (
-    <Dialog open={step !== null} onOpenChange={open => open || busy || onClose()}>
+    <Dialog
+      open={step !== null}
+      onOpenChange={open => open || busy || onClose()}
+      onOpenChangeComplete={open => open || props.onClosed()}
+    >
       <DialogContent
         className={CONSENT_DIALOG_CLASS}
         hideCloseButton={shown?.kind !== 'custom' && shown?.kind !== 'linkedin-browser'}

@@ -1,5 +1,6 @@
 import type { SettingsAssistants } from '@zenqo/contracts/settings/assistants.ts'
 import type { SettingsApp, SettingsConnections, SettingsLinkedIn } from '@zenqo/contracts/settings/connections.ts'
+import type { ProviderIdentity } from '@zenqo/contracts/settings/provider-status.ts'
 
 export const SCOPE = {
   userId: '7d1f0d6e-0000-4000-8000-000000000001',
@@ -57,3 +58,14 @@ export const sampleAssistants = (disconnectState: string): SettingsAssistants =>
     { consentId: 'c', clientId: 'k', assistant: 'Scribe', workspace: '', scopes: [], connectedAt: '', disconnectState },
   ],
 })
+
+export const sampleIdentity: ProviderIdentity = {
+  connectionId: 'm',
+  provider: 'google',
+  email: 'robin@tides.example',
+  phase: 'ready',
+  accountState: 'connected',
+  sendable: true,
+  isDefault: true,
+  lastSyncedAt: null,
+}
