@@ -59,9 +59,10 @@ export function createAppSignIn(flow: Flow) {
   async function connectApp(target: McpConnectionRequest): Promise<void> {
     if (page().locked || lifetime.aborted) return
     if (pending) throw new Error('connect_in_progress')
+    const host = 'serverUrl' in target ? displayHost(target.serverUrl) : COPY.unknownHost
     // Before any await, or the browser won't count the popup as the user's own act.
     const popup = globalThis.zenqoDesktop ? null : openPopup()
-    const attempt: Attempt = (pending = { host: COPY.unknownHost, deadline: time.now() + ATTEMPT_TIMEOUT_MS, popup })
+    const attempt: Attempt = (pending = { host, deadline: time.now() + ATTEMPT_TIMEOUT_MS, popup })
     flow.update({ busy: true })
     try {
       const connection = await registerApp(target)
