@@ -37,7 +37,7 @@ export const SettingsRowMenu = ({ label, open, onOpenChange, trigger, header, it
       </IconButton>
     </DropdownMenuTrigger>
     <DropdownMenuContent align="end" className={wide ? 'w-66' : 'w-60'}>
-      <div className="type-secondary px-2 py-1.5 wrap-break-word text-ink-3">{header}</div>
+      <div className="type-secondary px-2 py-1.5 text-balance wrap-break-word text-ink-3">{header}</div>
       <DropdownMenuSeparator />
       {items.map(({ key, label, icon, danger, onSelect }) => (
         <DropdownMenuItem key={key} onSelect={() => onSelect()} className={cn(danger && 'text-danger')}>
