@@ -4,6 +4,12 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { installExtension } from '../../../extension/testing/scripted-extension.ts'
 import { SCOPE } from '../testing/records.ts'
 import { createExtensionSignIn } from './extension-sign-in.ts'
+import {
+  clearLinkedInInstallIntent,
+  installationIntent,
+  pendingLinkedInInstall,
+  saveInstallationIntent,
+} from './install-intent.ts'
 
 const UNAVAILABLE = { loggedIn: false, unavailable: true }
 
@@ -33,4 +39,27 @@ test.each([
   await expect.poll(signIn.getPhase).toBe(phase)
   expect(deps.onSilent).toHaveBeenCalledTimes(phase === 'silent' ? 1 : 0)
   expect(deps.onRecorded).not.toHaveBeenCalled()
+})
+
+test('"Add to Chrome" opens the store, waits for the extension, and gives up once its reloads are spent', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  onTestFinished(() => open.mockRestore())
+  onTestFinished(clearLinkedInInstallIntent)
+  const time = createFakeTime()
+  const signIn = createExtensionSignIn({ scope: SCOPE, time, onSilent() {}, onRecorded() {} })
+  const stop = signIn.run(false)
+  expect(signIn.getPhase()).toBe('missing')
+  signIn.install()
+  expect(open).toHaveBeenCalledWith(expect.stringContaining('/detail/'), '_blank', 'noopener,noreferrer')
+  expect([signIn.getPhase(), pendingLinkedInInstall(SCOPE.userId, time.now())]).toEqual(['installing', true])
+
+  saveInstallationIntent({ ...installationIntent(time.now())!, reloads: 3 })
+  window.dispatchEvent(new Event('focus'))
+  expect([signIn.getPhase(), pendingLinkedInInstall(SCOPE.userId, time.now())]).toEqual(['missing', false])
+
+  signIn.install()
+  stop()
+  installExtension()
+  onTestFinished(signIn.run(true))
+  expect(signIn.getPhase()).toBe('awaiting')
 })
