@@ -124,6 +124,11 @@ function useOnScreenActions(flash: (text: string) => void) {
       globalToast.error(text)
     },
     replace: (href: string) => void (isShown.current && router.replace(href)),
-    goHome: () => void (isShown.current && router.push(HOME_HREF)),
+    goHome() {
+      if (!isShown.current) return
+      // The settings reopen at their last address, which must not be "Get Started" again.
+      router.replace(CONNECTIONS_PATH)
+      router.push(HOME_HREF)
+    },
   }
 }
