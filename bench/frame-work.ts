@@ -15,7 +15,13 @@ interface TraceEvent {
 }
 
 /** How many milliseconds the page's thread works in each frame of the display while `run` runs. */
-export async function workPerFrame(page: Page, run: () => Promise<void>): Promise<number[]> {
+export const workPerFrame = async (page: Page, run: () => Promise<void>) => (await recordFrames(page, run)).frames
+
+/** The same, and the work of each task. */
+export async function recordFrames(
+  page: Page,
+  run: () => Promise<void>,
+): Promise<{ frames: number[]; tasks: number[] }> {
   let frames = 0
   const traceEvents = await trace(page, async () => {
     const startedAt = performance.now()
@@ -29,7 +35,7 @@ export async function workPerFrame(page: Page, run: () => Promise<void>): Promis
     const frame = Math.floor((ts - start) / FRAME_US)
     if (frame < frames) work[frame]! += tdur / 1000
   }
-  return work
+  return { frames: work, tasks: tasks.map(({ dur = 0, tdur = dur }) => tdur / 1000) }
 }
 
 /**
