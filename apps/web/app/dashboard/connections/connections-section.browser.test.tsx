@@ -131,6 +131,15 @@ test('the focus stays in the page when the pressed button goes', async () => {
     .toBe(true)
 })
 
+test('mail accounts are listed before their own status arrives', async () => {
+  const mail = [{ ...sampleIdentity, status: 'Needs attention', connectedAt: '' }]
+  open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () => sampleConnections({}, { mail }),
+    'GET /api/connections/provider-status': () => new Promise(() => {}),
+  })
+  await expect.element(button('Sign in again')).toBeVisible()
+})
+
 test('a repair link asks for consent on every visit; then the extension signs in and is provisioned', async () => {
   const { on, send, acknowledge } = installExtension()
   on<object>(handshake.EVENT_OPEN_LINKEDIN_SIGNIN, request =>

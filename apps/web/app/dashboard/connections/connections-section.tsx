@@ -8,6 +8,7 @@ import { ConnectionsStoreBoundary } from './connections-store.tsx'
 import { useConnectionsController } from './controller/use-connections-controller.ts'
 import { MailAccountsPanel } from './mail-accounts.tsx'
 import { McpGrantsPanel } from './mcp/mcp-grants-panel.tsx'
+import { listMailAccounts } from './provider-status.ts'
 import { ConnectionSheet } from './sheet/connection-sheet.tsx'
 import { ConnectionsSettingsView } from './views/connections-settings-view.tsx'
 import { GetStartedView } from './views/get-started-view.tsx'
@@ -77,7 +78,7 @@ function ConnectionsSectionBody({ linkedin, integrations, onReload }: Connection
 }
 
 function MainView({ page }: { page: ReturnType<typeof useConnectionsController> }) {
-  const { controller, state, view, identities } = page
+  const { controller, state, view } = page
   if (page.isDecidingView) return <CheckingLine />
   const shared = {
     lock: page.lock,
@@ -99,10 +100,11 @@ function MainView({ page }: { page: ReturnType<typeof useConnectionsController> 
       />
     )
   }
+  const accounts = listMailAccounts(page.identities, state.connections?.mail)
   return (
     <ConnectionsSettingsView
       {...shared}
-      mail={identities.length > 0 && <MailAccountsPanel inline accounts={identities} next={page.mailNext} />}
+      mail={accounts.length > 0 && <MailAccountsPanel inline accounts={accounts} next={page.mailNext} />}
       connected={page.connected}
       available={page.available}
       loading={state.connections === null && !state.connectionsFailed}

@@ -5,7 +5,8 @@ import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 
 const STATUS_PATH = '/api/connections/provider-status'
 const REFRESH_INTERVAL_MS = 30_000
-const EMPTY_IDENTITIES: readonly ProviderIdentity[] = []
+/** Until the first response. */
+export const EMPTY_IDENTITIES: readonly ProviderIdentity[] = []
 
 /** Polls the list of mail accounts while a screen watches it and the window is visible. */
 export function createProviderStatusOwner(time: Time) {

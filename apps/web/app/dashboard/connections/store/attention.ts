@@ -22,9 +22,7 @@ type ConnectionsAttentionItem = { key: string } & (
 export function connectionsAttention(state: ConnectionsState): ConnectionsAttentionItem[] {
   const { mail = [], apps = [] } = state.connections ?? {}
   return [
-    ...mail
-      .filter(({ status }) => status === 'Needs attention')
-      .map(mail => ({ kind: 'mail' as const, key: mail.connectionId, mail })),
+    ...mail.filter(isMailBroken).map(mail => ({ kind: 'mail' as const, key: mail.connectionId, mail })),
     ...apps
       .filter(app => app.needsAttention)
       .map(app => ({ kind: 'app' as const, key: app.connectionId ?? app.kind, app })),
@@ -75,6 +73,7 @@ export function desktopConnectionsAttention(state: ConnectionsState, userId: str
   }
 }
 
+export const isMailBroken = ({ status }: SettingsMail) => status === 'Needs attention'
 export const isMailSyncing = ({ phase }: SettingsMail) => phase === 'starting' || phase === 'syncing'
 
 function toIssue(item: ConnectionsAttentionItem): DesktopAttention['issues'][number] {
