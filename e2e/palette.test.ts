@@ -35,8 +35,8 @@ const pressUntil = (key: string, isThere: () => Promise<boolean>) =>
   vi.waitUntil(() => page.keyboard.press(key).then(isThere), { timeout: TIMEOUT_MS, interval: 1 })
 
 /** Opens the palette, types, and goes down to the row under that heading. */
-async function choose(text: string, group: string, title: string) {
-  await page.keyboard.press('Control+k')
+async function choose(text: string, group: string, title: string, open = () => page.keyboard.press('Control+k')) {
+  await open()
   await input().waitFor()
   await page.keyboard.type(text)
   await palette().getByText(`“${text.trim()}”`).waitFor()
@@ -61,6 +61,12 @@ async function openSomeMail() {
   return mail.id
 }
 const stateOf = (id: string) => onServer('SELECT folder, snoozed_until FROM mailbox_messages WHERE id = $1', id)
+
+test('a section that was chosen from the sidebar’s search gets the focus', LONG, async () => {
+  await choose('feed', 'Navigate', 'Feed', () => page.getByRole('button', { name: 'Search (⌘K)' }).press('Enter'))
+  await heading('Feed').waitFor()
+  await soon(() => hasFocus(page.getByRole('main'))).toBe(true)
+})
 
 test('finds a person by the middle of a name, a company and a group', LONG, async () => {
   const person = await onServer(

@@ -20,20 +20,27 @@ export interface TooltipProps {
   children: ReactElement<HTMLAttributes<HTMLElement>>
 }
 
-/** Once its control is pressed, a tooltip stays away until the pointer has left and come back. */
+const placeOf = ({ clientX, clientY }: PointerEvent) => `${Math.round(clientX)} ${Math.round(clientY)}`
+
+/** Once its control is pressed, a tooltip stays away until the pointer has moved off it and come back. */
 function hideOnPress(tooltip: HTMLElement | null) {
   const control = document.querySelector<HTMLElement>(`[interestfor="${tooltip?.id}"]`)
   if (!tooltip || !control) return undefined
   const controller = new AbortController()
   const { signal } = controller
-  let isPressed = false
-  function handlePress() {
-    isPressed = true
+  let pressedAt: string | null = null
+  function handlePress(event: PointerEvent) {
+    pressedAt = placeOf(event)
     tooltip?.hidePopover()
   }
+  /** A dialog that opens over the control and closes again makes a resting pointer leave and enter it, too. */
+  function handleCrossing(event: PointerEvent) {
+    if (placeOf(event) !== pressedAt) pressedAt = null
+  }
   control.addEventListener('pointerdown', handlePress, { signal })
-  control.addEventListener('pointerleave', () => void (isPressed = false), { signal })
-  tooltip.addEventListener('interest', event => isPressed && event.preventDefault(), { signal })
+  control.addEventListener('pointerleave', handleCrossing, { signal })
+  control.addEventListener('pointerenter', handleCrossing, { signal })
+  tooltip.addEventListener('interest', event => pressedAt !== null && event.preventDefault(), { signal })
   return () => controller.abort()
 }
 

@@ -31,8 +31,8 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   const main = useRef<HTMLElement>(null)
   const path = usePathname()
   useEffect(() => {
-    // The next key belongs to the new page, and not to the link of a section that was left.
-    const isLeftBehind = document.activeElement?.matches(`#${SIDEBAR_ID} nav a:not([aria-current])`)
+    // The next key belongs to the new page, and not to the link of a section that was left or to the search button.
+    const isLeftBehind = document.activeElement?.matches(`#${SIDEBAR_ID} :is(a, button):not([aria-current])`)
     if (path && (isLeftBehind || isFocusLost())) main.current?.focus({ preventScroll: true })
   }, [path])
   return (
