@@ -145,7 +145,9 @@ function Frame({ inline, title, description, rows, children }: FrameProps) {
   const Description = inline ? 'p' : DialogDescription
   return (
     <div>
-      <Title className={inline ? SETTINGS_HEADING : 'mb-3 pr-8 wrap-break-word'}>{title}</Title>
+      <Title className={cn('wrap-break-word', inline ? SETTINGS_HEADING : 'mb-3 pr-8', !rows && 'leading-snug')}>
+        {title}
+      </Title>
       <Description
         className={cn('type-secondary text-ink-3', inline && !rows && `${SETTINGS_CARD} p-4`, rows && 'sr-only')}
       >

@@ -42,7 +42,9 @@ export function AccountRow({ account, index, onSignIn, onMakeDefault, onRemove }
       <RowBody index={index}>
         <div className="min-w-0 flex-1 py-2.5">
           <div className="flex items-center gap-2">
-            <span className="type-row-dense truncate text-ink-1">{account.email}</span>
+            <span title={account.email} className="type-row-dense truncate text-ink-1">
+              {account.email}
+            </span>
             {account.isDefault && (
               <Badge showDot={false} className="-my-1 h-5 px-2 py-0 text-2xs">
                 {COPY.isDefault}
