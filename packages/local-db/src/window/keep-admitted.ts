@@ -40,10 +40,15 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
 
   async function renew() {
     const admission = await requestAdmission(fence.admission)
-    if (signal.aborted) return
-    const hadLapsed = fence.accessState === 'locked'
-    fence.renew(admission)
-    if (hadLapsed) onReadmitted()
+    if (!signal.aborted) fence.renew(admission)
+  }
+
+  let { epoch } = fence
+  /** A request for data can renew a lapsed lease too, so who did it doesn't count. */
+  function noticeReadmission() {
+    if (fence.accessState !== 'active' || fence.epoch === epoch) return
+    epoch = fence.epoch
+    onReadmitted()
   }
 
   // An opening that took long has used up some of the lease.
@@ -51,6 +56,7 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
   for (;;) {
     const isWoken = await pause(delayMs)
     if (signal.aborted) return null
+    noticeReadmission()
     const spareMs = fence.accessState === 'active' ? fence.remainingLeaseMs - 2 * RENEWAL_INTERVAL_MS : 0
     if (spareMs > 0 && !isWoken) {
       delayMs = Math.min(RENEWAL_INTERVAL_MS, spareMs)
@@ -59,6 +65,7 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
     const startedAt = time.monotonic()
     try {
       if (!isOver(fence)) await renew()
+      if (!signal.aborted) noticeReadmission()
     } catch (error) {
       if (signal.aborted) return null
       logger.warn('local-db.admission-renewal-failed', { error: asError(error).message })

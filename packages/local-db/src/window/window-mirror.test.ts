@@ -97,6 +97,19 @@ test('a lease that lapses interrupts it until the server can be reached again', 
   expect(logged()).toContain('admission-recovered')
 })
 
+test('it also goes on when a request for data has renewed the lapsed lease', async () => {
+  await deliverConnections()
+  open()
+  await untilConnected()
+  answer = refuse('context_unavailable')
+  await store.time.advance(30_000)
+  await untilStatus('reconnecting')
+  mirror.getValue().db?.admission.renew(await admit())
+  await store.time.advance(10_000)
+  await untilStatus('open')
+  await untilConnected()
+})
+
 test.each(['membership_revoked', 'admission_invalid'] as const)('%s ends it for good', async code => {
   open()
   await untilStatus('open')
