@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { openApplication } from '../tools/open-application.mjs'
+import { consent } from './consent.ts'
 import { createFolder } from './folder.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
@@ -37,27 +38,16 @@ async function bringAbout(situation: string) {
   await page.evaluate(() => dispatchEvent(new Event('focus')))
 }
 
-/** Presses a button on the provider's consent page, and closes that tab. */
-async function consent(name: string) {
-  const browser = (await application.systemBrowserPage()).context()
-  const findTab = () => browser.pages().find(tab => tab.url().includes('/auth/connect/'))
-  await expect.poll(findTab, { timeout: TIMEOUT_MS }).toBeDefined()
-  const tab = findTab()!
-  await tab.getByRole('button', { name, exact: true }).click({ noWaitAfter: true })
-  await page.getByText(/^Waiting for /).waitFor({ state: 'hidden' })
-  return () => tab.close()
-}
-
 test('a mailbox is refused, then added, made the default and removed', LONG, async () => {
   await button('Connect Gmail').click()
   await button('Connect Google').click()
   await (
-    await consent('Allow only some permissions')
+    await consent(application, 'Allow only some permissions')
   )()
   await sees('Allow every permission on the sign-in screen, then try again.')
   await button('Try again').click()
   await button('Connect Google').click()
-  const close = await consent('Allow')
+  const close = await consent(application, 'Allow')
   await sees('Gmail connected. First sync running.')
   await close()
 
@@ -75,7 +65,7 @@ test('a broken mailbox shows in the tray, whose entry repairs it from any page',
   await bringAbout('mailbox-needs-sign-in')
   await expect.poll(trayLabels, { timeout: TIMEOUT_MS }).toContain(entry)
   await application.system.press(entry)
-  const close = await consent('Allow')
+  const close = await consent(application, 'Allow')
   await sees('robin.lindgren@postbox.example is connected again')
   await close()
   await expect.poll(trayLabels).not.toContain(entry)
@@ -86,7 +76,7 @@ test('an app connects while the page is hidden, and is disconnected again', LONG
   await inDialog('Connect Slack').click()
   await sees('Waiting for mcp.slack.example')
   await page.goBack()
-  const close = await consent('Allow')
+  const close = await consent(application, 'Allow')
   await sees('mcp.slack.example connected. Qiro can work with it now.')
   await close()
   await page.goForward()
