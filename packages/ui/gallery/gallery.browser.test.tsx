@@ -42,6 +42,15 @@ test('The Tab key reaches every control, and shows where it is', async () => {
   expect(expected.filter(control => !reached.has(control)).map(start)).toEqual([])
 })
 
+test('Every class in the gallery has a rule', () => {
+  render(<Gallery entries={catalogue} />)
+  const rules = [...document.styleSheets].flatMap(sheet => [...sheet.cssRules]).map(rule => rule.cssText)
+  const names = rules.join('\n').matchAll(/\.((?:\\.|[\w-])+)/g)
+  const ruled = new Set([...names].map(([, name]) => name?.replaceAll(/\\(.)/g, '$1')))
+  const used = new Set([...document.querySelectorAll('[class]')].flatMap(element => [...element.classList]))
+  expect([...used].filter(name => !ruled.has(name))).toEqual([])
+})
+
 /** What is wrong with the page's names and roles. The colours are given, so their contrast is only told. */
 async function accessibilityFaults() {
   // The ends of an open layer catch the focus only to send it back in.

@@ -58,7 +58,7 @@ export function Avatar(props: AvatarProps) {
         border && ['ring-1 ring-hairline', SIZES[size].padding],
         rounded && 'rounded-full',
         focusable &&
-          'outline-offset-2 outline-focus-border in-[:focus-visible]:outline-2 in-[:focus-visible]:outline-solid',
+          'outline-offset-2 outline-focus-ring in-[:focus-visible]:outline-2 in-[:focus-visible]:outline-solid',
         props.className,
       )}
     >
@@ -107,5 +107,5 @@ function CornerBadge({ size, status, verified, count, badge }: AvatarProps & { s
   if (status) return <AvatarOnlineIndicator size={size} status={status} />
   if (verified) return <VerifiedTick size={size} />
   if (count) return <AvatarCount count={count} />
-  return badge
+  return badge && <span className="absolute right-0 bottom-0">{badge}</span>
 }

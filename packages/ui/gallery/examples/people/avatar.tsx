@@ -12,8 +12,14 @@ export const Badges = () => (
     <Avatar rounded src={PHOTO} verified size="xl" />
     <Avatar rounded src={PHOTO} count={7} size="xl" />
     <Avatar rounded border src={PHOTO} size="xl" />
-    <Avatar initials="AL" size="xl" />
-    <Avatar initials="AL" seed="ada" size="xl" />
+  </Row>
+)
+
+export const Initials = () => (
+  <Row>
+    {SIZES.map(size => (
+      <Avatar key={size} initials="AL" size={size} seed={size === 'md' ? undefined : 'ada'} />
+    ))}
   </Row>
 )
 
