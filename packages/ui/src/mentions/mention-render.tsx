@@ -1,5 +1,5 @@
 import { Fragment, type ElementType, type MouseEvent } from 'react'
-import { personInitials } from '../people/initials.ts'
+import { initialsFromName } from '../people/initials.ts'
 import { PersonAvatar } from '../people/person-avatar.tsx'
 import { cn } from '../styles/class-names.ts'
 import { buildSegments, type Mention, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
@@ -66,7 +66,7 @@ function MentionChip({
   href: string
   onClick: MentionRenderProps['onMentionClick']
 }) {
-  const initials = avatar?.initials || personInitials(mention.name, 'first and last') || '?'
+  const initials = avatar?.initials || initialsFromName(mention.name)
   const follow = (event: MouseEvent) => {
     if (!onClick) return
     event.preventDefault()
@@ -84,7 +84,8 @@ function MentionChip({
         src={avatar?.src}
         initials={initials}
         pixels={16}
-        className={mention.kind ? 'rounded-xs' : 'rounded-full'}
+        // Initials of the usual share would be too small to read.
+        className={cn('*:text-[8px]!', mention.kind ? 'rounded-xs' : 'rounded-full')}
       />
       {text.startsWith(TRIGGER_CHAR) ? text.slice(TRIGGER_CHAR.length) : text}
     </a>

@@ -1,4 +1,5 @@
-import { personInitials } from '../people/initials.ts'
+import { fallbackToneAttributes } from '../people/fallback-tone.ts'
+import { initialsFromName } from '../people/initials.ts'
 
 // One mention inside the editor. The attributes are what the editor reads back.
 
@@ -30,8 +31,9 @@ export function buildPillElement({ contactId, name, photoUrl, kind }: MentionTok
 
   const avatar = document.createElement('span')
   avatar.ariaHidden = 'true'
+  for (const [attribute, value] of Object.entries(fallbackToneAttributes(name))) avatar.setAttribute(attribute, value)
   if (photoUrl) avatar.append(Object.assign(document.createElement('img'), { src: photoUrl, alt: '' }))
-  else avatar.textContent = personInitials(name, 'first and last') || '?'
+  else avatar.textContent = initialsFromName(name)
   const label = document.createElement('span')
   label.textContent = name
   pill.append(avatar, label)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fallbackTone, fallbackToneAttributes } from './fallback-tone.ts'
-import { personInitials } from './initials.ts'
+import { initialsFromName, personInitials } from './initials.ts'
 import { portraitInitialsSize, portraitRadius, portraitStackWidth } from './portrait-geometry.ts'
 
 test('a seed has its colours, however it is written', () => {
@@ -22,9 +22,8 @@ test.each([
   expect(personInitials(name)).toBe(initials)
 })
 
-test('initials can take the last word', () => {
-  expect(personInitials('Ana  María López ', 'first and last')).toBe('AL')
-  expect(personInitials('Prince', 'first and last')).toBe('P')
+test('the initials of a mention take the last word', () => {
+  expect(['Ana  María López ', 'Prince', ' '].map(initialsFromName)).toEqual(['AL', 'P', '?'])
 })
 
 test('portraits keep their proportions', () => {

@@ -4,7 +4,7 @@ import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import type { Mention } from '@zenqo/local-db/display/mentions.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 import type { MentionAvatar } from '@zenqo/ui/mentions/mention-render.tsx'
-import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { initialsFromName } from '@zenqo/ui/people/initials.ts'
 import { useCallback } from 'react'
 
 type Mentioned = Pick<Mention, 'contactId' | 'name'>
@@ -24,7 +24,7 @@ export function useMentionAvatars(mentions: readonly Mentioned[]): (mention: Men
   return useCallback(
     ({ contactId, name }) => ({
       src: data.find(({ id }) => id === contactId.toLowerCase())?.photo_url ?? null,
-      initials: personInitials(name, 'first and last') || '?',
+      initials: initialsFromName(name),
     }),
     [data],
   )

@@ -1,6 +1,6 @@
 import { companyDisplay } from '@zenqo/local-db/display/company.ts'
 import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
-import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { initialsFromName, personInitials } from '@zenqo/ui/people/initials.ts'
 import { companyHref, profileHref } from '../../navigation/addresses.ts'
 import { searchedCompanies, searchedPeople } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
@@ -26,7 +26,7 @@ export const peopleProvider = createEntityProvider({
     return {
       title,
       ...(subtitle && { subtitle }),
-      avatar: { src: photoUrl, initials: personInitials(fullName, 'first and last') || '?' },
+      avatar: { src: photoUrl, initials: initialsFromName(fullName) },
       intent: isMention
         ? { kind: 'mention-select', contactId: id, fullName: title, photoUrl }
         : { kind: 'navigate', to: profileHref(id) },

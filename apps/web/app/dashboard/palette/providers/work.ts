@@ -2,7 +2,7 @@ import { feedEventDisplay } from '@zenqo/local-db/display/feed-event.ts'
 import { contactNoteDisplay } from '@zenqo/local-db/display/note.ts'
 import { str } from '@zenqo/local-db/display/read-fields.ts'
 import { taskDisplay } from '@zenqo/local-db/display/task.ts'
-import { personInitials } from '@zenqo/ui/people/initials.ts'
+import { initialsFromName } from '@zenqo/ui/people/initials.ts'
 import { feedEventHref, profileHref, taskHref } from '../../navigation/addresses.ts'
 import { searchedFeed, searchedNotes, searchedTasks } from '../../search/searched-tables.ts'
 import { createEntityProvider } from './entity-provider.ts'
@@ -68,7 +68,7 @@ export const notesProvider = createEntityProvider({
     return {
       title: name ? `${COPY.note} · ${name}` : COPY.note,
       ...(subtitle && { subtitle }),
-      avatar: { src: str(row, 'contact_photo_url'), initials: personInitials(name ?? '', 'first and last') || '?' },
+      avatar: { src: str(row, 'contact_photo_url'), initials: initialsFromName(name ?? '') },
       intent: { kind: 'navigate', to: profileHref(note.contactId, { note: note.id }) },
     }
   },
