@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { cn } from '../styles/class-names.ts'
+import { focusRing } from '../styles/focus-ring.ts'
 import { CompanyAvatar } from './company-avatar.tsx'
 import { EntityLocation } from './entity-location.tsx'
 
@@ -83,7 +84,11 @@ function Company({
   )
   if (!gid || !onShow) return <p className={line}>{content}</p>
   return (
-    <button type="button" className={cn(line, 'hover:text-ink-1')} onClick={() => onShow(gid, name)}>
+    <button
+      type="button"
+      className={cn(line, 'max-w-full self-start rounded-sm hover:text-ink-1', focusRing)}
+      onClick={() => onShow(gid, name)}
+    >
       {content}
     </button>
   )
