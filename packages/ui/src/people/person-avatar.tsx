@@ -6,7 +6,14 @@ import { personInitials } from './initials.ts'
 import { portraitInitialsSize, portraitRadius } from './portrait-geometry.ts'
 import { usePersonAvatarSource } from './portrait-source.ts'
 
-const SIDES = { xs: 24, sm: 32, md: 40, lg: 48, xl: 56, '2xl': 64 } as const
+const SIZES = {
+  xs: { side: 24, box: 'size-6' },
+  sm: { side: 32, box: 'size-8' },
+  md: { side: 40, box: 'size-10' },
+  lg: { side: 48, box: 'size-12' },
+  xl: { side: 56, box: 'size-14' },
+  '2xl': { side: 64, box: 'size-16' },
+} as const
 const PersonGlyph = SEMANTIC_ICONS['placeholder.person']
 
 export interface PersonAvatarProps {
@@ -15,7 +22,7 @@ export interface PersonAvatarProps {
   seed?: string | null | undefined
   src?: string | null | undefined
   /** Default: "md". */
-  size?: keyof typeof SIDES
+  size?: keyof typeof SIZES
   /** Exact side in pixels, in place of the size. */
   pixels?: number | undefined
   initials?: string
@@ -40,12 +47,11 @@ export function PersonAvatar({
 }: PersonAvatarProps) {
   const root = useRef<HTMLSpanElement>(null)
   const measured = useMeasuredWidth(root, pixels === undefined && className !== undefined)
-  const side = pixels ?? measured ?? SIDES[size]
+  const side = pixels ?? measured ?? SIZES[size].side
   const photo = usePersonAvatarSource(src, Math.ceil(side * (globalThis.devicePixelRatio || 1)))
   const [failed, setFailed] = useState<string | null>(null)
   const tone = fallbackToneAttributes(seed ?? name)
   const isToned = 'data-fallback-tone' in tone
-  const length = pixels ?? (className === undefined ? SIDES[size] : undefined)
 
   return (
     <span
@@ -54,12 +60,14 @@ export function PersonAvatar({
       {...tone}
       className={cn(
         'relative inline-grid shrink-0 place-items-center overflow-hidden rounded-(--portrait-radius) select-none',
+        SIZES[size].box,
         !isToned && 'bg-surface-2 text-ink-3',
         className,
       )}
       style={{
         ['--portrait-radius' as string]: `${portraitRadius(side)}px`,
-        ...(length !== undefined && { width: length, height: length }),
+        width: pixels,
+        height: pixels,
       }}
     >
       {initials ? (
