@@ -31,7 +31,7 @@ export const catalogue: readonly Entry[] = Object.entries(files).map(([path, vie
 function words(name: string): string {
   const spaced = name
     .replaceAll('-', ' ')
-    .replace(/(?<=[a-z0-9])(?=[A-Z])/g, ' ')
+    .replace(/(?<=[a-z0-9])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/g, ' ')
     .toLowerCase()
   return spaced.charAt(0).toUpperCase() + spaced.slice(1)
 }

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { cn } from '../styles/class-names.ts'
 import { variants, type VariantProps } from '../styles/variants.ts'
 
 const qualifierVariants = variants({
@@ -17,5 +18,5 @@ export interface QualifierProps extends ComponentProps<'span'>, VariantProps<typ
 
 /** One short word that qualifies what it stands beside, such as "Early" or "Failed". */
 export const Qualifier = ({ tone, className, ...attributes }: QualifierProps) => (
-  <span className={`${qualifierVariants({ tone })} ${className ?? ''}`} {...attributes} />
+  <span className={cn(qualifierVariants({ tone }), className)} {...attributes} />
 )

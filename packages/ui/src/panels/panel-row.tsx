@@ -32,7 +32,7 @@ export function PanelRow({ label, htmlFor, description, align = 'center', childr
         </Label>
         {description !== undefined && <p className="text-xs leading-relaxed text-ink-3">{description}</p>}
       </div>
-      <div className="sm:col-span-2">{controls}</div>
+      <div className="*:align-top sm:col-span-2">{controls}</div>
     </div>
   )
 }
