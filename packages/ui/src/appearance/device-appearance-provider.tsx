@@ -13,7 +13,7 @@ import { pageStorage } from './page-storage.ts'
 const SAVE_ERROR = 'This choice applies now, but could not be saved on this device.'
 const ATTRIBUTES = ['data-text-size', 'data-motion', 'data-transparency'] as const
 
-export interface DeviceAppearanceState extends DeviceAppearance {
+interface DeviceAppearanceState extends DeviceAppearance {
   readonly systemReduceMotion: boolean
   readonly saveError: string | null
   readonly setTextSize: (size: TextSize) => void

@@ -29,7 +29,7 @@ export interface ThemeState {
 
 const ThemeContext = createContext<ThemeState | null>(null)
 
-export interface ThemeProviderProps {
+interface ThemeProviderProps {
   children?: ReactNode
   /** Where the root element holds the resolved theme. Default: "data-theme". */
   attribute?: string

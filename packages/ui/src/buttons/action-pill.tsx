@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { Button } from './button.tsx'
 
-export interface ActionPillProps extends ComponentProps<'button'> {
+interface ActionPillProps extends ComponentProps<'button'> {
   /** Makes the pill a toggle. Left out, it is a plain action. */
   selected?: boolean | undefined
 }

@@ -6,7 +6,7 @@ import { IconButton } from './icon-button.tsx'
 const CancelGlyph = SEMANTIC_ICONS['action.close']
 const ConfirmGlyph = SEMANTIC_ICONS['status.selection']
 
-export interface DialogActionPairProps {
+interface DialogActionPairProps {
   onCancel: () => void
   onConfirm: () => void
   /** Default: "Cancel". */

@@ -13,7 +13,7 @@ const pillVariants = variants({
   defaults: { tone: 'neutral' },
 })
 
-export interface PillProps extends ComponentProps<'span'>, VariantProps<typeof pillVariants> {}
+interface PillProps extends ComponentProps<'span'>, VariantProps<typeof pillVariants> {}
 
 /** A small label beside a title. */
 export function Pill({ tone, className, ...attributes }: PillProps) {

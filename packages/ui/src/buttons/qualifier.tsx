@@ -14,7 +14,7 @@ const qualifierVariants = variants({
   defaults: { tone: 'quiet' },
 })
 
-export interface QualifierProps extends ComponentProps<'span'>, VariantProps<typeof qualifierVariants> {}
+interface QualifierProps extends ComponentProps<'span'>, VariantProps<typeof qualifierVariants> {}
 
 /** One short word that qualifies what it stands beside, such as "Early" or "Failed". */
 export const Qualifier = ({ tone, className, ...attributes }: QualifierProps) => (

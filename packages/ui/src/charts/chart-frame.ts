@@ -26,7 +26,7 @@ export interface PlottedPoint {
   readonly y: number
 }
 
-export interface ChartFrame {
+interface ChartFrame {
   readonly points: readonly PlottedPoint[]
   readonly ticks: readonly { readonly value: number; readonly y: number }[]
   /** The first day of each month within the chart, as far as the labels have room. */

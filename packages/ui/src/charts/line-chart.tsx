@@ -2,7 +2,7 @@ import { useState, type PointerEvent } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { chartFrame, dayLabel, LEFT, number, TOP, type ChartPoint, type PlottedPoint } from './chart-frame.ts'
 
-export interface LineChartProps {
+interface LineChartProps {
   points: readonly ChartPoint[]
   /** The chart's accessible name. */
   label: string

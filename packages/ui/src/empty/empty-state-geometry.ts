@@ -4,7 +4,7 @@ export type EmptyCause = 'empty' | 'filtered' | 'unavailable'
 export type EmptyScope = 'surface' | 'region' | 'object'
 
 /** Lengths in pixels. */
-export interface EmptyStateGeometry {
+interface EmptyStateGeometry {
   /** So low that only a dash fits. */
   cell: boolean
   /** One line of small text. */

@@ -12,7 +12,7 @@ type SurfaceProps = { scope?: EmptyScope; className?: string } & (
   | { variant: 'search'; icon?: Glyph; query: string; onClear?: () => void }
   | { variant: 'pending'; status: string }
 )
-export type EmptyStateProps = SurfaceProps | { variant: 'message'; icon: Glyph; message: ReactNode; className?: string }
+type EmptyStateProps = SurfaceProps | { variant: 'message'; icon: Glyph; message: ReactNode; className?: string }
 
 const GLYPH_SIZE = 26
 const Unlinked = SEMANTIC_ICONS['status.unlinked']

@@ -7,10 +7,7 @@ import { offsetFocusRing } from '../styles/focus-ring.ts'
 const CheckGlyph = SEMANTIC_ICONS['status.selection']
 const MinusGlyph = SEMANTIC_ICONS['status.indeterminate']
 
-export interface CheckboxProps extends Omit<
-  ComponentProps<typeof Primitive.Root>,
-  'checked' | 'indeterminate' | 'className'
-> {
+interface CheckboxProps extends Omit<ComponentProps<typeof Primitive.Root>, 'checked' | 'indeterminate' | 'className'> {
   checked?: boolean | 'indeterminate' | undefined
   className?: string | undefined
 }

@@ -8,7 +8,7 @@ import { fieldClasses } from './input.tsx'
 
 const ExpandGlyph = SEMANTIC_ICONS['navigation.expand']
 
-export interface ComboboxProps {
+interface ComboboxProps {
   /** The value of the chosen option; empty when none is chosen. */
   value: string
   options: readonly ComboboxOption[]

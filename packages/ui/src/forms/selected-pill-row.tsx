@@ -8,7 +8,7 @@ export interface ChoiceOption<Id extends string = string> {
   readonly label: ReactNode
 }
 
-export interface SelectedPillRowProps<Id extends string> {
+interface SelectedPillRowProps<Id extends string> {
   options: readonly ChoiceOption<Id>[]
   /** The id of the pressed pill. */
   value: string

@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useState, type RefObject } from 'react'
 
-export interface Capsule {
+interface Capsule {
   readonly left: number
   readonly top: number
   readonly width: number

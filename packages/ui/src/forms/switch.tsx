@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { offsetFocusRing } from '../styles/focus-ring.ts'
 
-export interface SwitchProps extends Omit<ComponentProps<typeof Primitive.Root>, 'className'> {
+interface SwitchProps extends Omit<ComponentProps<typeof Primitive.Root>, 'className'> {
   className?: string | undefined
 }
 

@@ -5,7 +5,7 @@ import { Mark } from './mark.tsx'
 const LIGHT = 'bg-(--connect-logo) text-[#141414]'
 const DARK = 'bg-[radial-gradient(circle_at_30%_20%,#2a2f2c,#171918_70%)] text-[#f5f5f5]'
 
-export interface ConsentArtProps {
+interface ConsentArtProps {
   /** What is to be connected. It floats over the corner in a square of 42 pixels. */
   tile?: ReactNode
   dark?: boolean

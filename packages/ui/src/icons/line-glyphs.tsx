@@ -2,7 +2,7 @@ import type { SVGProps } from 'react'
 
 type Shape = readonly ['path', { d: string }] | readonly ['rect', Record<'x' | 'y' | 'width' | 'height' | 'rx', number>]
 
-export interface LineGlyphProps extends SVGProps<SVGSVGElement> {
+interface LineGlyphProps extends SVGProps<SVGSVGElement> {
   /** Width and height in pixels. Default: 16. */
   size?: number
 }

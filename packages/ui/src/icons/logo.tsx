@@ -2,7 +2,7 @@ import type { SVGProps } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { Mark } from './mark.tsx'
 
-export interface LogoProps extends SVGProps<SVGSVGElement> {
+interface LogoProps extends SVGProps<SVGSVGElement> {
   /** Whether the name follows the mark. Default: false. */
   wordmark?: boolean
   /** Font size of the name in pixels. Default: 16. */

@@ -1,4 +1,4 @@
-export interface StrokeIconProps {
+interface StrokeIconProps {
   /** Path data on a grid of 24 units, one stroke each. */
   paths: readonly string[]
   size: number

@@ -3,7 +3,7 @@ import { Button } from '../buttons/button.tsx'
 import { LumaSpin } from '../loading/luma-spin.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from './dialog.tsx'
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   open: boolean
   title: ReactNode
   description?: ReactNode

@@ -19,7 +19,7 @@ export const DialogTrigger = (props: ComponentProps<'button'> & AsChild) => (
 /** A button that closes the dialog around it. */
 export const DialogClose = (props: ComponentProps<'button'> & AsChild) => <Primitive.Close {...buttonOrChild(props)} />
 
-export interface DialogContentProps extends Omit<ComponentProps<typeof Primitive.Popup>, 'className' | 'style'> {
+interface DialogContentProps extends Omit<ComponentProps<typeof Primitive.Popup>, 'className' | 'style'> {
   className?: string | undefined
   style?: CSSProperties | undefined
   /** Default: false. */

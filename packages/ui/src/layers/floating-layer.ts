@@ -1,6 +1,6 @@
 import { createContext, use, type CSSProperties } from 'react'
 
-export type LayerRole = 'base' | 'raised' | 'rail' | 'popover' | 'sheet' | 'toast'
+type LayerRole = 'base' | 'raised' | 'rail' | 'popover' | 'sheet' | 'toast'
 
 /** Where the floating layer around a view stacks, as a style expression. */
 export const FloatingLayerContext = createContext('var(--layer-base)')

@@ -31,7 +31,7 @@ export function PopoverAnchor(props: ComponentProps<'div'> & AsChild) {
   return elementOrChild('div', { ...props, ref: use(AnchorContext)?.setElement })
 }
 
-export interface PopoverContentProps
+interface PopoverContentProps
   extends
     Omit<ComponentProps<typeof Primitive.Popup>, 'className' | 'style'>,
     Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'> {

@@ -24,7 +24,7 @@ export interface ListView {
   readonly isAtEnd: boolean
 }
 
-export interface ScrollToItem {
+interface ScrollToItem {
   /** "auto" scrolls no further than it must. Default: "start". */
   align?: 'start' | 'center' | 'end' | 'auto'
   /** How far an item at the start is scrolled past the edge. Default: 0. */
@@ -39,7 +39,7 @@ export interface VirtualListHandle {
   scrollToOffset(offset: number, behavior?: 'auto' | 'smooth'): void
 }
 
-export interface VirtualListProps {
+interface VirtualListProps {
   ref?: Ref<VirtualListHandle>
   /** Names the list. */
   ariaLabel: string

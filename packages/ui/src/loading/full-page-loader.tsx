@@ -5,7 +5,7 @@ import { after } from './after.ts'
 
 const LABEL = 'Loading'
 
-export interface FullPageLoaderProps {
+interface FullPageLoaderProps {
   /** Whether the page is loading. */
   active: boolean
   /** How long a load stays unseen, in milliseconds. Default: 150. */

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { cn } from '../styles/class-names.ts'
 
-export interface LumaSpinProps {
+interface LumaSpinProps {
   /** Width and height in pixels. Default: 36. */
   size?: number | undefined
   /** The class that colours the rings. Default: "shadow-ink-2". */

@@ -10,7 +10,7 @@ export const PLACEHOLDER_TIMING = {
 
 type Phase = 'holding' | 'placeholder' | 'leaving' | 'content'
 
-export interface PlaceholderGroupProps {
+interface PlaceholderGroupProps {
   loading: boolean
   /** What stands for the content while it loads. */
   placeholder: ReactNode

@@ -4,7 +4,7 @@ import { cn } from '../styles/class-names.ts'
 const TONE = { primary: 'bg-hairline-strong', secondary: 'bg-hairline' } as const
 const HEIGHT = { text: 'h-2.5', meta: 'h-2' } as const
 
-export interface PlaceholderBarProps {
+interface PlaceholderBarProps {
   /** Pixels, or a length such as "70%". */
   width: number | string
   /** Default: "primary". */

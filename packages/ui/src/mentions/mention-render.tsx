@@ -5,7 +5,7 @@ import { cn } from '../styles/class-names.ts'
 import { buildSegments, type Mention, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import { MENTION_ID_ATTR, MENTION_KIND_ATTR } from './pill-element.ts'
 
-export interface MentionRenderProps {
+interface MentionRenderProps {
   value: MentionValue
   /** Where a person's mention leads. Default: their profile. */
   hrefFor?: (contactId: string) => string

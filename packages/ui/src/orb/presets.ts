@@ -9,7 +9,7 @@ import { strands } from './figures/strands.ts'
 import { scaleCounts, scaleRadii, type OrbOptions } from './options.ts'
 import type { OrbState } from './orb-state.ts'
 
-export type OrbMode = 'globe' | 'beam' | 'orbits' | 'voice' | 'network' | 'strands' | 'lines' | 'breath' | 'outline'
+type OrbMode = 'globe' | 'beam' | 'orbits' | 'voice' | 'network' | 'strands' | 'lines' | 'breath' | 'outline'
 
 /** The sizes in pixels that every figure is tuned for. */
 export type OrbSize = 20 | 32 | 64
@@ -17,7 +17,7 @@ export type OrbSize = 20 | 32 | 64
 /** The picture of one instant; the same arguments always give the same one. */
 export type FrameGenerator = (size: number, seconds: number, options: OrbOptions) => Frame
 
-export interface ResolvedPreset {
+interface ResolvedPreset {
   readonly mode: OrbMode
   readonly speed: number
   readonly opts: OrbOptions

@@ -1,4 +1,4 @@
-export interface OrbRun {
+interface OrbRun {
   canvas: HTMLCanvasElement
   /** Draws the picture of an instant, in seconds since the page's time origin. */
   draw: (seconds: number) => void

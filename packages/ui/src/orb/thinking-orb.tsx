@@ -15,7 +15,7 @@ import { parseTint } from './tint.ts'
 const STILL_SECONDS = 0.6
 const MAX_PIXEL_RATIO = 2
 
-export interface ThinkingOrbProps extends Omit<ComponentProps<'canvas'>, 'ref' | 'color'> {
+interface ThinkingOrbProps extends Omit<ComponentProps<'canvas'>, 'ref' | 'color'> {
   /** Default: "working". */
   state?: OrbState
   /** Width and height in pixels. Default: 64. */

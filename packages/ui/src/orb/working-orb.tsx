@@ -4,7 +4,7 @@ import type { OrbState } from './orb-state.ts'
 import type { OrbSize } from './presets.ts'
 import { ThinkingOrb } from './thinking-orb.tsx'
 
-export interface WorkingOrbProps {
+interface WorkingOrbProps {
   state: OrbState
   size: OrbSize
   className?: string

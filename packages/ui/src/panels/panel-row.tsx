@@ -3,7 +3,7 @@ import { Label } from '../forms/label.tsx'
 import { cn } from '../styles/class-names.ts'
 import { PanelRowControls } from './panel-row-controls.tsx'
 
-export interface PanelRowProps {
+interface PanelRowProps {
   label?: ReactNode
   /** The id of the control that the label names. */
   htmlFor?: string | undefined

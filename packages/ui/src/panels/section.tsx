@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { cn } from '../styles/class-names.ts'
 
-export interface SectionProps {
+interface SectionProps {
   title: string
   /** Shown when there is something to count. */
   count?: number | undefined

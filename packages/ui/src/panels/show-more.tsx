@@ -14,7 +14,7 @@ export const CLAMP_CLASSES: Readonly<Record<number, string>> = {
   6: 'line-clamp-6',
 }
 
-export interface ShowMoreProps {
+interface ShowMoreProps {
   text: string
   /** Lines while collapsed, 2 to 6; another number shows them all. Default: 3. */
   clampLines?: number | undefined

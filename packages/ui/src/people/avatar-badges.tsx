@@ -4,7 +4,7 @@ import { cn } from '../styles/class-names.ts'
 
 const ONLINE_SIDES = { xs: 6, sm: 8, md: 10, lg: 12, xl: 14, '2xl': 16, '3xl': 18, '4xl': 20 } as const
 const SEAL_SIDES = { xs: 10, sm: 12, md: 14, lg: 16, xl: 18, '2xl': 20, '3xl': 24, '4xl': 32 } as const
-export type BadgeSize = keyof typeof ONLINE_SIDES
+type BadgeSize = keyof typeof ONLINE_SIDES
 
 interface BadgeProps {
   size: BadgeSize

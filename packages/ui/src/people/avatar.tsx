@@ -13,7 +13,7 @@ const SIZES = {
   xl: { box: 'size-14', initials: 'text-xl', icon: 32, padding: 'p-0.5' },
   '2xl': { box: 'size-16', initials: 'text-display-xs', icon: 32, padding: 'p-0.5' },
 } as const
-export type AvatarSize = keyof typeof SIZES
+type AvatarSize = keyof typeof SIZES
 
 const PersonGlyph = SEMANTIC_ICONS['placeholder.person']
 

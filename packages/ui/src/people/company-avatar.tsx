@@ -16,7 +16,7 @@ export const CompanyAvatar = ({ className, contentClassName, ...props }: AvatarP
 
 const PHOTO_BOXES = { sm: 'size-18', md: 'size-24', lg: 'size-40' } as const
 
-export interface CompanyProfilePhotoProps extends Pick<AvatarProps, 'src' | 'alt' | 'placeholder' | 'className'> {
+interface CompanyProfilePhotoProps extends Pick<AvatarProps, 'src' | 'alt' | 'placeholder' | 'className'> {
   /** Default: "md". */
   size?: keyof typeof PHOTO_BOXES
 }

@@ -4,7 +4,7 @@ import { focusRing } from '../styles/focus-ring.ts'
 import { CompanyAvatar } from './company-avatar.tsx'
 import { EntityLocation } from './entity-location.tsx'
 
-export interface ContactIdentity {
+interface ContactIdentity {
   fullName: string
   currentTitle?: string | null
   headline?: string | null
@@ -16,7 +16,7 @@ export interface ContactIdentity {
   currentCompanyGid?: string | null
 }
 
-export interface ContactIdentityDetailsProps {
+interface ContactIdentityDetailsProps {
   contact: ContactIdentity
   /** Element of the name. Default: "h2". */
   heading?: 'h1' | 'h2' | 'h3' | 'h4' | 'p'

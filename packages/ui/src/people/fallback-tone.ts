@@ -1,5 +1,5 @@
 /** How a portrait without a picture is painted. The numbers choose colours of the style sheet. */
-export interface FallbackTone {
+interface FallbackTone {
   /** Unsigned, 32 bits. */
   hash: number
   tone: number

@@ -10,7 +10,7 @@ const PeopleGlyph = SEMANTIC_ICONS['status.people']
 export const portraitStackSlot = (size: number) =>
   portraitStackWidth(size, PORTRAIT_STACK.faces) + 2 * portraitGeometry.ring
 
-export interface StackedPerson {
+interface StackedPerson {
   id: string
   name: string
   /** Chooses the colours. Default: the id. */
@@ -18,7 +18,7 @@ export interface StackedPerson {
   src?: string | null
 }
 
-export interface PersonAvatarStackProps {
+interface PersonAvatarStackProps {
   people: readonly StackedPerson[]
   /** Accessible name of the whole group; the faces are decoration. */
   label: string

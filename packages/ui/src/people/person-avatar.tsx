@@ -16,7 +16,7 @@ const SIZES = {
 } as const
 const PersonGlyph = SEMANTIC_ICONS['placeholder.person']
 
-export interface PersonAvatarProps {
+interface PersonAvatarProps {
   name: string
   /** Chooses the colours. Default: the name. */
   seed?: string | null | undefined

@@ -1,6 +1,6 @@
 import { PersonAvatar } from './person-avatar.tsx'
 
-export interface RecipientOptionContentProps {
+interface RecipientOptionContentProps {
   name: string | null
   email: string
   photoUrl: string | null

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { useIsSettled } from '../lists/list-motion.ts'
 import { cn } from '../styles/class-names.ts'
 
-export interface RowActionSlotProps extends ComponentProps<'div'> {
+interface RowActionSlotProps extends ComponentProps<'div'> {
   /** Shown while the row is at rest. */
   resting?: ReactNode
 }

@@ -21,7 +21,7 @@ export interface RowAction {
   readonly onSelect: () => void
 }
 
-export interface RowOverflowMenuProps {
+interface RowOverflowMenuProps {
   actions: readonly RowAction[]
   /** Default: "More actions". */
   label?: string | undefined

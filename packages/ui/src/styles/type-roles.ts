@@ -1,6 +1,6 @@
-export type TypeFamily = 'display' | 'sans'
+type TypeFamily = 'display' | 'sans'
 
-export interface TypeMetrics {
+interface TypeMetrics {
   readonly weight: number
   readonly sizePx: number
   /** Multiple of the size. */
@@ -9,7 +9,7 @@ export interface TypeMetrics {
   readonly trackingEm: number
 }
 
-export interface TypeRole {
+interface TypeRole {
   readonly default: TypeMetrics
   readonly large: TypeMetrics
   readonly numerals: 'normal' | 'tabular-nums'

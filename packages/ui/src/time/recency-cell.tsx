@@ -5,7 +5,7 @@ import { formatLastContactLine, getRecencyColor, getRecencyLabel, getRecencyLeve
 
 const Signal = SEMANTIC_ICONS['status.signal']
 
-export interface RecencyCellProps {
+interface RecencyCellProps {
   lastTouchAt: string | Date | null | undefined
   /** Shows nothing where there is no history. */
   hideUnknown?: boolean

@@ -5,7 +5,7 @@ import { formatAbsolute, formatMessageTime, formatTimeline, formatTooltip } from
 import { parseDbTimestamp } from './parse-db-timestamp.ts'
 import { useTimezone } from './timezone-provider.tsx'
 
-export interface TimeProps {
+interface TimeProps {
   iso: string | number | Date | null | undefined
   /** "relative" (5m) and "relativeLong" (5 minutes ago) grow old by themselves. Default: day and hour. */
   mode?: 'relative' | 'relativeLong' | 'timeline' | 'message' | 'date' | 'dateLong' | 'messageLong'

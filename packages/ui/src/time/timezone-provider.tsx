@@ -52,7 +52,7 @@ const TimezoneContext = createContext(OUTSIDE)
 /** Outside a provider it is the device's zone. */
 export const useTimezone = () => useContext(TimezoneContext)
 
-export interface TimezoneProviderProps {
+interface TimezoneProviderProps {
   /** Until the saved zone is known. Default: "UTC". */
   initialTimezone?: string | undefined
   persistEndpoint?: string

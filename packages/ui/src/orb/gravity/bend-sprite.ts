@@ -1,6 +1,6 @@
 import type { Point } from './pull.ts'
 
-export interface Bend {
+interface Bend {
   /** Where the sprite lies in the output, from its top-left corner. */
   readonly pad: number
   /** The point that stays where it is. */

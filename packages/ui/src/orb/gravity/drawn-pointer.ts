@@ -9,7 +9,7 @@ const PASSES = 10
 const MAX_SCALE = 3
 const LAYER = 2147483001
 
-export interface Stroke {
+interface Stroke {
   readonly loaded: LoadedSprite
   readonly options: GravityOptions
   /** The pull, 0 to 1. */

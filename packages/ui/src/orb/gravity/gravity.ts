@@ -11,7 +11,7 @@ const WEAKEST_PULL = 0.002
 const SLOW_FRAME_MS = 12
 const SLOW_FRAMES = 30
 
-export interface Gravity {
+interface Gravity {
   /** Lets an element pull at the pointer. The answer ends it. */
   attachGravity(element: Element, request?: GravityRequest): () => void
   /** Chooses the picture that takes the pointer's place; without one there is no effect. */

@@ -2,7 +2,7 @@ import type { Point } from './pull.ts'
 
 const HIDE_CLASS = 'thinking-orb-gravity-hide'
 
-export interface SystemCursor {
+interface SystemCursor {
   /** Hides the pointer where it has its plain form; links, fields and the like keep theirs. Whether it is hidden. */
   claim(at: Point): boolean
   show(): void
