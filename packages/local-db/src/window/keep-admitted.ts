@@ -43,7 +43,8 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
     if (!signal.aborted) fence.renew(admission)
   }
 
-  let { epoch } = fence
+  // What reads under a lease that has lapsed already has to begin again as well.
+  let epoch = fence.accessState === 'active' ? fence.epoch : null
   /** A request for data can renew a lapsed lease too, so who did it doesn't count. */
   function noticeReadmission() {
     if (fence.accessState !== 'active' || fence.epoch === epoch) return

@@ -110,6 +110,20 @@ test('it also goes on when a request for data has renewed the lapsed lease', asy
   await untilConnected()
 })
 
+test('it also goes on when the lease lapsed right after the opening', async () => {
+  await deliverConnections()
+  open({
+    async openDb(lease) {
+      const db = await store.openWindow(lease)
+      await store.time.advance(30_000)
+      return db
+    },
+  })
+  await vi.waitFor(() => expect(mirror.getValue().db).not.toBeNull())
+  await store.time.advance(1)
+  await untilConnected()
+})
+
 test.each(['membership_revoked', 'admission_invalid'] as const)('%s ends it for good', async code => {
   open()
   await untilStatus('open')

@@ -75,6 +75,9 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
         const opening = views.open(request, resolve)
         openingViews.set(request.name, opening)
         opening.then(() => resolve(null), reject)
+      }).catch(error => {
+        openingViews.delete(request.name)
+        throw error
       }),
     async finishView(name: string) {
       const opening = openingViews.get(name)
