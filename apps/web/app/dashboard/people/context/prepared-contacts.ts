@@ -83,7 +83,7 @@ const COVERAGE_SQL = sql`
   JOIN _sync_coverage AS saved ON saved.table_name = receipt.table_name AND saved.acquisition = receipt.acquisition
     AND saved.acquisition_hash = ${sqlText(acquisitionHashSql('receipt.acquisition'))}`
 
-/** One statement for all contacts. A table that it reads must also be in `WATCH_SQL`. */
+/** One statement for all contacts. A table that it reads must also be in `WATCHED_TABLES`. */
 export function preparedContactsSql(scope: AccountScope, contacts: readonly PreparedContactRequest[]) {
   const requested = contacts.map(({ id, references }) => ({
     contact_id: id,

@@ -9,14 +9,25 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ContactProfileRow, PreparedContactRow } from './prepared-contacts.ts'
 import { referencesOf } from './rail-coverage.ts'
 
+const WATCHED_TABLES = [
+  'contacts',
+  'user_companies',
+  'mailbox_messages',
+  'contact_touches',
+  'contact_list_members',
+  'contact_lists',
+  'linkedin_profile_changes',
+  'contact_notes',
+  '_outbox',
+  '_conflict_log',
+  '_sync_coverage',
+]
 /**
  * A change signal: its one row is published again after every commit to a table that the rails read. The reads
  * themselves are plain statements, because a live query would have to be set up again for every hover and scroll.
+ * A join of so many tables would take 80 ms to plan, again after every analysis of one of them.
  */
-const WATCH_SQL = `
-  SELECT 1 AS changed FROM contacts, user_companies, mailbox_messages, contact_touches, contact_list_members,
-    contact_lists, linkedin_profile_changes, contact_notes, _outbox, _conflict_log, _sync_coverage WHERE false
-  UNION ALL SELECT 1`
+const WATCH_SQL = `${WATCHED_TABLES.map(table => `SELECT 1 AS changed FROM ${table} WHERE false UNION ALL`).join(' ')} SELECT 1`
 
 export interface ContactSelection {
   /** The contacts whose profile is read, sorted. */
