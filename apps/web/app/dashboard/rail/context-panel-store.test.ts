@@ -95,6 +95,7 @@ describe('hovers', () => {
     ['a pinned preview outlasts the pointer leaving the rail', '+A 50 -A +rail pin -rail 500', 'A'],
     ['no hover covers a panel that is typed in', '+A 50 pin type -A +B 500', 'A'],
     ['a sticky preview outlasts its trigger and the rail', 'sticky -S +rail -rail 500', 'S'],
+    ['brushing another trigger spares a sticky preview', 'sticky +A 20 -A 500', 'S'],
   ])('%s', async (_, script, expected) => {
     let isTyping = false
     const { time, panel, shown, hover } = setUp(() => isTyping)

@@ -47,7 +47,10 @@ export function createHoverTimers(time: Time, { getPreview, clearPreview, isSusp
     /** The pointer left a trigger or, without a key, the rail. */
     releasePreview(triggerKey?: string, delayMs = HOVER_CLEAR_DELAY_MS): void {
       const preview = getPreview()
-      if (preview?.sticky) return
+      if (preview?.sticky) {
+        if (triggerKey !== undefined) cancelScheduledHover(triggerKey)
+        return
+      }
       if (triggerKey === undefined) heldKey = null
       else if (triggerKey === heldKey || (pending && pending.triggerKey !== triggerKey)) return
       // A trigger that was only brushed has cancelled the clearing of the preview before it, so that starts again.
