@@ -81,7 +81,7 @@ test('after a failed save nothing runs, and only the first failure counts', asyn
   const full = new Error('The disk is full')
   flush.mockRejectedValueOnce(full)
   const told = vi.fn()
-  engine.onPersistenceFailure(told)
+  engine.onFailure(told)
   await expect(engine.query(addOne(1))).rejects.toBe(full)
   for (const work of [engine.query('SELECT 1'), engine.exec('SELECT 1'), engine.transaction(async () => {})]) {
     await expect(work).rejects.toMatchObject({ code: 'LOCAL_DB_PERSISTENCE_FAILED', cause: full })

@@ -42,7 +42,7 @@ export abstract class EngineBase implements Engine, Backend {
   readonly parameterTypes: Backend['parameterTypes'] = new Map()
   protected readonly listeners = createNotificationListeners()
   #persistenceFailure: PersistenceFailure | null = null
-  readonly #failureCallbacks = new Set<(failure: PersistenceFailure) => void>()
+  readonly #failureCallbacks = new Set<(failure: Error) => void>()
 
   /** Waits until the engine has started; fails when it is closing or closed. */
   abstract _checkReady(): Promise<unknown>
@@ -208,12 +208,16 @@ export abstract class EngineBase implements Engine, Backend {
   _recordDurabilityFailure(error: unknown): void {
     if (this.#persistenceFailure) return
     this.#persistenceFailure = new PersistenceFailure(error)
-    for (const callback of this.#failureCallbacks) callback(this.#persistenceFailure)
+    this.notifyOfFailure(this.#persistenceFailure)
   }
 
-  onPersistenceFailure(callback: (failure: PersistenceFailure) => void): Stop {
+  onFailure(callback: (failure: Error) => void): Stop {
     this.#failureCallbacks.add(callback)
     return () => this.#failureCallbacks.delete(callback)
+  }
+
+  protected notifyOfFailure(failure: Error): void {
+    for (const callback of this.#failureCallbacks) callback(failure)
   }
 
   async #save(): Promise<void> {

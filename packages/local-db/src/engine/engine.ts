@@ -88,6 +88,8 @@ export interface Engine extends StatementRunner {
   listen(channel: string, callback: NotificationCallback, transaction?: EngineTransaction): Promise<Unlisten>
   unlisten(channel: string, callback?: NotificationCallback, transaction?: EngineTransaction): Promise<void>
   onNotification(callback: (channel: string, payload: string) => void): Stop
+  /** Fires when the engine can't go on, though nobody closed it. Only one that opens the data again can. */
+  onFailure(callback: (failure: Error) => void): Stop
   /** Only the worker's client has it: fires when another worker takes the database over. */
   onLeaderChange?(callback: () => void): Stop
   /** Only the worker's client has it: has the owner make the views of live queries. */

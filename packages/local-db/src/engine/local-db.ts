@@ -16,6 +16,8 @@ export interface LocalDb {
   close(): Promise<void>
   /** Fires when another worker takes the database over: replayable transactions that were not stored yet are lost. */
   onOwnerChange?(callback: () => void): Stop
+  /** Fires when the database can't be used any more, though nobody closed it. What is stored can be opened again. */
+  onFailure?(callback: (failure: Error) => void): Stop
   /** Guards the handle, when it was opened for a workspace. */
   admission?: AdmissionFence
   /** Of a guarded handle: whether a query has any row. It shows nobody's data, and so answers without access too. */

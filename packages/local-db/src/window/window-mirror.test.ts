@@ -113,8 +113,8 @@ test('it also goes on when a request for data has renewed the lapsed lease', asy
 test('it also goes on when the lease lapsed right after the opening', async () => {
   await deliverConnections()
   open({
-    async openDb(lease) {
-      const db = await store.openWindow(lease)
+    async openDb() {
+      const db = await store.openWindow()
       await store.time.advance(30_000)
       return db
     },
@@ -134,6 +134,25 @@ test.each(['membership_revoked', 'admission_invalid'] as const)('%s ends it for 
   wake()
   await store.time.advance(60_000)
   expect(mirror.getValue().error).toSatisfy(isAdmissionError)
+})
+
+test('a database that cannot go on ends it for good', async () => {
+  let lose!: (failure: Error) => void
+  open({
+    async openDb() {
+      const db = await store.openWindow()
+      return {
+        ...db,
+        onFailure(callback) {
+          lose = callback
+          return () => {}
+        },
+      }
+    },
+  })
+  await untilStatus('open')
+  lose(new Error('The disk is full'))
+  expect(mirror.getValue()).toMatchObject({ status: 'error', error: { message: 'The disk is full' } })
 })
 
 const change = (status: string, op = 'task.create', workspace = workspaceId) =>

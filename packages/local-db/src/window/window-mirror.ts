@@ -100,6 +100,11 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
     follow(db)
     logger.info('local-db-provider.bootstrap.complete', { mountToken: log.token })
     void log.bootTimings(bootKind)
+    db.onFailure?.(failure => {
+      if (!canGoOn()) return
+      logger.error('local-db-provider.database-lost', { mountToken: log.token, error: failure.message })
+      fail(failure)
+    })
     const { admission: fence } = db
     const onReadmitted = () => void followAgain(db)
     void keepAdmitted({ fence, requestAdmission, wake, logger, time, signal, onReadmitted }).then(reason => {

@@ -89,6 +89,7 @@ export async function createAdmittedHandle(
     replayableTransaction: work => admitted(engine._zenqoReplayableRequestTransaction.bind(engine), work),
     live: createAdmittedLive(plain.live, fence, retirements),
     ...(plain.onOwnerChange && { onOwnerChange: plain.onOwnerChange }),
+    ...(plain.onFailure && { onFailure: plain.onFailure }),
     close: () => (closed ??= close()),
   }
 }

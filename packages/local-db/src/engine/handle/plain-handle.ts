@@ -16,6 +16,7 @@ export function createPlainHandle(engine: Engine, live: LiveQuerySession): Local
       throw new Error('Workspace admission is required')
     },
     live,
+    onFailure: callback => engine.onFailure(callback),
     onOwnerChange: callback => engine.onLeaderChange?.(callback) ?? (() => {}),
     close: () => (closed ??= live.close().finally(() => engine.close())),
   }

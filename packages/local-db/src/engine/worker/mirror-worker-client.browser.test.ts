@@ -72,13 +72,17 @@ test('an owner that can save nothing any more notifies its window, and the other
   const { open, openFailing } = createStore()
   const owner = await openFailing()
   const other = await open()
+  const lost = vi.fn()
+  owner.onFailure(lost)
   await other.exec('CREATE TABLE people (id int); INSERT INTO people VALUES (1)')
   new BroadcastChannel('disk-full').postMessage('')
   await expect(other.query('INSERT INTO people VALUES (2)')).rejects.toThrow()
   await vi.waitFor(async () => expect(await ids(other)).toEqual([1]), { timeout: 20_000 })
   await other.query('INSERT INTO people VALUES (3)')
   expect(await ids(other)).toEqual([1, 3])
-  await expect(owner.query('SELECT 1')).rejects.toMatchObject({ code: 'LOCAL_DB_PERSISTENCE_FAILED' })
+  const failure = { code: 'LOCAL_DB_PERSISTENCE_FAILED' }
+  await expect(owner.query('SELECT 1')).rejects.toMatchObject(failure)
+  expect(lost.mock.calls).toMatchObject([[failure]])
   await other.close()
 })
 

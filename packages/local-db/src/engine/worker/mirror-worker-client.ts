@@ -48,6 +48,7 @@ export class MirrorWorkerClient extends EngineBase {
       time,
       onLeaderChange: () => this.#leaderCallbacks.forEach(callback => callback()),
       onNotification: (channel, payload) => this.listeners.dispatch(channel, payload),
+      onFailure: failure => this.notifyOfFailure(failure),
     })
   }
 

@@ -25,12 +25,14 @@ async function openWindow() {
   const worker = Object.assign(new EventTarget(), { postMessage: vi.fn(), terminate: vi.fn() })
   const onLeaderChange = vi.fn()
   const onNotification = vi.fn()
+  const onFailure = vi.fn()
   const connection = connectToOwner({
     worker: worker as unknown as Worker,
     init: {},
     time,
     onLeaderChange,
     onNotification,
+    onFailure,
   })
   const owner = new BroadcastChannel(broadcastChannelName(id))
   const tabId = new Promise<string>(resolve =>

@@ -27,6 +27,8 @@ export interface OwnerConnectionOptions {
   time: Time
   onLeaderChange(): void
   onNotification(channel: string, payload: string): void
+  /** The connection ended by itself, for good. */
+  onFailure(failure: Error): void
 }
 
 export type OwnerConnection = ReturnType<typeof connectToOwner>
@@ -42,7 +44,8 @@ interface ReadyWait {
  * A window's line to whichever worker owns the database. When the owner changes, the calls that wait for the old one
  * fail, and the window announces itself until the new one answers.
  */
-export function connectToOwner({ worker, init, time, onLeaderChange, onNotification }: OwnerConnectionOptions) {
+export function connectToOwner(options: OwnerConnectionOptions) {
+  const { worker, init, time, onLeaderChange, onNotification, onFailure } = options
   const tabId = crypto.randomUUID()
   const fence = createOwnerFence()
   const calls = createRemoteCalls()
@@ -59,12 +62,12 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   // Told at once, and again when the worker asks: it may have asked already, and a window that starts answers late.
   const notifyOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
   notifyOptions()
-  worker.addEventListener('error', event => end(asError(event.error ?? event.message)), { signal })
+  worker.addEventListener('error', event => fail(asError(event.error ?? event.message)), { signal })
   worker.addEventListener(
     'message',
     ({ data }: MessageEvent<WorkerMessage>) => {
       if (data.type === 'here') notifyOptions()
-      if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => end(asError(error)))
+      if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => fail(asError(error)))
       if (data.type === 'leader-now') {
         isLeader = true
         handleOwnerMessage(data.ownerId)
@@ -127,7 +130,7 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   function handleInitError({ ownerId, error }: InitErrorMessage) {
     if (fence.ownerId === undefined ? connected : ownerId !== fence.ownerId) return
     const unknown = { message: 'Local database worker initialization failed', code: 'LOCAL_DB_WORKER_INIT_FAILED' }
-    end(errorFrom(error, unknown))
+    fail(errorFrom(error, unknown))
   }
 
   async function whenReady(): Promise<void> {
@@ -152,12 +155,18 @@ export function connectToOwner({ worker, init, time, onLeaderChange, onNotificat
   function limit(wait: ReadyWait) {
     wait.timer.cancel()
     wait.timer = time.after(READY_WITHIN_MS, () =>
-      end(
+      fail(
         Object.assign(new Error('Local database worker did not become ready. Existing windows were left open'), {
           code: 'LOCAL_DB_WORKER_INIT_TIMEOUT',
         }),
       ),
     )
+  }
+
+  function fail(reason: Error) {
+    if (endedBy) return
+    end(reason)
+    onFailure(reason)
   }
 
   /** For good. If this window's worker was the owner, the next one takes over. */

@@ -56,7 +56,7 @@ export async function runEngineWorker({ port, init, logger = createLogger() }: E
     port.postMessage({ type: 'notify', channel, payload })
     broadcast({ type: 'notify', channel, payload })
   })
-  opened.engine.onPersistenceFailure(failure => {
+  opened.engine.onFailure(failure => {
     // Memory is ahead of storage now. The next owner opens what is stored, and this one must save nothing more.
     port.postMessage({ type: 'init-error', ownerId, error: errorRecord(failure) })
     // The window whose change couldn't be saved still gets its answer.
