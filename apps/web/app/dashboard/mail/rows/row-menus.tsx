@@ -1,6 +1,5 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { ContextMenuContent } from '@zenqo/ui/layers/context-menu.tsx'
-import { DropdownMenu, DropdownMenuItem } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
 import { RowOverflowMenu } from '@zenqo/ui/rows/row-overflow-menu.tsx'
@@ -94,8 +93,10 @@ export function RowContextMenu({ place: { row, x, y, isOpen }, actions, onToggle
   }
   return (
     <DropdownMenu open={isOpen} onOpenChange={open => open || onClose()}>
-      <ContextMenuContent
+      <DropdownMenuContent
         anchor={anchor}
+        align="start"
+        sideOffset={0}
         finalFocus={() => unlessFocusMovedOn(primaryActionOf(row))}
         className="min-w-48"
       >
@@ -109,7 +110,7 @@ export function RowContextMenu({ place: { row, x, y, isOpen }, actions, onToggle
             {action.label}
           </DropdownMenuItem>
         ))}
-      </ContextMenuContent>
+      </DropdownMenuContent>
     </DropdownMenu>
   )
 }

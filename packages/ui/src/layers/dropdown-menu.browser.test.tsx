@@ -1,0 +1,31 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from '../testing/render.ts'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuRadioGroup, DropdownMenuRadioItem } from './dropdown-menu.tsx'
+
+const POINTER = { getBoundingClientRect: () => new DOMRect(100, 80) }
+
+test('a menu opens at the pointer, outside the drag region, and closes when a radio item is chosen', async () => {
+  const onValueChange = vi.fn()
+  function Menu() {
+    const [open, setOpen] = useState(true)
+    return (
+      <DropdownMenu open={open} onOpenChange={setOpen}>
+        <DropdownMenuContent anchor={POINTER} align="start" sideOffset={0}>
+          <DropdownMenuRadioGroup value="name" onValueChange={value => onValueChange(value)}>
+            <DropdownMenuRadioItem value="date">By date</DropdownMenuRadioItem>
+          </DropdownMenuRadioGroup>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    )
+  }
+  render(<Menu />)
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  const positioner = page.getByRole('menu').element().parentElement!
+  await expect.poll(() => positioner.getBoundingClientRect().left).toBe(100)
+  expect(getComputedStyle(positioner).getPropertyValue('app-region')).toBe('no-drag')
+  await page.getByRole('menuitemradio', { name: 'By date' }).click()
+  expect(onValueChange.mock.calls).toEqual([['date']])
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
