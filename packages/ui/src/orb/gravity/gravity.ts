@@ -219,7 +219,7 @@ export function createGravity(): Gravity {
   }
 
   function setGravitySprite(sprite: PointerSprite | null) {
-    if (sprite === (chosen?.sprite ?? null)) return
+    if (JSON.stringify(sprite) === JSON.stringify(chosen?.sprite ?? null)) return
     failure = null
     slowFrames = 0
     hideCursor()
