@@ -16,6 +16,14 @@ test('a photo that fails leaves the initials, and another one is tried', async (
   expect(photo()).toBe(dot('red'))
 })
 
+test.each([
+  ['ring-1', 48],
+  ['size-24', 96],
+])('the class "%s" leaves a portrait %i px wide', (className, width) => {
+  render(<PersonAvatar name="Ada" size="lg" className={className} />)
+  expect(document.querySelector('[data-person-avatar]')?.clientWidth).toBe(width)
+})
+
 test('a portrait that is loaded for the page is given up with it', async () => {
   const released: string[] = []
   const resolver: PortraitSourceResolver = {
