@@ -10,6 +10,7 @@ import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
 import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
 import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
 import { useSentComposeDraft } from '../mailbox/use-draft.ts'
+import { showMailNotice } from './compose-toasts.ts'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 import type { UploadAttachment } from './core/attachments.ts'
 import { isDirty } from './core/composer-context.ts'
@@ -115,10 +116,15 @@ export function useComposeCore(options: ComposeCoreOptions) {
   }, [composer, defaultAccountId])
 
   const isLinkedIn = values.channel === 'linkedin'
-  const sent = useSentComposeDraft(isLinkedIn ? null : (initial.draftId ?? null), initial.accountId ?? null)
+  const { triedAccountId } = state
+  const watchedDraftId = triedAccountId ? composer.draftId : (initial.draftId ?? null)
+  const sent = useSentComposeDraft(isLinkedIn ? null : watchedDraftId, triedAccountId ?? initial.accountId ?? null)
   useEffect(() => {
-    if (sent && stage === 'editing') composer.noticeSentElsewhere(sent.pending)
-  }, [composer, sent, stage])
+    if (!sent || stage !== 'editing') return
+    composer.noticeSentElsewhere(sent.pending)
+    // The composer said "Not sent", and closes now.
+    if (triedAccountId && composer.getState().stage === 'finished') showMailNotice('Your mail was sent.')
+  }, [composer, sent, stage, triedAccountId])
 
   const enabled = !isLinkedIn && !handoff
   const syncState = useDraftSyncState({ draftId: composer.draftId, enabled, since: composer.lastSaveStartedAt })

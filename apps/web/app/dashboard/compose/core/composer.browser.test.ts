@@ -94,6 +94,19 @@ test.each([
   expect([composer.getState().stage, saved(), await composer.prepareSend()]).toEqual([stage, [], false])
 })
 
+test('a mail is over once the mailbox has it as sent, though the answer to the send was lost', async () => {
+  const { composer, environment, autosave } = open({ to: READY.to, subject: READY.subject })
+  composer.offerAccount('work')
+  const fetch = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('connection lost'))
+  onTestFinished(() => fetch.mockRestore())
+  expect(await composer.prepareSend()).toBe(true)
+  expect(await composer.dispatchSend()).toBe(false)
+  await autosave()
+  composer.noticeSentElsewhere(false)
+  expect(composer.getState().stage).toBe('finished')
+  expect(environment.onClose).toHaveBeenCalledOnce()
+})
+
 test('files over the limit are dropped only when the user removes them', async () => {
   const attachments = Array.from({ length: 11 }, (_, n) => ({ id: `${n}`, filename: 'a.pdf', mimeType: 'x', size: 1 }))
   const { composer, saved, autosave } = open({ ...READY, draftId: 'draft', attachments })

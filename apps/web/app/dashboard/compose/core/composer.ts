@@ -47,6 +47,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     handoff: initial.chatHandoff ?? null,
     issue: null,
     blockedMessage: null,
+    triedAccountId: null,
   })
   const update = (changes: Partial<ComposerState>) => setState({ ...state(), ...changes })
 
@@ -165,15 +166,18 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     /** The mailbox now holds this draft as sent mail. */
     noticeSentElsewhere(hasUnsyncedSave: boolean) {
-      const { stage, values } = state()
+      const { stage, values, triedAccountId } = state()
       if (stage !== 'editing' || ownership() !== 'owned') return
       const hasNewerEdits =
         isDirty(state()) ||
-        values.accountId !== first.accountId ||
+        values.accountId !== (triedAccountId ?? first.accountId) ||
         saves.isQueued() ||
         hasUnsyncedSave ||
         values.attachments.some(({ status }) => status === 'error')
-      if (!hasNewerEdits) return finish()
+      if (!hasNewerEdits) {
+        if (triedAccountId) environment.onSent?.()
+        return finish()
+      }
       saves.cancelAutosave()
       update({ stage: 'sent-elsewhere', issue: ISSUES.sentElsewhere })
     },

@@ -91,7 +91,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const result = await deliver(leaving).catch(error => refused(errorMessage(error) || SEND_FAILED))
     if (!result.ok) {
       const { message, retrySafe } = result
-      update({ issue: { kind: 'send', message }, blockedMessage: retrySafe ? null : message })
+      const triedAccountId = state().values.accountId
+      update({ issue: { kind: 'send', message }, blockedMessage: retrySafe ? null : message, triedAccountId })
       cancelSend()
       return false
     }
