@@ -21,6 +21,14 @@ test.each([
   expect(keep.store.forget).toHaveBeenCalledTimes(forgotten)
 })
 
+test('without a lease, a conversation that cannot load goes on opening', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession({ hasAccess: false })
+  server.onRead = noConnection
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState()).toMatchObject({ isHydrating: true, error: null })
+})
+
 test('neither a slow kept copy nor a stop keeps a conversation from opening', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession({ keep: keepWith(() => new Promise(() => {})) })

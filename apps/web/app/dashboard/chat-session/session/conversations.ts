@@ -31,8 +31,10 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
   } catch (error) {
     if (!isCurrent()) return
     // A kept copy outlasts a lost connection, but not a conversation that is gone.
-    if (!kept) session.update({ error: LOAD_FAILED_COPY })
-    else if (conversationRefused(error)) session.update({ turns: [], error: LOAD_FAILED_COPY })
+    if (conversationRefused(error)) session.update({ turns: [], error: LOAD_FAILED_COPY })
+    // Without a lease it stays "opening" until the next lease's session opens it again.
+    else if (!kept && !session.options.hasAccess) return
+    else if (!kept) session.update({ error: LOAD_FAILED_COPY })
   }
   session.isOpening = false
   session.update({ isHydrating: false })
