@@ -3,6 +3,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { type DashboardScope, useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { readServer, type ResponseSchema } from '@zenqo/hooks/server/call-server.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
@@ -56,7 +57,8 @@ export function useServerSummary<Data>(options: ServerSummaryOptions<Data>) {
   const scope = useDashboardScope()
   const client = useQueryClient()
   const isOnline = useOnline()
-  const isActive = enabled && scope !== null && isOnline
+  const isReconnecting = useLocalDb().status === 'reconnecting'
+  const isActive = enabled && scope !== null && isOnline && !isReconnecting
   const key = JSON.stringify([scope?.userId, scope?.workspaceId, useLease().lease?.epoch, name])
 
   const { data, isError, isStale, isFetching, refetch } = useQuery({
