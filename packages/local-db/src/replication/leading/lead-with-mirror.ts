@@ -1,3 +1,4 @@
+import { AdmissionFailure } from '../../engine/admission/admission-fence.ts'
 import { asError } from '../../engine/as-error.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import { LOCAL_MIRROR_VERSION } from '../../mirror/mirror-release.ts'
@@ -40,7 +41,10 @@ export async function runMirrorAwareLeader(options: MirrorAwareLeaderOptions) {
   }
   function fail(error: Error) {
     if (signal.aborted || controller.signal.aborted) return
-    logger.error('sync.engine.mirror.observation-failed', error, { workspace })
+    // The end of a lease is no fault of the mirror's, and the window reports it.
+    if (!(error instanceof AdmissionFailure)) {
+      logger.error('sync.engine.mirror.observation-failed', error, { workspace })
+    }
     controller.abort()
   }
 
