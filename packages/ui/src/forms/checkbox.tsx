@@ -1,15 +1,14 @@
 import { Checkbox as Primitive } from '@base-ui/react/checkbox'
-import type { ComponentProps } from 'react'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { offsetFocusRing } from '../styles/focus-ring.ts'
+import type { StyledProps } from '../styles/styled-props.ts'
 
 const CheckGlyph = SEMANTIC_ICONS['status.selection']
 const MinusGlyph = SEMANTIC_ICONS['status.indeterminate']
 
-interface CheckboxProps extends Omit<ComponentProps<typeof Primitive.Root>, 'checked' | 'indeterminate' | 'className'> {
+interface CheckboxProps extends Omit<StyledProps<typeof Primitive.Root>, 'checked' | 'indeterminate'> {
   checked?: boolean | 'indeterminate' | undefined
-  className?: string | undefined
 }
 
 export function Checkbox({ checked, className, ...attributes }: CheckboxProps) {

@@ -1,5 +1,6 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import { useEffect, useRef, type KeyboardEvent, type ReactNode, type Ref, type RefObject } from 'react'
 import { SendButton, StopButton } from '../compose/send-button.tsx'
 import { ComposerChip } from './attachments/file-chips.tsx'
@@ -118,7 +119,7 @@ export function QiroComposer(props: QiroComposerProps) {
                 ))}
               </ul>
             )}
-            <textarea
+            <PlainTextarea
               ref={inputRef}
               aria-label={placeholder}
               placeholder={placeholder}

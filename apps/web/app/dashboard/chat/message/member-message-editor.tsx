@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import { useEffect, useRef, useState, type KeyboardEvent, type SyntheticEvent } from 'react'
 
 interface MemberMessageEditorProps {
@@ -34,7 +35,7 @@ export function MemberMessageEditor({ text, onSave, onCancel }: MemberMessageEdi
   }
   return (
     <form onSubmit={save} className="rounded-xl border border-focus-border bg-ink-1/4 px-3.5 py-2.5">
-      <textarea
+      <PlainTextarea
         ref={field}
         aria-label="Message to Qiro"
         value={value}

@@ -1,5 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { Checkbox } from '@zenqo/ui/forms/checkbox.tsx'
+import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -140,7 +141,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         </label>
       </div>
       {hasGuests && !isMove && (
-        <textarea
+        <PlainTextarea
           aria-label="Message to guests"
           placeholder="Message to guests"
           value={fields.message}

@@ -2,6 +2,7 @@ import type { GroupCluster } from '@zenqo/contracts/group-context.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
+import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { ErrorLine } from '../list/error-line.tsx'
 import { AddPeopleSheet } from '../picker/add-people-sheet.tsx'
@@ -85,7 +86,7 @@ function DescriptionForm({ description, setDescription, canSend, send }: ReturnT
         send()
       }}
     >
-      <textarea
+      <PlainTextarea
         ref={field}
         rows={1}
         aria-label="Describe the group"
