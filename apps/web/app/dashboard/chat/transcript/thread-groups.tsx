@@ -3,9 +3,10 @@ import { ChatMessage } from '../message/chat-message.tsx'
 import type { Presentation, TranscriptEntry } from './message-view.ts'
 import { threadGapStyle, type ThreadRowKind } from './thread-gap.ts'
 import { ThreadRows, type ThreadRow } from './thread-rows.tsx'
+import { SKIPPED_OUT_OF_SIGHT, useSkippedOutOfSight } from './use-skipped-out-of-sight.ts'
 
 /** A streamed word renders one block, however long the conversation is. An entry never changes its block. */
-const ENTRIES_PER_BLOCK = 20
+const ENTRIES_PER_BLOCK = 8
 
 interface ThreadGroupProps {
   /** The kind of its first row. */
@@ -67,8 +68,9 @@ const isSameBlock = (a: BlockProps, b: BlockProps) =>
   a.entries.every((entry, index) => isSameEntry(entry, b.entries[index]))
 
 const Block = memo(function Block({ entries, presentation, after, isLast }: BlockProps) {
+  const ref = useSkippedOutOfSight(!isLast)
   return (
-    <div>
+    <div ref={ref} className={`flow-root ${SKIPPED_OUT_OF_SIGHT}`}>
       {entries.map((entry, index) => (
         <EntryGroup
           key={entry.id}

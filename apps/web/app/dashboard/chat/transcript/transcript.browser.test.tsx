@@ -74,6 +74,29 @@ test('a scroll by the user holds against new content, until a send or another co
   expect(belowViewport()).toBe(0)
 })
 
+test('what is out of sight is not rendered, and keeps its true height, also at another width', async () => {
+  const long = Array.from({ length: 40 }, (_, at) => entry(`a${at}`, { text: 'Some words. '.repeat(at * 5 + 1) }))
+  const show = mount({ entries: long })
+  const heightWhenAllRendered = () => {
+    const style = document.head.appendChild(document.createElement('style'))
+    style.textContent = '[data-thread-scroll] * { content-visibility: visible !important }'
+    const height = scroller().scrollHeight
+    style.remove()
+    return height
+  }
+  const isRendered = (id: string) =>
+    document.querySelector(`[data-chat-turn-id=${id}]`)!.checkVisibility({ contentVisibilityAuto: true })
+  const state = () => [isRendered('a0'), isRendered('a39'), scroller().scrollHeight - heightWhenAllRendered()]
+  await expect.poll(state).toEqual([false, true, 0])
+
+  const narrowHeight = scroller().scrollHeight * 1.2
+  scroller().parentElement!.parentElement!.style.width = '300px'
+  await expect.poll(() => scroller().scrollHeight).toBeGreaterThan(narrowHeight)
+  await expect.poll(state).toEqual([false, true, 0])
+  show({ entries: long.toReversed() })
+  await expect.poll(state).toEqual([true, false, 0])
+})
+
 test('the pinned question stays in place when a card collapses', async () => {
   stubServer({ ok: true })
   const card = entry('a', { toolParts: [toolPart('take_action', approvalOf({}))] })
