@@ -151,8 +151,9 @@ test('a database that cannot go on ends it for good', async () => {
     },
   })
   await untilStatus('open')
-  lose(new Error('The disk is full'))
-  expect(mirror.getValue()).toMatchObject({ status: 'error', error: { message: 'The disk is full' } })
+  const failure = new Error('The disk is full')
+  lose(failure)
+  expect(mirror.getValue()).toMatchObject({ status: 'error', error: { cause: failure } })
 })
 
 const change = (status: string, op = 'task.create', workspace = workspaceId) =>

@@ -17,6 +17,7 @@ import { keepAdmitted } from './keep-admitted.ts'
 import { COLD, type LocalDbValue } from './local-db-value.ts'
 import { createMountLog } from './mount-log.ts'
 import { type Opening, openWhenAdmitted } from './open-when-admitted.ts'
+import { StoreLoadError } from './store-load-error.ts'
 import { retireLegacyLocalDbs } from './stored/delete-store.ts'
 import { hasOpenedBefore, rememberOpening } from './stored/presence-marker.ts'
 
@@ -103,7 +104,8 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
     db.onFailure?.(failure => {
       if (!canGoOn()) return
       logger.error('local-db-provider.database-lost', { mountToken: log.token, error: failure.message })
-      fail(failure)
+      // What is stored can be loaded again, and the user is told so.
+      fail(new StoreLoadError('data', failure))
     })
     const { admission: fence } = db
     const onReadmitted = () => void followAgain(db)
