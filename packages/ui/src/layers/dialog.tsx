@@ -4,6 +4,7 @@ import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { focusRing } from '../styles/focus-ring.ts'
+import type { StyledProps } from '../styles/styled-props.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -87,12 +88,10 @@ export const DialogFooter = ({ className, ...attributes }: ComponentProps<'div'>
   <div className={cn('flex flex-wrap items-center justify-end gap-2', className)} {...attributes} />
 )
 
-type Text<P> = Omit<P, 'className'> & { className?: string | undefined }
-
-export const DialogTitle = ({ className, ...attributes }: Text<ComponentProps<typeof Primitive.Title>>) => (
+export const DialogTitle = ({ className, ...attributes }: StyledProps<typeof Primitive.Title>) => (
   <Primitive.Title className={cn('type-title-3 text-ink-1', className)} {...attributes} />
 )
 
-export const DialogDescription = ({ className, ...attributes }: Text<ComponentProps<typeof Primitive.Description>>) => (
+export const DialogDescription = ({ className, ...attributes }: StyledProps<typeof Primitive.Description>) => (
   <Primitive.Description className={cn('type-secondary text-ink-3', className)} {...attributes} />
 )

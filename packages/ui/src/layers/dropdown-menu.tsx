@@ -3,6 +3,7 @@ import type { ComponentProps, MouseEvent } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
+import type { StyledProps } from '../styles/styled-props.ts'
 import { layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -15,7 +16,6 @@ const ITEM =
   'flex cursor-default items-center rounded-sm px-2 py-1.5 text-sm text-ink-1 outline-hidden select-none data-disabled:pointer-events-none data-disabled:opacity-(--state-disabled-opacity) data-highlighted:bg-surface-2 [&_svg]:pointer-events-none [&_svg]:shrink-0'
 const INSET = 'pl-8'
 
-type Styled<P> = Omit<P, 'className'> & { className?: string | undefined }
 interface Inset {
   /** Whether the text lines up with that of checkbox items. Default: false. */
   inset?: boolean | undefined
@@ -27,7 +27,7 @@ export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) =
   <Primitive.Trigger {...buttonOrChild(props)} />
 )
 
-export type DropdownMenuContentProps = Styled<ComponentProps<typeof Primitive.Popup>> &
+export type DropdownMenuContentProps = StyledProps<typeof Primitive.Popup> &
   Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'collisionPadding' | 'anchor'>
 
 export function DropdownMenuContent({
@@ -52,8 +52,7 @@ export function DropdownMenuContent({
   )
 }
 
-export interface DropdownMenuItemProps
-  extends Omit<Styled<ComponentProps<typeof Primitive.Item>>, 'onSelect' | 'onClick'>, Inset {
+export interface DropdownMenuItemProps extends Omit<StyledProps<typeof Primitive.Item>, 'onSelect' | 'onClick'>, Inset {
   /** Runs when the item is chosen, by pointer or by key. */
   onSelect?: ((event: MouseEvent<HTMLElement>) => void) | undefined
 }
@@ -70,7 +69,7 @@ export const DropdownMenuCheckboxItem = ({
   className,
   children,
   ...attributes
-}: Styled<ComponentProps<typeof Primitive.CheckboxItem>>) => (
+}: StyledProps<typeof Primitive.CheckboxItem>) => (
   <Primitive.CheckboxItem className={cn(ITEM, 'relative transition-colors', INSET, className)} {...attributes}>
     <span className="absolute left-2 flex size-3.5 items-center justify-center">
       <Primitive.CheckboxItemIndicator>
@@ -88,7 +87,7 @@ export const DropdownMenuRadioItem = ({
   className,
   children,
   ...attributes
-}: Styled<ComponentProps<typeof Primitive.RadioItem>>) => (
+}: StyledProps<typeof Primitive.RadioItem>) => (
   <Primitive.RadioItem
     closeOnClick
     className={cn(ITEM, 'relative gap-2 transition-colors', INSET, className)}
@@ -108,17 +107,14 @@ export const DropdownMenuSubTrigger = ({
   className,
   children,
   ...attributes
-}: Styled<ComponentProps<typeof Primitive.SubmenuTrigger>>) => (
+}: StyledProps<typeof Primitive.SubmenuTrigger>) => (
   <Primitive.SubmenuTrigger className={cn(ITEM, 'gap-2 data-popup-open:bg-surface-2', className)} {...attributes}>
     {children}
     <SubmenuGlyph size={16} className="ml-auto" />
   </Primitive.SubmenuTrigger>
 )
 
-export const DropdownMenuSubContent = ({
-  className,
-  ...attributes
-}: Styled<ComponentProps<typeof Primitive.Popup>>) => (
+export const DropdownMenuSubContent = ({ className, ...attributes }: StyledProps<typeof Primitive.Popup>) => (
   <Primitive.Portal>
     <Primitive.Positioner className="z-(--zenqo-floating-layer)">
       <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />
@@ -130,9 +126,6 @@ export const DropdownMenuLabel = ({ inset = false, className, ...attributes }: C
   <div className={cn('type-eyebrow px-2 py-1.5 text-ink-3', inset && INSET, className)} {...attributes} />
 )
 
-export const DropdownMenuSeparator = ({
-  className,
-  ...attributes
-}: Styled<ComponentProps<typeof Primitive.Separator>>) => (
+export const DropdownMenuSeparator = ({ className, ...attributes }: StyledProps<typeof Primitive.Separator>) => (
   <Primitive.Separator className={cn('-mx-1 my-1 h-px bg-hairline', className)} {...attributes} />
 )

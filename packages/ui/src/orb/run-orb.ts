@@ -1,3 +1,6 @@
+/** The moment that an orb shows to people who prefer no motion. */
+export const STILL_SECONDS = 0.6
+
 interface OrbRun {
   canvas: HTMLCanvasElement
   /** Draws the picture of an instant, in seconds since the page's time origin. */

@@ -8,11 +8,9 @@ import { scaleCounts, scaleRadii, type OrbOptions } from './options.ts'
 import { LABELS, type OrbState } from './orb-state.ts'
 import { useResolvedDark, type OrbTheme } from './orb-theme.ts'
 import { MODE_FRAMES, resolvePreset, type FrameGenerator, type OrbSize } from './presets.ts'
-import { runOrb } from './run-orb.ts'
+import { runOrb, STILL_SECONDS } from './run-orb.ts'
 import { parseTint } from './tint.ts'
 
-/** The moment that an orb shows to people who prefer no motion. */
-const STILL_SECONDS = 0.6
 const MAX_PIXEL_RATIO = 2
 
 interface ThinkingOrbProps extends Omit<ComponentProps<'canvas'>, 'ref' | 'color'> {

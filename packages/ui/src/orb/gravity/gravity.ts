@@ -1,3 +1,4 @@
+import { matchesMedia, REDUCED_MOTION_QUERY } from '../../appearance/media-query.ts'
 import { createDrawnPointer, type DrawnPointer } from './drawn-pointer.ts'
 import { gravityOptions, GRAVITY_DEFAULTS, type GravityRequest } from './gravity-options.ts'
 import { displayScale, type LoadedSprite, type PointerSprite } from './pointer-sprite.ts'
@@ -186,7 +187,7 @@ export function createGravity(): Gravity {
   }
 
   function ensureTracking() {
-    if (listening || attractors.size === 0 || !matches('(pointer: fine)')) return
+    if (listening || attractors.size === 0 || !matchesMedia('(pointer: fine)')) return
     listening = new AbortController()
     const { signal } = listening
     const passive = { signal, passive: true }
@@ -241,9 +242,9 @@ export function createGravity(): Gravity {
     if (failure !== null) return failure
     if (!chosen) return 'no pointer sprite set'
     if (!chosen.picture) return 'pointer sprite still loading'
-    if (matches('(prefers-reduced-motion: reduce)')) return 'prefers-reduced-motion is on'
-    if (matches('(forced-colors: active)')) return 'forced colours are active'
-    if (!matches('(pointer: fine)') || !matches('(hover: hover)')) return 'no fine pointer'
+    if (matchesMedia(REDUCED_MOTION_QUERY)) return 'prefers-reduced-motion is on'
+    if (matchesMedia('(forced-colors: active)')) return 'forced colours are active'
+    if (!matchesMedia('(pointer: fine)') || !matchesMedia('(hover: hover)')) return 'no fine pointer'
     if (displayScale() !== chosen.scale) return 'display scale changed since the sprite was set — reload'
     if (Math.abs((globalThis.visualViewport?.scale ?? 1) - 1) > 0.001) return 'page is zoomed'
     return null
@@ -266,8 +267,6 @@ export function createGravity(): Gravity {
     swapBlockedBy,
   }
 }
-
-const matches = (query: string) => globalThis.matchMedia?.(query).matches ?? false
 
 /** The page has one pointer, and so one gravity. */
 export const { attachGravity, setGravitySprite, swapBlockedBy } = createGravity()

@@ -2,9 +2,9 @@ import { matchesMedia, REDUCED_MOTION_QUERY } from '../../appearance/media-query
 import { paintFrame } from '../frame.ts'
 import type { OrbState } from '../orb-state.ts'
 import { MODE_FRAMES, resolvePreset, type OrbSize } from '../presets.ts'
+import { STILL_SECONDS } from '../run-orb.ts'
 
 const SCAN_MS = 400
-const STILL_SECONDS = 0.6
 const MAX_PIXEL_RATIO = 3
 /** How long a step takes to fade over into the next one. */
 const STEP_FADE_SECONDS = 0.35
