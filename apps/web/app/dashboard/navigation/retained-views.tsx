@@ -67,7 +67,7 @@ function RetainedView({ active, children }: { active: boolean; children: ReactNo
   const [own, setOwn] = useState(children)
   if (active && own !== children) setOwn(children)
   return (
-    <div className={active ? SHOWN : PUT_AWAY}>
+    <div className={active ? SHOWN : PUT_AWAY} data-put-away={active ? undefined : ''}>
       <ViewActivity active={active}>
         <FocusKeeper>{active ? children : own}</FocusKeeper>
       </ViewActivity>

@@ -6,9 +6,13 @@ export const primaryActionOf = (row: Element | null | undefined) =>
 
 export const rowIdAt = (element: Element) => element.closest<HTMLElement>(ROW)?.dataset['inboxRowId'] ?? null
 
-/** In display order. Retained lists keep their rows in the document, so hidden ones are left out. */
-const shownRows = (root: ParentNode) =>
-  [...root.querySelectorAll<HTMLElement>(ROW)].filter(row => row.checkVisibility() && !row.inert)
+/**
+ * In display order, without those of the retained lists that are put away. To ask these rows whether they are visible
+ * would make the browser lay out every such list.
+ */
+const shownRows = (root: ParentNode) => [
+  ...root.querySelectorAll<HTMLElement>(`${ROW}:not([data-put-away] *, [inert])`),
+]
 
 function focus(row: Element | undefined): boolean {
   const action = primaryActionOf(row)
