@@ -1,5 +1,5 @@
 import { type ListView, VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
-import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 import type { MailListWindow } from '../../mailbox/inbox-email.ts'
 import { usePrepareContacts } from '../../rail/contact-preparation.ts'
@@ -67,7 +67,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
   const renderItem = useCallback(
     (index: number) => {
       const row = rows[index - offset]
-      return row ? <InboxRow {...describeRow(row)} /> : <div style={{ height: ROW_HEIGHT }} />
+      return row ? <MailRow<Row> row={row} describeRow={describeRow} /> : <div style={{ height: ROW_HEIGHT }} />
     },
     [rows, offset, describeRow],
   )
@@ -109,6 +109,18 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
     </div>
   )
 }
+
+type MailRowProps<Row> = Pick<VirtualMailListProps<Row>, 'describeRow'> & { row: Row }
+
+/** Every change of a list makes all its rows anew, and most of them are as they were. */
+const isSameRow = <Row extends MailListRow>(last: MailRowProps<Row>, next: MailRowProps<Row>) =>
+  last.describeRow === next.describeRow &&
+  (Object.keys({ ...last.row, ...next.row }) as (keyof Row)[]).every(name => last.row[name] === next.row[name])
+
+const MailRow = memo(
+  <Row extends MailListRow>({ row, describeRow }: MailRowProps<Row>) => <InboxRow {...describeRow(row)} />,
+  isSameRow,
+) as <Row extends MailListRow>(props: MailRowProps<Row>) => ReactNode
 
 function usePrepareRows(visible: readonly MailListRow[]) {
   const prepare = useMailboxViewport()

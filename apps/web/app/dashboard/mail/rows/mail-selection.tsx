@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, use, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner'
+import { useLatest } from '../../navigation/use-latest.ts'
 import { type MailAction, runMailActions } from '../actions/run-mail-actions.ts'
 import { SelectionBar } from './selection-bar.tsx'
 import { type BarAction, barActions, NO_SELECTION, planBarAction, toggleRow } from './selection.ts'
@@ -33,12 +34,14 @@ export interface MailSelectionProps {
 export function MailSelection({ ids, resolveActions, isArchive, children }: MailSelectionProps) {
   const [{ selected }, setSelection] = useState(NO_SELECTION)
   const isBusy = useRef(false)
+  const latestIds = useLatest(ids)
+  // All rows render again when this changes.
   const context = useMemo(
     (): RowSelection => ({
       selected,
-      toggle: (id, range = false) => setSelection(last => toggleRow(last, ids, id, range)),
+      toggle: (id, range = false) => setSelection(last => toggleRow(last, latestIds.current, id, range)),
     }),
-    [selected, ids],
+    [selected, latestIds],
   )
   const clear = () => setSelection(NO_SELECTION)
 
