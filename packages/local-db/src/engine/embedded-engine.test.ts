@@ -91,6 +91,17 @@ test('after a failed save nothing runs, and only the first failure counts', asyn
   await expect(engine.close()).rejects.toThrow('closed')
 })
 
+test('a statement that still waits when the database closes fails', async () => {
+  const { engine } = await openObserved()
+  const release = createLater()
+  const first = engine.transaction(() => release.outcome)
+  const late = engine.query('SELECT 1')
+  await engine.close()
+  release.succeed()
+  await expect(first).rejects.toThrow()
+  await expect(late).rejects.toThrow('closed')
+})
+
 test('a transaction is committed whole or not at all', async () => {
   const { engine } = await openObserved()
   const names = async () => (await engine.query('SELECT name FROM people')).rows

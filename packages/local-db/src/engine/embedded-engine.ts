@@ -29,6 +29,7 @@ export class EmbeddedEngine extends EngineBase {
   readonly #flushSection = createExclusiveSection()
   #flushPending = false
   #state: 'starting' | 'started' | 'closing' | 'closed' = 'starting'
+  #hasBackend = true
 
   static async create<E extends Extensions>(options: EmbeddedEngineOptions<E> = {}) {
     const engine = new EmbeddedEngine(options)
@@ -119,19 +120,27 @@ export class EmbeddedEngine extends EngineBase {
     this.#state = 'closing'
     for (const closeStep of this.#closeSteps) await closeStep()
     await this._zenqoFlushToFs(true).catch(() => {})
+    this.#hasBackend = false
     await this.#backend.close().catch(() => {})
     await this._zenqoFlushToFs(true)
     await this.#storage.close()
     this.#state = 'closed'
   }
 
+  /** A backend that has ended would never return from a statement that was still waiting for its turn. */
+  #assertBackend() {
+    if (!this.#hasBackend) throw new Error('The database is closed')
+  }
+
   async execProtocolRaw(message: Uint8Array, { syncToFs = true }: ExchangeOptions = {}): Promise<Uint8Array> {
+    this.#assertBackend()
     const reply = await this.#backend.execProtocolRaw(message, { syncToFs: false })
     if (syncToFs) await this.syncToFs()
     return reply
   }
 
   async execProtocol(message: Uint8Array, { syncToFs = true, ...options }: ExchangeOptions = {}) {
+    this.#assertBackend()
     const reply = await this.#backend.execProtocol(message, { ...options, syncToFs: false })
     if (syncToFs) await this.syncToFs()
     return reply
