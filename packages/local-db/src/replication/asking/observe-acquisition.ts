@@ -4,8 +4,9 @@ import { acquisitionKey } from '../slices/acquisition-key.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
 import type { AcquisitionReceipt } from '../slices/coverage.ts'
 import { tableKey } from '../table-key.ts'
+import { queueVersion, watchPage } from './page-watcher.ts'
 import { enqueueRequest } from './request-queue.ts'
-import { SLICE_RECORDS_SQL, type SliceRecord, sliceState } from './slice-state.ts'
+import { type SliceRecord, sliceState } from './slice-state.ts'
 
 export interface AcquisitionOptions {
   signal?: AbortSignal
@@ -37,47 +38,17 @@ export async function observeAcquisition(
     table_name: tableKey(db.admission.admission.workspaceId, table),
     acquisition: acquisitionKey(table, acquisition),
   }
+  const version = enqueue ? queueVersion(db) : null
   if (enqueue) {
     const held = await enqueueRequest(db, { ...page, force_refresh: refresh }, stamp)
     db.admission.assert(stamp)
     throwIfCancelled(signal)
     if (held) return held
   }
-  return watch(db, [JSON.stringify([page])], signal, record => {
+  const readReceipt = (record: SliceRecord) => {
     const state = sliceState(record)
     if (state.kind === 'failed') throw new Error(state.message)
     return state.kind === 'held' && !(refresh && state.isQueued) ? state.receipt : null
-  })
-}
-
-/** Resolves with the first answer that `read` gives for the page's record, now or after a later change. */
-async function watch<T>(
-  db: LocalDb,
-  params: string[],
-  signal: AbortSignal | undefined,
-  read: (record: SliceRecord) => T | null,
-): Promise<T> {
-  const controller = new AbortController()
-  try {
-    return await new Promise<T>((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(acquisitionCancelled()), { signal: controller.signal })
-      function receive([record]: SliceRecord[]) {
-        try {
-          const answer = record ? read(record) : null
-          if (answer !== null) resolve(answer)
-        } catch (error) {
-          reject(error)
-        }
-      }
-      db.live
-        .query<SliceRecord>(SLICE_RECORDS_SQL, params, receive, reject)
-        .then(async handle => {
-          if (!controller.signal.aborted) await new Promise(end => controller.signal.addEventListener('abort', end))
-          await handle.unsubscribe()
-        })
-        .catch(reject)
-    })
-  } finally {
-    controller.abort()
   }
+  return watchPage(db, { page, version, read: readReceipt, signal, cancelled: acquisitionCancelled })
 }
