@@ -1,7 +1,10 @@
+import { acquisitionHashSql } from '@zenqo/local-db/mirror/internal-tables/replication-tables.ts'
+import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
 import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { cityPointQuery, nearbyCountQuery } from './nearby-queries.ts'
+import { cityPointQuery, hasAllContactsQuery, nearbyCountQuery } from './nearby-queries.ts'
 
 const mirror = await openTestMirror()
 const scope = mirror.db.admission.admission
@@ -38,4 +41,18 @@ test('a city lies where most of its people are', async () => {
   for (const latitude of [59, 60.5, 60.5]) await addPerson(latitude, 5)
   const rows = await read(cityPointQuery(scope, { name: 'Bergen, Norway', label: 'BERGEN' }))
   expect(rows).toEqual([{ latitude: 60.5, longitude: 5 }])
+})
+
+test('all contacts are there once the last page is', async () => {
+  const hasAllAfter = async (after: string | undefined, complete: boolean) => {
+    const acquisition = acquisitionKey('contacts', { kind: 'page', ...(after && { after }) })
+    await mirror.engine.query(
+      `INSERT INTO _sync_coverage (table_name, acquisition, acquisition_hash, value)
+       VALUES ($1, $2, ${acquisitionHashSql('$2')}, $3)`,
+      [tableKey(scope.workspaceId, 'contacts'), acquisition, { rows: 60, complete, next: null }],
+    )
+    return read(hasAllContactsQuery(scope))
+  }
+  expect(await hasAllAfter(undefined, false)).toEqual([{ has_all: false }])
+  expect(await hasAllAfter(crypto.randomUUID(), true)).toEqual([{ has_all: true }])
 })

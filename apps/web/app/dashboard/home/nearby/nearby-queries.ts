@@ -1,5 +1,6 @@
 import { inNetworkSql } from '@zenqo/hooks/records/network.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
 import { sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { NEARBY_RADIUS_KM } from '../../network/nearby-radius.ts'
 import { EARTH_RADIUS_KM, nearbyBounds } from './nearby-bounds.ts'
@@ -31,3 +32,10 @@ export function nearbyCountQuery(scope: AccountScope, { latitude, longitude }: O
         cos(radians(${latitude})) * cos(radians(latitude::float8)) * sin(radians(longitude::float8 - ${longitude}) / 2) ^ 2
       ))) <= ${NEARBY_RADIUS_KM}`
 }
+
+/** Whether the last page of the contacts has arrived. Before that, a count of 0 says nothing. */
+export const hasAllContactsQuery = ({ workspaceId }: AccountScope) => sql<{ has_all: boolean }>`
+  SELECT EXISTS (
+    SELECT FROM _sync_coverage WHERE table_name = ${tableKey(workspaceId, 'contacts')}
+      AND starts_with(acquisition, '{"kind":"page"') AND value -> 'complete' = 'true'
+  ) AS has_all`

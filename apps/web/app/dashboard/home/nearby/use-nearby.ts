@@ -2,8 +2,10 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { type AcquisitionDescriptor, tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useEffect, useState } from 'react'
-import { cityPointQuery, nearbyCountQuery, selfQuery } from './nearby-queries.ts'
+import { cityPointQuery, hasAllContactsQuery, nearbyCountQuery, selfQuery } from './nearby-queries.ts'
 import { geocodeSelf, type Origin, originFromSelf, placeFromSelf } from './origin.ts'
+import { lastCount, rememberCount } from './remembered-count.ts'
+import { useArePeopleRead } from './use-are-people-read.ts'
 
 export type Nearby = { kind: 'loading' } | { kind: 'no_city' } | { kind: 'located'; origin: Origin; count: number }
 
@@ -23,11 +25,22 @@ export function useNearby(): Nearby {
   const scope = useDashboardScope()
   const scopeKey = `${scope?.userId ?? ''}:${scope?.workspaceId ?? ''}`
   const origin = useOrigin(scopeKey)
-  const [row] = useRows(account => (origin ? nearbyCountQuery(account, origin) : null), { acquisitions }).data
+  // To count everybody right after the start would hold up the first screen, so the last start's count stands until then.
+  const remembered = origin ? lastCount(scopeKey, origin) : null
+  const canCount = useArePeopleRead() || remembered === null
+  const [row] = useRows(account => (origin && canCount ? nearbyCountQuery(account, origin) : null), {
+    acquisitions,
+  }).data
+  const [coverage] = useRows(hasAllContactsQuery).data
+  const count = row?.count ?? remembered
+  const isSure = count !== null && (count > 0 || coverage?.has_all === true)
+  useEffect(() => {
+    if (origin && row) rememberCount(scopeKey, origin, row.count)
+  })
 
   let nearby: Nearby | null = null
   if (origin === null) nearby = { kind: 'no_city' }
-  else if (origin && row) nearby = { kind: 'located', origin, count: row.count }
+  else if (origin && isSure) nearby = { kind: 'located', origin, count }
   useEffect(() => void (nearby && lastKnown.set(scopeKey, nearby)))
   return nearby ?? lastKnown.get(scopeKey) ?? { kind: 'loading' }
 }
