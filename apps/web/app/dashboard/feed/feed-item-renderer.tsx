@@ -41,13 +41,7 @@ export function FeedItemRenderer({ item }: { item: FeedItem }) {
   )
   return (
     <HoverFeedSource item={item}>
-      <FeedItemBody
-        item={item}
-        selected={selected}
-        activationLabel="Open feed item"
-        onActivate={() => open(item)}
-        trailing={actions}
-      />
+      <FeedItemBody item={item} selected={selected} onActivate={() => open(item)} trailing={actions} />
     </HoverFeedSource>
   )
 }

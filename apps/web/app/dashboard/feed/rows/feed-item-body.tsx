@@ -26,7 +26,16 @@ function FeedSignalRow({ item, ...row }: BodyProps<SignalItem>) {
   )
   const { label } = signalDescriptor(kind)
   return (
-    <FeedRow {...row} as="article" wraps leading={avatar} name={name} label={label} line={<SignalLine item={item} />} />
+    <FeedRow
+      activationLabel={`Open ${name}, ${label}`}
+      {...row}
+      as="article"
+      wraps
+      leading={avatar}
+      name={name}
+      label={label}
+      line={<SignalLine item={item} />}
+    />
   )
 }
 

@@ -36,6 +36,15 @@ export function SystemMessageItemView({ item, ...row }: SystemMessageProps) {
     </span>
   )
   return (
-    <FeedRow {...row} as="article" wraps leading={tile} name={item.title} label={defaults.badge} line={item.body} />
+    <FeedRow
+      activationLabel={`Open ${item.title}`}
+      {...row}
+      as="article"
+      wraps
+      leading={tile}
+      name={item.title}
+      label={defaults.badge}
+      line={item.body}
+    />
   )
 }
