@@ -5,7 +5,7 @@ const TASK = { title: null, description: null, priority: 'none', completed: fals
 
 test.each([
   [{}, null],
-  [{ description: `${'x'.repeat(120)}\nmore` }, 'x'.repeat(120)],
+  [{ description: `\n ${'x'.repeat(120)}\nmore` }, 'x'.repeat(120)],
   [{ description: 'x'.repeat(121), dueAt: '2026-03-05T02:00:00Z' }, `${'x'.repeat(117)}…`],
   [{ description: ' ', dueAt: '2026-03-05T02:00:00Z', priority: 'high' }, 'Due Mar 4 · high'],
 ])('the preview of task %#', (fields, sourcePreview) => {
