@@ -1,4 +1,3 @@
-import { matchesMedia, REDUCED_MOTION_QUERY } from '@zenqo/ui/appearance/media-query.ts'
 import { flushSync } from 'react-dom'
 
 const MORPH_NAME = 'home-ask'
@@ -8,7 +7,7 @@ const REDUCED_FADE_MS = 150
 /** Runs `update`, and shows the change as `from` turning into `to`. */
 export function morphInto(from: HTMLElement, to: HTMLElement | null, update: () => void): void {
   const root = document.documentElement
-  if (!to || root.dataset.motion === 'reduced' || matchesMedia(REDUCED_MOTION_QUERY)) {
+  if (!to || root.dataset.motion === 'reduced') {
     update()
     to?.animate({ opacity: [0.4, 1] }, { duration: REDUCED_FADE_MS, easing: 'ease-out' })
     return
