@@ -77,6 +77,21 @@ test('waits a minute for an owner, and longer while that says that it is still o
   expect(worker.terminate).toHaveBeenCalled()
 })
 
+test('a window whose own worker has ended unnoticed uses the next owner', async () => {
+  const { connection, worker, announce, answer } = await openWindow()
+  const receive = (data: WorkerMessage) => worker.dispatchEvent(new MessageEvent('message', { data }))
+  receive({ type: 'leader-now', ownerId: 'own' })
+  receive({ type: 'connected', ownerId: 'own' })
+  expect(connection.isLeader).toBe(true)
+  await announce('next')
+  answer('next')
+  await vi.waitFor(() => expect(connection.isReady).toBe(true))
+  worker.postMessage.mockClear()
+  connection.call('_checkReady').catch(() => {})
+  await new Promise(resolve => setTimeout(resolve))
+  expect([connection.isLeader, worker.postMessage.mock.calls]).toEqual([false, []])
+})
+
 test('a late answer of an owner that has gone does not count', async () => {
   const { connection, announce, answer, onLeaderChange } = await openWindow()
   await announce('first')

@@ -53,7 +53,9 @@ export function connectToOwner(options: OwnerConnectionOptions) {
   const { signal } = controller
   let endedBy: Error | null = null
   let connected = false
-  let isLeader = false
+  /** Of this window's worker, since it became the owner. When that ends unnoticed, another takes its place. */
+  let ownId: string | null = null
+  const isLeader = () => ownId !== null && fence.ownerId === ownId
   let channels: { broadcast: BroadcastChannel; tab: BroadcastChannel } | null = null
   let releaseTab: Stop | null = null
   let announceTimer: Timer | null = null
@@ -69,7 +71,7 @@ export function connectToOwner(options: OwnerConnectionOptions) {
       if (data.type === 'here') notifyOptions()
       if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => fail(asError(error)))
       if (data.type === 'leader-now') {
-        isLeader = true
+        ownId = data.ownerId
         handleOwnerMessage(data.ownerId)
       }
       if (data.type === 'init-error') handleInitError(data)
@@ -88,7 +90,7 @@ export function connectToOwner(options: OwnerConnectionOptions) {
     const tab = new BroadcastChannel(tabChannelName(tabId))
     broadcast.addEventListener('message', ({ data }: MessageEvent<BroadcastMessage>) => {
       // The owner has told its own window already.
-      if (data.type === 'notify' && !isLeader) onNotification(data.channel, data.payload)
+      if (data.type === 'notify' && !isLeader()) onNotification(data.channel, data.payload)
       if (data.type === 'leader-here') handleOwnerMessage(data.ownerId)
       if (data.type === 'init-error') handleInitError(data)
     })
@@ -191,7 +193,7 @@ export function connectToOwner(options: OwnerConnectionOptions) {
       fence.assert()
       await whenReady()
       fence.assert()
-      const line = isLeader ? worker : channels!.tab
+      const line = isLeader() ? worker : channels!.tab
       return calls.start(method, args, message => line.postMessage(message))
     },
     close: () => end(new Error('Local database worker is closed')),
@@ -199,7 +201,7 @@ export function connectToOwner(options: OwnerConnectionOptions) {
       return connected
     },
     get isLeader() {
-      return isLeader
+      return isLeader()
     },
     get isClosed() {
       return endedBy !== null
