@@ -1,8 +1,6 @@
 import type { Row } from '../engine/engine.ts'
 import { bool, str, ts } from './read-fields.ts'
 
-export type ChatConversation = NonNullable<ReturnType<typeof chatConversationDisplay>>
-
 export function chatConversationDisplay(row: Row) {
   const id = row['id']
   const createdAt = ts(row, 'created_at')

@@ -36,20 +36,6 @@ export const contactDisplay = (row: Row) =>
     createdAt: ts(row, 'created_at'),
   })
 
-export type ListedContact = ReturnType<typeof listedContactDisplay>
-
-/** As much of a person as a row of a list shows. */
-export const listedContactDisplay = (row: Row) =>
-  decodeIdentityText({
-    id: String(row['id']),
-    fullName: str(row, 'full_name') ?? '',
-    photoUrl: str(row, 'photo_url'),
-    currentTitle: str(row, 'current_title'),
-    currentCompanyName: str(row, 'current_company_name'),
-    headline: str(row, 'headline'),
-    lastTouchAt: ts(row, 'last_touch_at'),
-  })
-
 /** A person's company. When the linked company record has another name, the person's own word counts and the link goes. */
 export function contactCompanyIdentity(row: Row) {
   const name = str(row, 'current_company_name')

@@ -1,8 +1,6 @@
 import type { Row } from '../engine/engine.ts'
 import { bool, str, ts } from './read-fields.ts'
 
-export type FeedEvent = NonNullable<ReturnType<typeof feedEventDisplay>>
-
 /** The event as a search lists it. The feed itself shows feed items. */
 export function feedEventDisplay(row: Row) {
   const id = row['id']

@@ -128,14 +128,3 @@ export interface EngineOptions<E extends Extensions = Extensions> {
   /** Arguments of the database's backend. */
   startParams?: string[]
 }
-
-/** Opens the database in this page: `createPersistentEngine` in `storage/persistent-engine.ts`. */
-export type CreatePersistentEngine = <E extends Extensions>(
-  options: EngineOptions<E>,
-) => Promise<Engine & Namespaces<E>>
-
-/** Connects this page to the database's owner: `MirrorWorkerClient.create` in `worker/mirror-worker-client.ts`. */
-export type ConnectToWorker = <E extends Extensions>(
-  worker: Worker,
-  options: EngineOptions<E> & { id: string },
-) => Promise<Engine & Namespaces<E>>

@@ -7,8 +7,6 @@ import type { LocalDbValue } from './local-db-value.ts'
 const TOKEN_LENGTH = 6
 const CONNECTIONS = { phase: 'provider-connections' }
 
-export type MountLog = ReturnType<typeof createMountLog>
-
 /** Writes down how one life of the local database goes: in the log, and for a diagnostics report. */
 export function createMountLog(logger: StructuredLogger, time: Time) {
   const mountedAt = time.now()

@@ -1,4 +1,4 @@
-import { listedContactDisplay } from '@zenqo/local-db/display/contact.ts'
+import { contactDisplay } from '@zenqo/local-db/display/contact.ts'
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { compileSql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
@@ -58,7 +58,7 @@ function Lists({ db }: { db: AdmittedDb }) {
   Object.assign(window, { change })
   return (
     <>
-      <List db={db} query={NETWORK_PEOPLE} show={row => listedContactDisplay(row).fullName} />
+      <List db={db} query={NETWORK_PEOPLE} show={row => contactDisplay(row).fullName} />
       <List db={db} query={TASKS} show={row => String(row['title'])} />
     </>
   )

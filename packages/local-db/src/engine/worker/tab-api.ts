@@ -10,8 +10,6 @@ import { holdLock } from './hold-lock.ts'
 import { LeaderChangedError } from './leader-changed-error.ts'
 import { tabCloseLockName } from './messages.ts'
 
-export type TabApi = ReturnType<typeof createTabApi>
-
 /** What a window can have the owner do, by the names that it calls. Once the window has gone, all that it held is given back. */
 export function createTabApi(tabId: string, engine: EmbeddedEngine) {
   const querySection = createHeldSection(work => engine._runExclusiveQuery(work))
