@@ -6,8 +6,11 @@ import { readTableStates } from './table-states.ts'
 
 /** All rows that a screen shows, in no order. */
 export interface KeptItems<Item> {
-  /** Reads what was written since the last time, and returns the same list when that was nothing. */
-  refresh(signal?: AbortSignal): Promise<readonly Item[]>
+  /**
+   * Reads what was written since the last time, and returns the same list when that was nothing. The first reading of a
+   * large table takes seconds; `onPart` gets what is there meanwhile, each time twice as much.
+   */
+  refresh(signal?: AbortSignal, onPart?: (items: readonly Item[]) => void): Promise<readonly Item[]>
 }
 
 /**
@@ -26,16 +29,21 @@ export function createKeptItems<Item>(source: Source, toItem: (values: readonly 
     return { fingerprint, items: (JSON.parse(`[${rows ?? ''}]`) as unknown[][]).map(toItem) }
   })
   const refreshes = createExclusiveSection()
+  const readItems = () => copy.segments.flatMap(segment => segment.items)
   let items: readonly Item[] | null = null
 
   return {
-    refresh: signal =>
+    refresh: (signal, onPart) =>
       refreshes.run(async () => {
         signal?.throwIfAborted()
-        const states = await readTableStates(db, [kept.table])
-        if ((await copy.refresh(states.get(kept.table)!, signal)) || !items) {
-          items = copy.segments.flatMap(segment => segment.items)
+        let reported = 0
+        function reportPart() {
+          if (items || copy.segments.length < 2 * reported) return
+          reported = copy.segments.length
+          onPart?.(readItems())
         }
+        const states = await readTableStates(db, [kept.table])
+        if ((await copy.refresh(states.get(kept.table)!, signal, reportPart)) || !items) items = readItems()
         return items
       }),
   }

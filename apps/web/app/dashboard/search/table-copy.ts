@@ -27,13 +27,17 @@ export function createTableCopy<Kept extends Segment, From extends Source>(
     segments: segments as readonly Kept[],
     /** Whether the whole table has been read once. */
     isRead: () => knownVersion !== null,
-    /** Returns whether anything has changed. One call at a time. What an aborted one has read, the next one keeps. */
-    async refresh({ blocks, version }: TableState, signal?: AbortSignal): Promise<boolean> {
+    /**
+     * Returns whether anything has changed. One call at a time. What an aborted one has read, the next one keeps.
+     * `onRead` is called before each segment after the first, when those before it can be used.
+     */
+    async refresh({ blocks, version }: TableState, signal?: AbortSignal, onRead?: () => void): Promise<boolean> {
       if (version === knownVersion) return false
       const count = countSegments(blocks)
       let hasChanged = segments.splice(count).length > 0
       for await (const number of outdated(count)) {
         signal?.throwIfAborted()
+        if (segments.length > 0) onRead?.()
         segments[number] = await read(source, number)
         hasChanged = true
       }

@@ -37,3 +37,22 @@ test('the map has the located people of the network, and the same list until one
   expect(await locatedContacts(db).refresh()).toMatchObject([{ id: first[0]!.id, locationCity: 'Potsdam' }])
   await close()
 })
+
+test('during the first reading of a large network, the map gets parts of it', async () => {
+  const { db, engine, close } = await openTestMirror()
+  await engine.query(
+    `INSERT INTO contacts (user_id, workspace_id, full_name, latitude, longitude, headline)
+     SELECT $1, $2, 'Person ' || n, 52.52, 13.405, repeat('x', 1000) FROM generate_series(1, 2000) AS n`,
+    [userId, workspaceId],
+  )
+  const parts: number[] = []
+  const contacts = locatedContacts(db)
+  expect(await contacts.refresh(undefined, part => parts.push(part.length))).toHaveLength(2000)
+  expect(parts.length).toBeGreaterThan(1)
+  expect(parts[1]).toBeCloseTo(2 * parts[0]!, -2)
+
+  await engine.query(`UPDATE contacts SET full_name = 'Ann'`)
+  await contacts.refresh(undefined, () => parts.push(0))
+  expect(parts).not.toContain(0)
+  await close()
+})

@@ -28,19 +28,22 @@ export function useMapContacts() {
     if (!lease || !canRead) return
     const controller = new AbortController()
     const { signal } = controller
+    function change(fields: Partial<Reading>) {
+      if (signal.aborted) return
+      setReading(reading => {
+        const next = { ...(reading.lease === lease ? reading : UNREAD), lease, ...fields }
+        return next.items === reading.items && next.error === reading.error ? reading : next
+      })
+    }
     async function follow({ db }: Lease) {
       while (!signal.aborted) {
-        const changes = await locatedContacts(db)
-          .refresh(signal)
+        await locatedContacts(db)
+          // A first part without anybody would open the map on the whole world.
+          .refresh(signal, items => items.length > 0 && change({ items }))
           .then(
-            items => ({ items, error: null }),
-            (cause: unknown) => ({ error: asError(cause) }),
+            items => change({ items, error: null }),
+            (cause: unknown) => change({ error: asError(cause) }),
           )
-        if (signal.aborted) return
-        setReading(reading => {
-          const next = { ...(reading.lease === lease ? reading : UNREAD), lease, ...changes }
-          return next.items === reading.items && next.error === reading.error ? reading : next
-        })
         await sleep(systemTime, PAUSE_MS, signal).catch(() => {})
       }
     }
