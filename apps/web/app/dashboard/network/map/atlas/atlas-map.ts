@@ -194,9 +194,10 @@ export class AtlasMap implements MapView {
     const palettes = this.#look.colorScheme === ColorSchemes.Light ? PALETTES.light : PALETTES.dark
     const palette = this.#look.mapType === MapTypes.MutedStandard ? palettes.muted : palettes.standard
     const { sea, temperate, cityName, countryName } = palette
-    for (const [name, color] of Object.entries({ sea, halo: temperate, city: cityName, country: countryName })) {
-      this.#element.style.setProperty(`--atlas-${name}`, color)
-    }
-    this.#ground.setPalette(palette)
+    this.#ground.setPalette(palette, () => {
+      for (const [name, color] of Object.entries({ sea, halo: temperate, city: cityName, country: countryName })) {
+        this.#element.style.setProperty(`--atlas-${name}`, color)
+      }
+    })
   }
 }

@@ -17,10 +17,11 @@ export class GroundLayer extends SteadyGrid {
   readonly labels: Promise<PlaceLabel[]>
   readonly #worker = new Worker(new URL('./ground/worker.ts', import.meta.url), { type: 'module' })
   readonly #tiles = new Map<number, GroundTile>()
-  /** Tiles that wait for a new palette, and their images as they arrive. */
+  /** Tiles that wait for a new palette, and all images that arrive meanwhile. */
   readonly #repaints = new Map<number, ImageBitmap | null>()
   #nextId = 0
   #palette: Palette | null = null
+  #onPaletteShown = () => {}
 
   constructor() {
     super({ className: 'zenqo-atlas-ground', keepBuffer: 1, updateInterval: 60 })
@@ -39,15 +40,20 @@ export class GroundLayer extends SteadyGrid {
     })
   }
 
-  /** Tiles are painted over in place and all at once, so that the map is neither blank nor a patchwork in between. */
-  setPalette(palette: Palette) {
+  /**
+   * Tiles are painted over in place and all at once, so that the map is neither blank nor a patchwork in between. What
+   * else depends on the palette changes in `onShown`.
+   */
+  setPalette(palette: Palette, onShown: () => void) {
     if (palette === this.#palette) return
     this.#palette = palette
+    this.#onPaletteShown = onShown
     for (const [id, { address, done }] of this.#tiles) {
       this.#repaints.get(id)?.close()
       if (!done) this.#repaints.set(id, null)
       this.#send({ kind: 'paint', id, address, palette })
     }
+    this.#showRepaints()
   }
 
   override onRemove(map: LeafletMap) {
@@ -67,7 +73,7 @@ export class GroundLayer extends SteadyGrid {
   }
 
   #receive(id: number, image: ImageBitmap) {
-    if (!this.#repaints.has(id)) return this.#show(id, image)
+    if (this.#repaints.size === 0) return this.#show(id, image)
     this.#repaints.get(id)?.close()
     this.#repaints.set(id, image)
     this.#showRepaints()
@@ -77,6 +83,7 @@ export class GroundLayer extends SteadyGrid {
     if ([...this.#repaints.values()].includes(null)) return
     for (const [id, image] of this.#repaints) this.#show(id, image!)
     this.#repaints.clear()
+    this.#onPaletteShown()
   }
 
   #show(id: number, image: ImageBitmap) {
