@@ -13,9 +13,12 @@ const companyPeopleSql = (rule: string) => sql`
 
 const KNOWN_PEOPLE = companyPeopleSql(inNetworkSql('c'))
 
-/** Hides a company that is known only through people outside the network, unless it is watched. */
-const COMPANY_SHOWN_SQL = sql`(uc.is_watchlisted OR EXISTS (SELECT ${KNOWN_PEOPLE})
-  OR NOT EXISTS (SELECT ${companyPeopleSql(outsideNetworkSql('c'))}))`
+/**
+ * Hides a company that is known only through people outside the network, unless it is watched. Those people are few, so
+ * they are asked for first. LIMIT has the others looked up by company, where EXISTS would read all contacts once more.
+ */
+const COMPANY_SHOWN_SQL = sql`(uc.is_watchlisted OR NOT EXISTS (SELECT ${companyPeopleSql(outsideNetworkSql('c'))})
+  OR (SELECT true ${KNOWN_PEOPLE} LIMIT 1))`
 
 const ORDER = sql`ORDER BY uc.is_watchlisted DESC, uc.contact_count DESC, uc.company_name NULLS LAST, uc.id`
 
