@@ -19,6 +19,7 @@ const LOOKING_MS = 1500
 const ROUNDS = 8
 const HOVER_DELAY_MS = 50
 const GESTURE_PX = 600
+const EVENT_MS = 16
 
 const ROW = '[data-inbox-row-id]:visible'
 const link = (page: Page, name: string) => page.getByRole('link', { name, exact: true })
@@ -257,20 +258,31 @@ export async function moveMap(page: Page) {
   await sleep(4 * LOOKING_MS)
   const { x, y, width, height } = (await map.boundingBox())!
   const center = { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+  const devtools = await page.context().newCDPSession(page)
+  type MouseEvent = Parameters<typeof devtools.send<'Input.dispatchMouseEvent'>>[1]
+  /** Like a hand, which doesn't wait: each event is answered with a frame, and without a GPU those take long. */
+  async function perform(events: readonly Partial<MouseEvent>[]) {
+    const answers: Promise<unknown>[] = []
+    for (const event of events) {
+      answers.push(devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...center, ...event }))
+      await sleep(EVENT_MS)
+    }
+    await Promise.all(answers)
+    await sleep(500)
+  }
+  const held = { button: 'left', buttons: 1, clickCount: 1 } as const
+  const shifts = Array.from({ length: 180 }, (_, step) => Math.sin((step / 180) * 2 * Math.PI) * (GESTURE_PX / 2))
+  const turnWheel = (deltaY: number) =>
+    perform(Array.from({ length: 40 }, () => ({ type: 'mouseWheel', deltaX: 0, deltaY })))
   return takeSmoothness(page, async () => {
-    await page.mouse.move(center.x, center.y)
-    await page.mouse.down()
-    for (const shift of [-GESTURE_PX / 2, GESTURE_PX / 2, 0]) {
-      await page.mouse.move(center.x + shift, center.y + shift / 3, { steps: 60 })
-    }
-    await page.mouse.up()
-    for (const direction of [1, -1]) {
-      for (let turn = 0; turn < 40; turn++) {
-        await page.mouse.wheel(0, direction * 20)
-        await sleep(16)
-      }
-      await sleep(500)
-    }
+    await perform([
+      {},
+      { type: 'mousePressed', ...held },
+      ...shifts.map(shift => ({ ...held, x: center.x + shift, y: center.y + shift / 3 })),
+      { type: 'mouseReleased', ...held, buttons: 0 },
+    ])
+    await turnWheel(20)
+    await turnWheel(-20)
   })
 }
 
