@@ -65,7 +65,7 @@ export function createLiveRead<R>(
       handle = openings.run(async () => {
         if (isOver) return null
         arrivedBeforeOpening = arrived
-        const opened = await db.live.query<R>(sql, params, receive, fail)
+        const opened = await db.live.query<R>(sql, params, receive, fail, { canLag: true })
         record.opened()
         return opened
       })

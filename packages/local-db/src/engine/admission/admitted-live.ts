@@ -1,5 +1,6 @@
 import { asError } from '../as-error.ts'
 import type { Row } from '../engine.ts'
+import type { LiveReadOptions } from '../live/live-query-session.ts'
 import type { LocalDb } from '../local-db.ts'
 import { type AdmissionFence, AdmissionFailure, type RetiredState } from './admission-fence.ts'
 import { admittedLiveQuery, admittedLiveRows, type AdmittedRow } from './admitted-live-query.ts'
@@ -19,6 +20,7 @@ export function createAdmittedLive(
       params: readonly unknown[] | null | undefined,
       callback: (rows: R[]) => void,
       onError: (error: Error) => void = () => {},
+      options?: LiveReadOptions,
     ) {
       const stamp = fence.capture()
       const admitted = admittedLiveQuery(sql, params ?? [], fence.admission)
@@ -44,7 +46,7 @@ export function createAdmittedLive(
       }
 
       retirements.add(retire)
-      const handle = await live.query(admitted.sql, admitted.params, receive, onError).catch(error => {
+      const handle = await live.query(admitted.sql, admitted.params, receive, onError, options).catch(error => {
         retirements.delete(retire)
         throw error
       })

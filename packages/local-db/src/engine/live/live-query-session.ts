@@ -3,6 +3,11 @@ import { asError } from '../as-error.ts'
 import type { Row } from '../engine.ts'
 import { type LiveSource, type LiveQueryHandle, subscribeLiveQuery } from './live-subscription.ts'
 
+export interface LiveReadOptions {
+  /** While changes come all the time, a slow query may skip some of them. Default: false. */
+  canLag?: boolean
+}
+
 export interface LiveQuerySession {
   /**
    * Calls back with the rows before it resolves, and again after every change of a table that the query reads.
@@ -13,6 +18,7 @@ export interface LiveQuerySession {
     params: readonly unknown[] | null | undefined,
     callback: (rows: R[]) => void,
     onError?: (error: Error) => void,
+    options?: LiveReadOptions,
   ): Promise<LiveQueryHandle>
   /** Ends all subscriptions. */
   close(): Promise<void>
@@ -39,12 +45,13 @@ export function createLiveQuerySession(
   }
 
   return {
-    async query(sql, params, callback, onError) {
+    async query(sql, params, callback, onError, { canLag = false } = {}) {
       if (closed) throw new Error('local database live session is closed')
       const opening = subscribeLiveQuery({
         source,
         sql,
         params: [...(params ?? [])],
+        canLag,
         onRows: callback,
         onError(error) {
           reportError(asError(error))

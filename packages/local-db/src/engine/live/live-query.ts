@@ -10,6 +10,8 @@ export interface LiveQueryOptions<R = Row> {
   callback?: (result: LiveResult<R>) => void
   /** Called with the reason why a change could not be read. The callbacks' last result is out of date from then on. */
   onError?: (error: unknown) => void
+  /** Whether it may skip some changes while they come all the time and it takes long. Default: false. */
+  canLag?: boolean
   /** Its abort ends the live query. */
   signal?: AbortSignal
   /** With a limit: the results are a window on the query's rows. */
@@ -43,7 +45,7 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const subscribers = createSubscribers(callback, end)
   const refreshes = createCoalescedRun(refreshNow)
   const refreshAfterChange = () => void refreshes.run().catch(error => onError?.(error))
-  const turn = state.order.join(refreshAfterChange)
+  const turn = state.order.join(refreshAfterChange, options.canLag)
   const view = createLiveView(state, options, turn.ask)
   const get = `${view.prefix}_get`
   const getTotalCount = `${view.prefix}_get_total_count`

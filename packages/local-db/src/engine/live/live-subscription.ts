@@ -20,6 +20,7 @@ export interface LiveSubscriptionOptions<R> {
   source: LiveSource
   sql: string
   params: readonly unknown[]
+  canLag?: boolean
   onRows: (rows: R[]) => void
   /** Called with the reason why the rows are out of date. */
   onError: (error: unknown) => void
@@ -30,7 +31,7 @@ export interface LiveSubscriptionOptions<R> {
 
 /** A live query that outlives a change of the database's owner, with which its view and its listeners go. */
 export async function subscribeLiveQuery<R = Row>(options: LiveSubscriptionOptions<R>): Promise<LiveQueryHandle> {
-  const { source, sql, params, onRows, onError, signal, time = systemTime } = options
+  const { source, sql, params, canLag = false, onRows, onError, signal, time = systemTime } = options
   let active = true
   const observing = () => active && !signal.aborted
 
@@ -57,6 +58,7 @@ export async function subscribeLiveQuery<R = Row>(options: LiveSubscriptionOptio
     source.live.query<R>({
       query: sql,
       params,
+      canLag,
       callback: result => observing() && onRows(result.rows),
       // An owner change has a recovery of its own, which reports for itself.
       onError: error => observing() && !isOwnerRetirement(error) && onError(error),
