@@ -23,6 +23,8 @@ export const ThreadGroup = ({ lead, after, turnId, children }: ThreadGroupProps)
   </div>
 )
 
+const leadOf = ({ message }: TranscriptEntry): ThreadRowKind => (message.role === 'user' ? 'member' : 'prose')
+
 /** The kind of an entry's last row. */
 export function trailOf(entry: TranscriptEntry | undefined, isLast = false): ThreadRowKind | undefined {
   if (!entry) return undefined
@@ -69,14 +71,15 @@ const isSameBlock = (a: BlockProps, b: BlockProps) =>
 
 const Block = memo(function Block({ entries, presentation, after, isLast }: BlockProps) {
   const ref = useSkippedOutOfSight(!isLast)
+  // The gap stays outside, or the block would cover the controls that hang below the answer above it.
   return (
-    <div ref={ref} className={`flow-root ${SKIPPED_OUT_OF_SIGHT}`}>
+    <div ref={ref} className={`flow-root ${SKIPPED_OUT_OF_SIGHT}`} style={threadGapStyle(after, leadOf(entries[0]!))}>
       {entries.map((entry, index) => (
         <EntryGroup
           key={entry.id}
           {...entry}
           presentation={presentation}
-          after={trailOf(entries[index - 1]) ?? after}
+          after={trailOf(entries[index - 1])}
           isLast={isLast && index === entries.length - 1}
         />
       ))}

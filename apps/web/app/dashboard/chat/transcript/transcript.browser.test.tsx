@@ -176,3 +176,19 @@ test('an answer without text lists its people, or says that there are none; the 
   await button('Thoughts · 1 step').click()
   await expect.element(page.getByText('Searched contacts')).toBeVisible()
 })
+
+test('the controls under every answer of a long conversation can be clicked', async () => {
+  const onVote = vi.fn(async () => true)
+  const entries = Array.from({ length: 24 }, (_, index) =>
+    index % 2 === 0 ? question(`q${index}`) : entry(`a${index}`, { text: 'A line.' }, { onVote }),
+  )
+  mount({ entries })
+  await nextFrames()
+  await nextFrames()
+  for (const { id } of entries.filter(({ message }) => message.role === 'assistant')) {
+    const good = document.querySelector(`[data-chat-turn-id=${id}] [aria-label="Good response"]`)!
+    good.scrollIntoView({ block: 'center' })
+    const { x, y, width, height } = good.getBoundingClientRect()
+    expect(good.contains(document.elementFromPoint(x + width / 2, y + height / 2)), id).toBe(true)
+  }
+})
