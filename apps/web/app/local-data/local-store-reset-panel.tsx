@@ -79,7 +79,13 @@ export function LocalStoreResetPanel({ error, offer, dbName }: LocalStoreResetPa
     >
       {discard !== null && (
         <div className="flex items-center gap-2">
-          <Checkbox id={checkbox} checked={agrees} onCheckedChange={setAgrees} disabled={isRunning} />
+          <Checkbox
+            id={checkbox}
+            checked={agrees}
+            onCheckedChange={setAgrees}
+            disabled={isRunning}
+            className="border-ink-4"
+          />
           <Label htmlFor={checkbox}>{discard}</Label>
         </div>
       )}
