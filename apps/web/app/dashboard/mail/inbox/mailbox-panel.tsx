@@ -168,7 +168,9 @@ const Row = ({ label, mark, count, selected = false, onSelect }: RowProps) => (
     <span aria-hidden="true" className={cn('flex w-4 shrink-0 justify-center', !selected && 'text-ink-4')}>
       {mark}
     </span>
-    <span className="flex-1 truncate">{label}</span>
+    <span className="flex-1 truncate" title={label}>
+      {label}
+    </span>
     {count && <span className="type-meta shrink-0 text-ink-3">{count}</span>}
   </button>
 )
