@@ -1,3 +1,4 @@
+import { after } from '@zenqo/ui/loading/after.ts'
 import { PlaceholderGroup } from '@zenqo/ui/loading/placeholder-group.tsx'
 import { PlaceholderBar } from '@zenqo/ui/loading/placeholder-shapes.tsx'
 import { placeholderWidth } from '@zenqo/ui/loading/placeholder-widths.ts'
@@ -5,7 +6,7 @@ import { Section } from '@zenqo/ui/panels/section.tsx'
 import { ShowMore } from '@zenqo/ui/panels/show-more.tsx'
 import { ContactIdentityDetails } from '@zenqo/ui/people/contact-identity-details.tsx'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
-import type { ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { SignalTimeline } from '../../feed/signal-timeline.tsx'
 import { GroupIdentityMark } from '../../groups/group-identity-mark.tsx'
 import { PanelColumn } from '../../rail/panel-column.tsx'
@@ -15,6 +16,8 @@ import { contactRailIdentity } from '../contact-identity.ts'
 import { RelationshipSection } from '../rail-pieces/facts.tsx'
 import { ContactRailActions, type ShownContact } from './contact-rail-actions.tsx'
 import type { ContactRailData } from './use-contact-rail-data.ts'
+
+const MAIL_TIMEOUT_MS = 3000
 
 export interface ContactRailProps {
   contact: ShownContact
@@ -31,7 +34,7 @@ export function ContactRail({ contact, data, onShowCompany }: ContactRailProps) 
       <PanelColumn>
         <ContactRailIdentity contact={contact} data={data} onShowCompany={onShowCompany} />
         <ContactRailActions contact={contact} opening={opening} />
-        <RecentSignalsSection data={data} />
+        <RecentSignalsSection contact={contact} data={data} />
         {opening ? <RelationshipPlaceholder /> : <RelationshipSection lastTouchAt={contact.lastTouchAt} />}
         {groups.length > 0 && (
           <Section title="Groups">
@@ -97,29 +100,48 @@ function ContactRailIdentity({ contact, data, onShowCompany }: ContactRailProps)
   )
 }
 
-function RecentSignalsSection({ data }: Pick<ContactRailProps, 'data'>) {
-  const { signals, mailboxError, contactLoading } = data
-  if (signals.length === 0 && !mailboxError && !contactLoading) return null
+function RecentSignalsSection({ contact, data }: Pick<ContactRailProps, 'contact' | 'data'>) {
+  const { signals, mailboxError } = data
+  const [isOverdue, setOverdue] = useState(false)
+  useEffect(() => after(MAIL_TIMEOUT_MS, () => setOverdue(true)), [])
+  // Mail comes from the server, and would push down what is being read. So its place is kept for those who have any.
+  const isMailComing = contact.lastTouchChannel === 'email' && data.isMailMissing && !mailboxError && !isOverdue
+  const isPending = signals.length === 0 && (data.contactLoading || isMailComing)
+  if (signals.length === 0 && !mailboxError && !isPending) return null
   const items = signals.map(({ id, type, label, timestamp }) => ({ id, kind: type, title: label, timestamp }))
   return (
-    <div aria-busy={data.signalsLoading}>
-      <Section title="Recent signals" count={signals.length}>
+    <div aria-busy={data.signalsLoading || isPending}>
+      <Section
+        title="Recent signals"
+        count={signals.length}
+        headerExtra={isPending && <span className="type-eyebrow py-1">&nbsp;</span>}
+      >
         {mailboxError && (
           <PanelRefreshNotice className="rounded-md pl-3" onRetry={data.retryMailbox}>
             Could not refresh activity. Available activity is shown.
           </PanelRefreshNotice>
         )}
-        {contactLoading && (
-          <Placeholder>
-            <PlaceholderBar width={placeholderWidth('panelValue', 0)} />
-            <PlaceholderBar width={placeholderWidth('panelValue', 1)} tone="secondary" className="mt-2" />
-          </Placeholder>
+        {(isPending || signals.length > 0) && (
+          <PlaceholderGroup
+            loading={isPending}
+            placeholder={<SignalBars />}
+            className={isPending || isMailComing ? 'min-h-20' : undefined}
+          >
+            <SignalTimeline items={items} density="compact" className="-my-1.5" />
+          </PlaceholderGroup>
         )}
-        <SignalTimeline items={items} density="compact" className="-my-1.5" />
       </Section>
     </div>
   )
 }
+
+/** As high as two signals. */
+const SignalBars = () => (
+  <div className="flex h-20 flex-col justify-around">
+    <PlaceholderBar width={placeholderWidth('panelValue', 0)} />
+    <PlaceholderBar width={placeholderWidth('panelValue', 1)} tone="secondary" />
+  </div>
+)
 
 const RelationshipPlaceholder = () => (
   <Section title="Relationship">
@@ -132,4 +154,6 @@ const RelationshipPlaceholder = () => (
   </Section>
 )
 
-const Placeholder = ({ children }: { children: ReactNode }) => <PlaceholderGroup loading placeholder={children} />
+const Placeholder = ({ children }: { children: ReactNode }) => (
+  <PlaceholderGroup loading placeholder={children} className="min-h-5" />
+)

@@ -57,6 +57,8 @@ export function useContactRailData(contactId: string | null, knownHeader?: Known
     knownHeader: !profile && knownHeader?.id === id ? knownHeader : null,
     groups,
     signals: contact && row ? signalsOf(row, contact) : [],
+    /** None has arrived, and the server hasn't said that there is none. */
+    isMailMissing: !row?.mailbox.length && mailbox?.length !== 0,
     createSyncStatus: row?.create_status ?? null,
     contactLoading,
     signalsLoading: contactLoading || (!batch.error && (linkedin.isPending || notes.isPending)),
