@@ -84,8 +84,10 @@ test('a sentence becomes a reminder without its date and priority', LONG, async 
 test('a duplicate is merged and undone, then archived and restored', LONG, async () => {
   await openNetwork('Duplicates')
   await shown('3 to review').waitFor()
-  await button('Merge').click()
+  await button('Merge').press('Enter')
   await shown('2 to review').waitFor()
+  const rail = page.getByRole('complementary', { name: 'Context panel' })
+  expect(await rail.evaluate(element => element === document.activeElement)).toBe(true)
   await button('Undo').click()
   await shown('3 to review').waitFor()
 

@@ -18,6 +18,10 @@ export function returnFocus(to: Element | null): void {
   })
 }
 
+/** To call when a button is pressed that its own work removes: the focus moves to the rail or the page around it. */
+export const parkFocus = (): void =>
+  document.activeElement?.closest<HTMLElement>('[data-rail-class], main')?.focus({ preventScroll: true })
+
 /** To call whenever a view is shown: it gives the focus back to where it was in there when the view was hidden. */
 export function createFocusKeeper() {
   let left: HTMLElement | null = null

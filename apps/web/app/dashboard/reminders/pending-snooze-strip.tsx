@@ -1,5 +1,6 @@
 import { useDispatchSnoozeCancel } from '@zenqo/hooks/local-actions/work.ts'
 import { toast } from 'sonner'
+import { parkFocus } from '../navigation/keep-focus.ts'
 import { SnoozeMetaStrip } from '../pieces/snooze-meta-strip.tsx'
 import { openSnoozePalette } from '../shell-signals/signals.ts'
 import type { SnoozeTarget } from '../shell-signals/snooze-target.ts'
@@ -13,6 +14,7 @@ export function PendingSnoozeStrip({ target }: { target: SnoozeTarget }) {
   const cancelSnooze = useDispatchSnoozeCancel()
   if (!snooze) return null
   async function unsnooze(id: string) {
+    parkFocus()
     const result = await cancelSnooze(id)
     if (!result.ok) toast.error("Couldn't un-snooze", { description: result.message, duration: ERROR_TOAST_MS })
   }

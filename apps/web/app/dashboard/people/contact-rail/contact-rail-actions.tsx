@@ -2,15 +2,17 @@ import { useDispatchCreateNote } from '@zenqo/hooks/local-actions/people.ts'
 import { LinkedinGlyph } from '@zenqo/ui/icons/brand-glyphs.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { openExternal } from '../../../window/website.ts'
 import { profileHref } from '../../navigation/addresses.ts'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import type { KnownHeader } from '../../rail/views.ts'
 import type { ContactRailContact } from '../contact-identity.ts'
+import { noteFields } from '../notes/note-text.ts'
 import { ActionButton, ActionStrip } from '../rail-pieces/action-strip.tsx'
 import { ContactRailNotePop } from './note-pop.tsx'
 
@@ -22,21 +24,27 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
   const { showCompose, pinPreview } = useContextPanelDispatch()
   const createNote = useDispatchCreateNote()
   const [isNoteOpen, setNoteOpen] = useState(false)
+  const root = useRef<HTMLDivElement>(null)
+  const noteButton = useRef<HTMLButtonElement>(null)
   const { id, linkedinUrl } = contact
 
   function toggleNote() {
     pinPreview()
     setNoteOpen(!isNoteOpen)
   }
-  async function saveNote({ plainText, mentions }: MentionValue) {
-    const note = { id: newId(), contactId: id, content: plainText, contentPlain: plainText, mentions: [...mentions] }
-    const result = await createNote(note)
+  function closeNote() {
+    // The text field is about to go, and the focus with it.
+    if (isFocusLost() || root.current?.contains(document.activeElement)) noteButton.current?.focus()
+    setNoteOpen(false)
+  }
+  async function saveNote(value: MentionValue) {
+    const result = await createNote({ id: newId(), contactId: id, ...noteFields(value) })
     if (result.ok) toast.success(`Saved to ${contact.firstName || contact.fullName}`)
     else toast.error(result.message || 'Could not save note')
     return result.ok
   }
   return (
-    <div className="flex flex-col gap-3">
+    <div ref={root} className="flex flex-col gap-3">
       <ActionStrip>
         <ActionButton icon={SEMANTIC_ICONS['action.profile']} label="Profile" onClick={() => push(profileHref(id))} />
         {(linkedinUrl || opening) && (
@@ -47,7 +55,13 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
             onClick={() => linkedinUrl && openExternal(linkedinUrl)}
           />
         )}
-        <ActionButton icon={SEMANTIC_ICONS['action.note']} label="Note" active={isNoteOpen} onClick={toggleNote} />
+        <ActionButton
+          ref={noteButton}
+          icon={SEMANTIC_ICONS['action.note']}
+          label="Note"
+          active={isNoteOpen}
+          onClick={toggleNote}
+        />
         <ActionButton
           icon={SEMANTIC_ICONS['action.touch']}
           label="Touch"
@@ -55,7 +69,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
           onClick={() => showCompose(id, undefined, 'contact-rail-touch')}
         />
       </ActionStrip>
-      {isNoteOpen && <ContactRailNotePop onSave={saveNote} onClose={() => setNoteOpen(false)} />}
+      {isNoteOpen && <ContactRailNotePop onSave={saveNote} onClose={closeNote} />}
     </div>
   )
 }

@@ -1,6 +1,12 @@
 import type { MouseEvent } from 'react'
+import { parkFocus } from '../../navigation/keep-focus.ts'
 
-/** The next item takes a decided one's place at once, so the second click of a double click would decide that too. */
-export const onSingleClick = (action: () => unknown) => (event: MouseEvent) => {
-  if (event.detail <= 1) action()
+/**
+ * For a button that decides an item. The next item takes its place at once, so the second click of a double click would
+ * decide that too.
+ */
+export const onSingleClick = (decide: () => unknown) => (event: MouseEvent) => {
+  if (event.detail > 1) return
+  parkFocus()
+  decide()
 }

@@ -2,6 +2,7 @@ import type { IdentityCandidate } from '@zenqo/contracts/identity-handles.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { toast } from 'sonner'
+import { parkFocus } from '../../navigation/keep-focus.ts'
 import { candidateName, candidateSubtitle, correctionFailureMessage } from '../identity-handles.ts'
 import type { HandleIdentity } from '../use-handle-identity.ts'
 
@@ -11,6 +12,7 @@ export function Proposal({ candidate, identity }: { candidate: IdentityCandidate
   const subtitle = candidateSubtitle(candidate)
   const isPending = identity.busy || identity.refreshing
   async function answer(...correction: Parameters<HandleIdentity['correct']>) {
+    parkFocus()
     const outcome = await identity.correct(...correction)
     if (outcome === 'conflict') toast(correctionFailureMessage(outcome))
     else if (outcome !== 'ok') toast.error(correctionFailureMessage(outcome))
