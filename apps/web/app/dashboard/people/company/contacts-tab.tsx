@@ -21,28 +21,25 @@ function titleOf(counts: CompanyPeople['counts']): string {
   return `${counts.total} ${counts.total === 1 ? 'person' : 'people'}, ${counts.spoken} you have spoken to`
 }
 
-export const ContactsTab = (read: CompanyPeople) => (
-  <ProfileSection title={titleOf(read.counts)}>
-    <PeopleList {...read} />
-    {read.counts && read.counts.total > read.people.length && (
-      <Button variant="secondary" size="sm" className="self-start" onClick={read.showMore}>
-        Show more people
-      </Button>
-    )}
-  </ProfileSection>
-)
-
-function PeopleList({ people, isLoading, error, retry }: CompanyPeople) {
-  if (error || isLoading) return <CompanyLoadState loading hasFailed={error !== null} onRetry={retry} />
-  if (people.length === 0) return <StatusLine>No contacts at this company yet.</StatusLine>
+export function ContactsTab({ people, counts, isLoading, error, retry, showMore }: CompanyPeople) {
+  const isSettled = !isLoading && !error
   return (
-    <ul className="-mx-3">
-      {people.map(person => (
-        <li key={person.id}>
-          <ContactRow person={person} />
-        </li>
-      ))}
-    </ul>
+    <ProfileSection title={titleOf(counts)}>
+      {!isSettled && <CompanyLoadState loading hasFailed={error !== null} onRetry={retry} />}
+      {isSettled && people.length === 0 && <StatusLine>No contacts at this company yet.</StatusLine>}
+      <ul className="-mx-3">
+        {people.map(person => (
+          <li key={person.id}>
+            <ContactRow person={person} />
+          </li>
+        ))}
+      </ul>
+      {counts && counts.total > people.length && (
+        <Button variant="secondary" size="sm" className="self-start" onClick={showMore}>
+          Show more people
+        </Button>
+      )}
+    </ProfileSection>
   )
 }
 

@@ -50,7 +50,7 @@ const companyPerson = (row: PersonRow) =>
 
 export type CompanyPeople = ReturnType<typeof useCompanyPeople>
 
-/** The people of the user's network at a company. `counts` is null until all of them have arrived. */
+/** The people of the user's network at a company. `counts` is null until all of them have arrived once. */
 export function useCompanyPeople(companyId: string) {
   const [limit, setLimit] = useState(PAGE_SIZE)
   const { data, isLoading, isAcquiring, error, refetch } = useRows(
@@ -61,10 +61,14 @@ export function useCompanyPeople(companyId: string) {
       window: { key: companyId, offset: 0 },
     },
   )
-  const isSettled = !isLoading && !isAcquiring && !error
+  const [hasArrived, setArrived] = useState(false)
+  if (!hasArrived && !isLoading && !isAcquiring && !error) setArrived(true)
   return {
     people: useMemo(() => data.map(companyPerson), [data]),
-    counts: isSettled ? { total: data[0]?.total_count ?? 0, spoken: data[0]?.spoken_count ?? 0 } : null,
+    counts:
+      hasArrived && !isLoading && !error
+        ? { total: data[0]?.total_count ?? 0, spoken: data[0]?.spoken_count ?? 0 }
+        : null,
     isLoading,
     error,
     retry: refetch,
