@@ -70,7 +70,7 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
           />
         )}
         {visit.asking && (
-          <div className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) bg-surface-1 pb-3">
+          <div className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) border-t border-hairline bg-surface-1 py-4">
             <DiscardBar onKeep={keepEditing} onDiscard={close} />
           </div>
         )}
