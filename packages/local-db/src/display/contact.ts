@@ -1,3 +1,4 @@
+import { decodeHtmlEntities } from '@zenqo/contracts/html-entities.ts'
 import { decodeIdentityText } from '@zenqo/contracts/identity-text.ts'
 import type { Row } from '../engine/engine.ts'
 import { bool, str, ts } from './read-fields.ts'
@@ -49,7 +50,8 @@ export function contactCompanyIdentity(row: Row) {
   }
 }
 
-const normalizeName = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
+const normalizeName = (name: string) =>
+  decodeHtmlEntities(name).normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
 
 /** The address to write to. */
 export function getPreferredContactEmail({

@@ -47,6 +47,7 @@ test.each([
 
 test.each([
   ['Ａcme  inc', 'acme Inc', 'gid'],
+  ['A&B', 'A&amp;B', 'gid'],
   ['Acme', 'Other', null],
   ['Acme', null, 'gid'],
 ])('a person at %s whose company record says %s', (name, recordName, gid) => {

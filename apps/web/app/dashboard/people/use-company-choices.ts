@@ -1,3 +1,4 @@
+import { decodeIdentityText } from '@zenqo/contracts/identity-text.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
@@ -10,6 +11,7 @@ export function useCompanyChoices() {
     ({ userId, workspaceId }) => sql<CompanyChoice>`
       SELECT global_company_id AS "globalCompanyId", COALESCE(company_name, '') AS name FROM user_companies
       WHERE user_id = ${userId} AND workspace_id = ${workspaceId} ORDER BY company_name, id`,
+    { transform: rows => rows.map(decodeIdentityText) },
   )
   return { items: data, isLoading: isLoading || directory.loading, error: error ?? directory.error }
 }
