@@ -5,6 +5,7 @@ import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { ResultsListRow } from '../rail/results-list-row.tsx'
 import type { PanelProps, PlaceRow, PlaceView } from '../rail/views.ts'
 import { mapContactPanelView } from './place/map-tile-intents.ts'
+import { listRows } from './place/list-rows.ts'
 
 /** A single unnamed section with more rows than this is windowed. */
 const WINDOW_FROM = 80
@@ -52,8 +53,7 @@ function People({ view: { title, sections, onRowHover } }: { view: PlaceView }) 
         className="min-h-0 flex-1 px-3"
         count={rows.length}
         estimatedHeight={ROW_HEIGHT_PX}
-        itemKey={index => rows[index]!.key}
-        renderItem={index => <Row row={rows[index]!} onHover={onRowHover} />}
+        renderItem={index => <Row row={rows.at(index)!} onHover={onRowHover} />}
       />
     )
   }
@@ -62,7 +62,7 @@ function People({ view: { title, sections, onRowHover } }: { view: PlaceView }) 
       {sections.map((section, index) => (
         <section key={index} aria-label={section.heading ?? undefined}>
           {section.heading && <h3 className="type-eyebrow px-2 pt-4 pb-2 text-ink-3 uppercase">{section.heading}</h3>}
-          {section.rows.map(row => (
+          {listRows(section.rows).map(row => (
             <Row key={row.key} row={row} onHover={onRowHover} />
           ))}
         </section>

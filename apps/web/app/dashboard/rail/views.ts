@@ -96,12 +96,15 @@ export interface PlaceRow {
   moveId?: string
 }
 
+/** An array, or a longer list that builds each row when it is shown. */
+export type PlaceRows = Pick<readonly PlaceRow[], 'length' | 'at'>
+
 export interface PlaceView {
   type: 'place'
   placeKey: string
   title: string
   subline: string
-  sections: readonly { heading: string | null; rows: readonly PlaceRow[] }[]
+  sections: readonly { heading: string | null; rows: PlaceRows }[]
   source: 'map-place' | 'map-moved'
   closable: boolean
   notice?: { text: string; actionLabel?: string; onAction?: () => void } | undefined

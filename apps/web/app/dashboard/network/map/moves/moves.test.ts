@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { arcPath, distanceKm, splitAtAntimeridian, trimArrival } from '../geometry/great-circle.ts'
 import { pixelDistance } from '../geometry/projection.ts'
+import { listRows } from '../../place/list-rows.ts'
 import { movedListView, movedPlaceView, moveIdsOf } from '../panels/place-views.ts'
 import { clusterData, move, point } from '../testing/sample-points.ts'
 import { buildTiles } from '../tiles/tiles.ts'
@@ -78,7 +79,7 @@ test('somebody who moved twice arrives once, from the newest move, and has two r
   expect(moveIdsOf(place, model.movesById)).toEqual(['ana', 'bo'])
 
   const list = movedListView({ ...model, moves: { moves: periodMoves, status: 'ready', retry() {} } }, () => {})
-  expect(list.sections[0]!.rows.map(({ key, moveId }) => `${key} ${moveId}`)).toEqual([
+  expect(listRows(list.sections[0]!.rows).map(({ key, moveId }) => `${key} ${moveId}`)).toEqual([
     'move:ana ana',
     'move:bo bo',
     'move:ana:1 ana',

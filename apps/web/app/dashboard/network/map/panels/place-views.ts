@@ -1,6 +1,7 @@
 import type { Move } from '@zenqo/contracts/map-moves.ts'
-import type { ContextPanelView, PlaceRow, PlaceView } from '../../../rail/views.ts'
+import type { ContextPanelView, PlaceRow, PlaceRows, PlaceView } from '../../../rail/views.ts'
 import type { MapPoint } from '../data/map-point.ts'
+import { listRows } from '../../place/list-rows.ts'
 import { agoLabel, arrivalCityOf, cityOf, movedAtMs, moveSentence, originOf } from '../moves/moves.ts'
 import type { TileSpot } from '../scene/scene.ts'
 import { peopleCount, placeSubline } from '../tiles/copy.ts'
@@ -40,11 +41,14 @@ function moveRows(moves: readonly Move[], byId: MapModel['byId'], lineOf: (move:
   })
 }
 
-export function peoplePlaceView(
-  { tile }: TileSpot,
-  { byId, groupName }: Pick<MapModel, 'byId' | 'groupName'>,
-): PlaceView {
-  const rows = tile.memberIds.flatMap(id => byId.get(id) ?? []).map(contact => contactRow(contact))
+export function peoplePlaceView({ tile }: TileSpot, { groupName }: Pick<MapModel, 'groupName'>): PlaceView {
+  const rows: PlaceRows = {
+    length: tile.count,
+    at(index) {
+      const contact = tile.memberAt(index)
+      return contact && contactRow(contact)
+    },
+  }
   return {
     type: 'place',
     placeKey: tile.key,
@@ -63,8 +67,9 @@ export function movedPlaceView(
 ): PlaceView {
   const { byId, movesById, periodMoves, period, now } = model
   const age = (move: Move) => agoLabel(movedAtMs(move), now)
-  const arrivals = tile.memberIds.flatMap(id => movesById.get(id) ?? [])
-  const departures = periodMoves.filter(move => holdsOrigin(originOf(move)) && !tile.memberIds.includes(move.contactId))
+  const memberIds = Array.from({ length: tile.count }, (_, index) => tile.memberAt(index)!.id)
+  const arrivals = memberIds.flatMap(id => movesById.get(id) ?? [])
+  const departures = periodMoves.filter(move => holdsOrigin(originOf(move)) && !memberIds.includes(move.contactId))
   const here = moveRows(arrivals, byId, move => `from ${cityOf(move.fromLabel)} · ${age(move)}`)
   const away = moveRows(departures, byId, move => `to ${arrivalCityOf(move)} · ${age(move)}`)
   return {
@@ -110,6 +115,6 @@ export const isMovedList = (view: ContextPanelView | null) =>
 /** The moves whose lines a view singles out. */
 export function moveIdsOf(view: ContextPanelView | null, movesById: MapModel['movesById']): string[] {
   if (view?.type === 'profile') return view.contactId && movesById.has(view.contactId) ? [view.contactId] : []
-  if (view?.type !== 'place' || isMovedList(view)) return []
-  return view.sections.flatMap(({ rows }) => rows.flatMap(({ moveId }) => moveId ?? []))
+  if (view?.type !== 'place' || view.source !== 'map-moved' || isMovedList(view)) return []
+  return view.sections.flatMap(({ rows }) => listRows(rows).flatMap(({ moveId }) => moveId ?? []))
 }

@@ -9,10 +9,11 @@ import { mostCommon, overflowLabel, placeName } from './copy.ts'
 import { chooseEndLabels, fitInside, fitUntilSettled } from './fit-labels.ts'
 import { foldZoom } from './fold-markers.ts'
 import { markerBox } from './marker-box.ts'
-import { adjacentFaceUrls, buildTiles, tileBox } from './tiles.ts'
+import { adjacentFaceUrls, buildTiles, type MapTile, tileBox } from './tiles.ts'
 
 const WORLD: MapBounds = [-180, -90, 180, 90]
 const everywhere = { visible: WORLD, query: WORLD }
+const memberIdsOf = ({ count, memberAt }: MapTile) => Array.from({ length: count }, (_, index) => memberAt(index)!.id)
 
 test('a cluster stands at its largest place, shows the closest faces, and splits on zooming', () => {
   const data = clusterData([
@@ -30,10 +31,20 @@ test('a cluster stands at its largest place, shows the closest faces, and splits
     city: 'Breda',
   })
   expect(far!.faces.map(({ id }) => id)).toEqual(['Delft-0', 'Delft-1', 'Delft-2'])
-  expect(far!.memberIds).toEqual([...data.byId.keys()])
+  expect(memberIdsOf(far!)).toEqual([...data.byId.keys()])
 
   const near = buildTiles({ ...data, ...everywhere, level: 9 })
   expect(near.map(({ title, faces }) => `${title} ${faces.length}`)).toEqual(['Breda 2', 'Delft 2', 'Utrecht 2'])
+})
+
+test('a large tile has its members closest first, from the first to the last', () => {
+  const { set, byId } = clusterData(crowd('Delft', 1000, 52.01, 4.36))
+  const shuffled = new Map(
+    [...byId.values()].map((item, index) => [item.id, { ...item, lastTouchAt: (index * 7) % 1000 }]),
+  )
+  const [tile] = buildTiles({ set, byId: shuffled, ...everywhere, level: 2 })
+  const touches = memberIdsOf(tile!).map(id => shuffled.get(id)!.lastTouchAt)
+  expect(touches).toEqual(Array.from({ length: 1000 }, (_, index) => 999 - index))
 })
 
 test('folded tiles hold every person once, and no two markers touch', () => {
@@ -46,10 +57,8 @@ test('folded tiles hold every person once, and no two markers touch', () => {
         const points = positions.map(([latitude, longitude], index) => point(`p${index}`, latitude, longitude))
         const box = tileBox('moved')
         const tiles = buildTiles({ ...clusterData(points), ...everywhere, level, box })
-        expect(tiles.flatMap(({ memberIds }) => memberIds).sort()).toEqual(points.map(({ id }) => id).sort())
-        for (const { count, memberIds, closest } of tiles) {
-          expect([count, closest.map(({ id }) => id)]).toEqual([memberIds.length, memberIds.slice(0, 3)])
-        }
+        expect(tiles.flatMap(memberIdsOf).sort()).toEqual(points.map(({ id }) => id).sort())
+        for (const tile of tiles) expect(tile.closest.map(({ id }) => id)).toEqual(memberIdsOf(tile).slice(0, 3))
         const world = worldSize(foldZoom(level))
         const boxes = tiles.map(tile =>
           moveBox(box(tile), mercatorX(tile.longitude) * world, mercatorY(tile.latitude) * world),

@@ -13,6 +13,8 @@ import type { MapPlace } from './places.ts'
 const MAX_FACES = 3
 const THREE_FACES_FROM = 10
 const MAX_PREFETCHED_FACES = 150
+/** More than a panel shows before somebody scrolls it. */
+const FIRST_MEMBERS = 200
 
 /** `byId` must stay the same for a set: tiles are cached by its places and items. */
 export interface ClusterData {
@@ -35,8 +37,11 @@ export interface MapTile extends LatLng {
   count: number
   /** Largest first. */
   placeIds: readonly string[]
-  /** Closest first. Sorted when first read, since a tile may have 100,000 and only its panel needs them. */
-  readonly memberIds: readonly string[]
+  /**
+   * Members by their place in the closest-first order. A tile may have 100,000, so they are sorted only when one is read
+   * that isn't among the first.
+   */
+  memberAt(index: number): MapPoint | undefined
   /** The first three members. */
   closest: readonly MapPoint[]
   faces: readonly MapPoint[]
@@ -46,16 +51,17 @@ export interface MapTile extends LatLng {
 
 export const clusterFaceCount = (count: number) => Math.min(count, count < THREE_FACES_FROM ? 2 : MAX_FACES)
 
-/** The first few in the closest-first order, in one pass. */
-function closestOf(members: readonly MapPoint[]): MapPoint[] {
-  const best: MapPoint[] = []
+/** The first few in the closest-first order. Most members are compared only once, with the last of those found so far. */
+function closestOf(members: readonly MapPoint[], count = MAX_FACES): MapPoint[] {
+  let best: MapPoint[] = []
+  let last: MapPoint | undefined
+  const keepBest = () => (best = best.sort(compareClosestFirst).slice(0, count))
   for (const member of members) {
-    const last = best[MAX_FACES - 1]
     if (last && compareClosestFirst(member, last) >= 0) continue
-    best.splice(best.findLastIndex(other => compareClosestFirst(other, member) <= 0) + 1, 0, member)
-    best.length = Math.min(best.length, MAX_FACES)
+    best.push(member)
+    if (best.length === 2 * count) last = keepBest().at(-1)
   }
-  return best
+  return keepBest()
 }
 
 const placeSummaries = new WeakMap<MapPlace, { name: string | null; closest: MapPoint[] }>()
@@ -80,18 +86,18 @@ function toTile(
 ): MapTile {
   const { name } = summarize(placeIds[0]!, data)
   const closest = closestOf(candidates)
-  let memberIds: string[] | undefined
+  const members = () => placeIds.flatMap(id => membersOf(id, data))
+  let first: MapPoint[] | undefined
+  let sorted: MapPoint[] | undefined
   return {
     key,
     latitude,
     longitude,
     count,
     placeIds,
-    get memberIds() {
-      return (memberIds ??= placeIds
-        .flatMap(id => membersOf(id, data))
-        .sort(compareClosestFirst)
-        .map(({ id }) => id))
+    memberAt(index) {
+      if (index < FIRST_MEMBERS) return (first ??= closestOf(members(), FIRST_MEMBERS))[index]
+      return (sorted ??= members().sort(compareClosestFirst))[index]
     },
     closest,
     faces: closest.slice(0, clusterFaceCount(count)),
@@ -114,10 +120,8 @@ export function buildTiles(inputs: TileInputs): MapTile[] {
   const tiles = resolveViewItems(set, visible, query, level).map(item => tileOfItem(item, inputs))
   if (!box) return tiles
   function merge(larger: MapTile, smaller: MapTile) {
-    // Not spread: that would read `memberIds`.
-    const { key, latitude, longitude } = larger
     const [count, placeIds] = [larger.count + smaller.count, larger.placeIds.concat(smaller.placeIds)]
-    return toTile({ key, latitude, longitude, count, placeIds }, [...larger.closest, ...smaller.closest], inputs)
+    return toTile({ ...larger, count, placeIds }, [...larger.closest, ...smaller.closest], inputs)
   }
   return foldMarkers(tiles, { zoom: foldZoom(level), box, merge })
 }
