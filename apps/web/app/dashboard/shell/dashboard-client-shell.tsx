@@ -19,7 +19,6 @@ import { HttpQueryProvider } from './providers/http-query-provider.tsx'
 import { AfterForeground, StartupAccount } from './providers/startup-account.tsx'
 import { SyncEngineCoordinator } from './providers/sync-engine-coordinator.tsx'
 import { useShellProps } from './providers/use-shell-props.ts'
-import { Rehearsal } from './rehearsal/rehearsal.tsx'
 import { ChatTabProvider } from '../chat/chat-tab.tsx'
 import { AgentChatProvider } from '../chat-session/agent-chat-provider.tsx'
 import { ExtensionProvisioner } from '../../extension/extension-provisioner.tsx'
@@ -49,7 +48,6 @@ export function DashboardClientShell({ children }: { children: ReactNode }) {
         >
           <HttpQueryProvider>
             <DbLoadingOverlay />
-            <Rehearsal />
             {/* Nothing below begins before it is sure that the database is this user's. */}
             <LocalOwnerBoundary>
               <AuthIdentify userId={userId} />
