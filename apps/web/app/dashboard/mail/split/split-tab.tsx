@@ -73,13 +73,18 @@ export function SplitTab({
     )
   }
 
-  const isEmpty = !error && needsYou.drafts.length === 0 && (!isNeedsYou || needsYou.isKnown)
-  const empty = isLoading && !noMailAccount ? <MailFirstLoad /> : (emptyState ?? <SplitEmpty split={split} />)
+  // Also under drafts, which would otherwise look like all the mail there is.
+  const isFirstLoad = isLoading && !noMailAccount
+  const isEmpty = needsYou.drafts.length === 0 && (!isNeedsYou || needsYou.isKnown)
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       {error && <MailReachLine retry={retry} />}
       <div className="pt-1.5 empty:hidden">{header}</div>
-      {isEmpty && <div className="min-h-0 flex-1">{empty}</div>}
+      {!error && (isFirstLoad || isEmpty) && (
+        <div className="min-h-0 flex-1">
+          {isFirstLoad ? <MailFirstLoad /> : (emptyState ?? <SplitEmpty split={split} />)}
+        </div>
+      )}
     </div>
   )
 }
