@@ -29,6 +29,14 @@ export async function fillEnd(page: Page): Promise<number> {
   return page.evaluate(() => window.fill.answeredAt - window.fill.beganAt)
 }
 
+/** Waits until no page of rows has come for so long. */
+export const fillPause = (page: Page, pauseMs: number) =>
+  page.waitForFunction(
+    pauseMs => window.fill?.answeredAt > 0 && performance.now() - window.fill.answeredAt > pauseMs,
+    pauseMs,
+    { polling: 1000 },
+  )
+
 /** In the page. */
 function watchRequests() {
   const { fetch } = window

@@ -5,6 +5,7 @@ import { recordFrames } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
 import { median, percentile } from '../percentile.ts'
 import { reactionTime } from '../reaction-time.ts'
+import { fillPause, watchFill } from '../watch-fill.ts'
 
 /** So many conversations have 100,500 mails. */
 const LARGE = ['--people=100000', '--threads=54000']
@@ -26,16 +27,15 @@ const link = (page: Page, name: string) => page.getByRole('link', { name, exact:
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true })
 
 async function signInAndFill(page: Page) {
-  let lastRequestAt = performance.now()
-  page.on('request', request => {
-    if (request.url().includes('subset__limit')) lastRequestAt = performance.now()
-  })
-  await button(page, 'Continue with Google').click()
+  const signIn = button(page, 'Continue with Google')
+  await signIn.waitFor()
+  await watchFill(page)
+  await signIn.click()
   for (const section of ['Feed', 'Network', 'Groups', 'Inbox']) {
     await link(page, section).click()
     await page.locator('[data-web-route-root] [data-interactive-row]:visible').first().waitFor()
   }
-  while (performance.now() - lastRequestAt < STILL_MS) await sleep(1000)
+  await fillPause(page, STILL_MS)
   await sleep(SETTLING_MS)
 }
 
