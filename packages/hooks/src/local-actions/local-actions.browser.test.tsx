@@ -1,4 +1,6 @@
 import { createLogger } from '@zenqo/local-db/engine/logging/logger.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { openBroadcastBus } from '@zenqo/local-db/replication/broadcast-bus.ts'
 import type { ReactNode } from 'react'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useMirrorQuery } from '../live-read/use-mirror-query.ts'
@@ -42,6 +44,18 @@ test('what a screen changes shows in its list, and waits for the server', async 
     { op: 'task.create', payload: { id: created.data.id, title: 'Call Ann' } },
     { op: 'task.complete', payload: { id: created.data.id } },
   ])
+})
+
+test('a change that is being saved when its view goes succeeds, and the leading window hears of it', async () => {
+  const bus = openBroadcastBus(localDbName(page.db.admission.admission.userId))
+  const hear = vi.fn()
+  bus.subscribe(hear)
+  const view = page.use(useDispatchCreateTask, undefined, Actions)
+  const creation = view.result({ title: 'Write to Ann' })
+  view.end()
+  expect(await creation).toMatchObject({ ok: true })
+  await vi.waitFor(() => expect(hear).toHaveBeenCalledWith({ kind: 'outbox-enqueued' }))
+  bus.close()
 })
 
 test('a change that can not be made leaves nothing, and is reported once a minute', async () => {

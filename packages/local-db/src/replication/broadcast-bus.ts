@@ -15,12 +15,23 @@ export interface BroadcastBus {
   publish(event: LocalStoreEvent): void
   /** A listener must not fail. */
   subscribe(listener: (event: LocalStoreEvent) => void): Stop
+  /** Ends the listening. What is published later, because a change was still being saved, reaches the others all the same. */
   close(): void
+}
+
+const channelName = (dbName: string) => `zenqo:local-db:events:${dbName}`
+
+/** For who has something to say and nothing to listen for. */
+export function announce(dbName: string, event: LocalStoreEvent) {
+  const channel = new BroadcastChannel(channelName(dbName))
+  channel.postMessage(event)
+  channel.close()
 }
 
 /** Every part of a window that publishes or subscribes opens its own. */
 export function openBroadcastBus(dbName: string): BroadcastBus {
-  const channel = new BroadcastChannel(`zenqo:local-db:events:${dbName}`)
+  const channel = new BroadcastChannel(channelName(dbName))
+  let isClosed = false
   const listeners = new Set<(event: LocalStoreEvent) => void>()
   const notify = (event: LocalStoreEvent) => listeners.forEach(listener => listener(event))
   channel.addEventListener('message', ({ data }) => {
@@ -30,13 +41,15 @@ export function openBroadcastBus(dbName: string): BroadcastBus {
   return {
     publish(event) {
       notify(event)
-      channel.postMessage(event)
+      if (isClosed) announce(dbName, event)
+      else channel.postMessage(event)
     },
     subscribe(listener) {
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
     close() {
+      isClosed = true
       channel.close()
       listeners.clear()
     },

@@ -1,7 +1,7 @@
 import type { AccountScope } from '../../engine/admission/account-scope.ts'
 import type { LocalDb } from '../../engine/local-db.ts'
 import { localDbName } from '../../mirror/local-db-name.ts'
-import { openBroadcastBus } from '../../replication/broadcast-bus.ts'
+import { announce } from '../../replication/broadcast-bus.ts'
 import { compileSql, sql, type Sql } from '../../schema/sql.ts'
 import { FEEDBACK_OPERATION, makeOp, type OutboxOp } from '../queue/outbox-op.ts'
 import { type FeedbackKind, type FeedbackRequest, feedbackRequestSchema, type Screenshot } from './feedback-request.ts'
@@ -96,7 +96,7 @@ export async function queueFeedback(db: LocalDb, scope: AccountScope, request: F
     sql`UPDATE _outbox SET payload = ${payload}, ${dueNow()} WHERE ${isOwnRow(scope)} AND payload ? 'draft' RETURNING id`,
   )
   if (queued.length === 0) throw new Error('Feedback changed in another window. Reopen it to continue.')
-  announce(scope)
+  sendNow(scope)
 }
 
 export async function retryDeviceFeedback(db: LocalDb, scope: AccountScope) {
@@ -106,15 +106,11 @@ export async function retryDeviceFeedback(db: LocalDb, scope: AccountScope) {
     sql`UPDATE _outbox SET payload = payload || '{"explicitRetry": true}', attempts = 0, ${dueNow()}
         WHERE ${isOwnRow(scope)} AND payload ? 'request'`,
   )
-  announce(scope)
+  sendNow(scope)
 }
 
 /** Has the leading window send it at once. */
-function announce({ userId }: AccountScope) {
-  const bus = openBroadcastBus(localDbName(userId))
-  bus.publish({ kind: 'outbox-enqueued' })
-  bus.close()
-}
+const sendNow = ({ userId }: AccountScope) => announce(localDbName(userId), { kind: 'outbox-enqueued' })
 
 /** Deletes a draft or a receipt, never a request. */
 export async function clearDeviceFeedback(db: LocalDb, scope: AccountScope) {
