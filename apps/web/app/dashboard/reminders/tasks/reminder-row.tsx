@@ -36,20 +36,22 @@ export function ReminderRow(props: ReminderRowProps) {
       >
         {leading}
         <div className="min-w-0 flex-1">
-          <div
-            className={cn(
-              'text-[14px] leading-5 font-medium',
-              !wraps && 'truncate',
-              done ? 'text-ink-4 line-through' : 'text-ink-1',
-            )}
-          >
-            {title}
+          <div className="flex items-center gap-2">
+            <div
+              className={cn(
+                'text-[14px] leading-5 font-medium',
+                !wraps && 'truncate',
+                done ? 'text-ink-4 line-through' : 'text-ink-1',
+              )}
+            >
+              {title}
+            </div>
+            {repeats && <Pill title={repeats === true ? undefined : repeats}>Repeats</Pill>}
           </div>
           {line && (
             <div className={cn('type-secondary text-ink-3', wraps ? 'whitespace-pre-line' : 'truncate')}>{line}</div>
           )}
         </div>
-        {repeats && <Pill title={repeats === true ? undefined : repeats}>Repeats</Pill>}
         {trailing}
       </InteractiveRow>
     </li>
