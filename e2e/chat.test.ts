@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { beforeEach, expect, test } from 'vitest'
+import { openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
@@ -9,13 +9,10 @@ const POLL = { timeout: TIMEOUT_MS }
 
 let page: Page
 let server: string
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   ;({ page, server } = application)
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+  await signIn(page)
+})
 beforeEach(async () => {
   await page.getByRole('link', { name: 'Home', exact: true }).waitFor()
   await page.goto(new URL('/dashboard/home?view=conversation', page.url()).href)
@@ -113,4 +110,13 @@ test('dictated words land at the caret, and leaving Home turns the microphone of
   await expect.poll(areOn, POLL).toEqual([false, false])
   await link('Home').click()
   expect(await field().inputValue()).toBe('Hello big world')
+})
+
+test('a draft that was sent from its card cannot be opened again', LONG, async () => {
+  await ask('show drafts')
+  const card = page.getByRole('region', { name: 'Email draft' }).first()
+  const open = card.getByRole('button', { name: 'Open in composer' })
+  await open.click()
+  await button('Send').click()
+  await expect.poll(() => open.isDisabled(), POLL).toBe(true)
 })

@@ -1,7 +1,7 @@
-import { useMemo, type ComponentProps } from 'react'
+import { useEffect, useMemo, useRef, type ComponentProps } from 'react'
 import { threadWorkingLine } from '../../chat-session/thread.ts'
 import { turnStopLineCoversError } from '../../chat-session/turn-stop.ts'
-import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useThreadHost } from '../../chat-session/use-thread-host.ts'
 import { useChatComposer } from '../../compose/use-chat-composer.tsx'
 import { useMessageActions } from '../message/use-message-actions.ts'
@@ -24,6 +24,7 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
   const { editMessage, voteMessage } = useMessageActions()
   const { openComposer, composer: marker } = useChatComposer()
   const callbacks = useMessageCallbacks({ onOpenComposer: openComposer, onVote: voteMessage })
+  useRefreshAfterCompose(marker !== null)
 
   const buildEntries = useMemo(() => createEntryBuilder(presentation, callbacks), [presentation, callbacks])
   const hiddenId = openWork?.hiddenId
@@ -48,4 +49,14 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
       />
     </>
   )
+}
+
+/** A draft that was edited or sent in its window must not stay on its card as it was. */
+function useRefreshAfterCompose(isComposing: boolean): void {
+  const { reconcileConversation } = useAgentChatDispatch()
+  const wasComposing = useRef(false)
+  useEffect(() => {
+    if (wasComposing.current && !isComposing) void reconcileConversation()
+    wasComposing.current = isComposing
+  }, [isComposing, reconcileConversation])
 }
