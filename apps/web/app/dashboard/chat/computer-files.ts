@@ -9,7 +9,7 @@ const COMPUTER_FILE_TIMEOUT_MS = 60_000
 const OPEN_RETRY = 'Try again'
 
 /** A file that the assistant made, or a stored recording. */
-export interface ComputerFile {
+interface ComputerFile {
   id: string
   name: string
 }

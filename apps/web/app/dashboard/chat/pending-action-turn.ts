@@ -21,7 +21,7 @@ const PREPARED_SUBJECT_ENTITY = { contact: 'contact', company: 'company', thread
 
 type ActionOf<Kind extends PendingAgentAction['kind']> = Extract<PendingAgentAction, { kind: Kind }>
 
-export interface ActionTurn {
+interface ActionTurn {
   text: string
   context: TurnPageContext
 }

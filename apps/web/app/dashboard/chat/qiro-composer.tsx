@@ -23,7 +23,7 @@ const SEND = { label: 'Send', title: 'Send (Enter)' }
 
 export const composerPlaceholder = (hasThread: boolean) => (hasThread ? REPLY_PLACEHOLDER : ASK_PLACEHOLDER)
 
-export interface QiroComposerProps {
+interface QiroComposerProps {
   draft: string
   onDraftChange: (text: string) => void
   /** Gets the trimmed draft. Returning false keeps it in the field. */

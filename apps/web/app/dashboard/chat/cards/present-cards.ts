@@ -2,7 +2,7 @@ import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
 import type { ChatToolPart } from '../../chat-session/turns.ts'
 import { readToolResult } from './tool-result.ts'
 
-export interface CardEntry {
+interface CardEntry {
   key: string
   part: ChatToolPart
 }

@@ -22,7 +22,7 @@ export interface Errand {
 }
 
 /** What a tool call has to show. Asks are not among it: they appear as toasts. */
-export type ToolResult =
+type ToolResult =
   | Exclude<ChatActionPart, { kind: 'ask_approval' }>
   | { kind: 'failure'; error: ActionError }
   | { kind: 'pending_job'; job: PendingJob }

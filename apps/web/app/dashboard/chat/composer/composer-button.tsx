@@ -10,7 +10,7 @@ const LOOKS = {
   brand: 'bg-brand text-brand-on hover:bg-brand-hover active:bg-brand-pressed',
 }
 
-export interface ComposerButtonProps extends ComponentProps<'button'> {
+interface ComposerButtonProps extends ComponentProps<'button'> {
   label: string
   icon: Glyph
   look?: keyof typeof LOOKS

@@ -7,8 +7,6 @@ import { selectMentionedPeople } from '../rail/mentioned-people.ts'
 const HOVER_PREVIEW_DELAY_MS = 50
 const PREFETCH_CONCURRENCY = 3
 
-export type HistoryPreviews = ReturnType<typeof createHistoryPreviews>
-
 const historyPreviewPeople = (messages: readonly CanonicalChatMessage[]) =>
   selectMentionedPeople(messages.map(message => ({ ...message, text: message.content })))
 

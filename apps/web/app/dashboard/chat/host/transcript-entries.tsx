@@ -5,7 +5,7 @@ import { type Presentation, toChatMessageView, type TranscriptEntry } from '../t
 import { VoiceMessageBubble } from '../voice/voice-bubble.tsx'
 
 /** What only the latest exchange offers. */
-export interface LatestActions {
+interface LatestActions {
   hiddenId: string | null | undefined
   editableId: string | undefined
   onEdit: ChatMessageCallbacks['onEdit']

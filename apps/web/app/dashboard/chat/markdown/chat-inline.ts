@@ -2,7 +2,7 @@ import { chatLinkSpans, safeChatHref } from './chat-links.ts'
 import { splitText } from './split-text.ts'
 
 /** The part of a markdown syntax tree's node that is used here. */
-export interface MarkdownNode {
+interface MarkdownNode {
   type: string
   value?: string
   url?: string

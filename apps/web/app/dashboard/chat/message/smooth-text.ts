@@ -7,7 +7,7 @@ export const SMOOTH_TEXT = {
   maxWordsPerFrame: 12,
 }
 
-export interface SmoothText {
+interface SmoothText {
   /** How many characters are revealed. */
   shown: number
   /** The fraction of a word that earlier frames owe. */

@@ -8,7 +8,7 @@ import { matchPeopleInText } from '../../chat-session/reference-matching.ts'
 import type { AgentChatTurn } from '../../chat-session/turns.ts'
 
 /** A turn, or a saved message, which may still have the older `peopleAnswer`. */
-export interface NamingTurn extends Pick<AgentChatTurn, 'role' | 'text' | 'streaming' | 'semanticReferences'> {
+interface NamingTurn extends Pick<AgentChatTurn, 'role' | 'text' | 'streaming' | 'semanticReferences'> {
   peopleAnswer?: { people: SemanticReference[] }
 }
 

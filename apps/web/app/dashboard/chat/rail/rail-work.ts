@@ -2,7 +2,7 @@ import type { WorkStep } from '@zenqo/contracts/chat/messages.ts'
 import type { AgentChatTurn } from '../../chat-session/turns.ts'
 import type { EarlierAsk } from '../transcript/work-stream.tsx'
 
-export interface RailWork {
+interface RailWork {
   steps: WorkStep[]
   /** The answer to the question in focus is still streaming. */
   live: boolean

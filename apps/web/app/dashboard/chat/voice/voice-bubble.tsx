@@ -2,12 +2,12 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { ComposerButton } from '../composer/composer-button.tsx'
+import { TRY_AGAIN_COPY } from '../transcript/turn-error-row.tsx'
 import { formatVoiceTime } from './levels.ts'
 import { type PlayableVoice, useVoicePlayer } from './use-voice-player.ts'
 import { VoicePeaks } from './waveform.tsx'
 
 const VOICE_NO_WORDS_COPY = "Qiro couldn't make out the words."
-const VOICE_TRY_AGAIN_COPY = 'Try again'
 
 const PLAY = { label: 'Play', icon: SEMANTIC_ICONS['action.play'] }
 const PAUSE = { label: 'Pause', icon: SEMANTIC_ICONS['action.pause'] }
@@ -37,7 +37,7 @@ export function VoiceMessageBubble({ voice, state = 'ready', onRetry }: VoiceMes
           {VOICE_NO_WORDS_COPY}
           {onRetry && (
             <Button variant="link" className="text-xs font-medium" onClick={onRetry}>
-              {VOICE_TRY_AGAIN_COPY}
+              {TRY_AGAIN_COPY}
             </Button>
           )}
         </p>

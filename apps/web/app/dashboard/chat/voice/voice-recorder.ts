@@ -6,7 +6,7 @@ import type { Microphone } from './microphone.ts'
 
 const TICK_MS = 200
 
-export interface RecorderState {
+interface RecorderState {
   /** "full": paused at the time limit, until the user sends or cancels. */
   status: 'idle' | 'starting' | 'recording' | 'full' | 'denied' | 'failed'
   elapsedMs: number
