@@ -1,13 +1,10 @@
 import type { CompanyEnrichmentResult, CompanyQueueItem } from '@zenqo/contracts/linkedin/company-enrichment.ts'
 import { companyHashFacts, computeCompanyHashForValue } from '@zenqo/contracts/linkedin/company-hash.ts'
-import type { PacingClock } from '../pacing/clock.ts'
-import type { PassBudget } from '../pacing/lanes.ts'
 import type { JsonRecord } from '../parsing/json-values.ts'
 import { extractCompanyLogoUrl } from '../parsing/photos.ts'
-import { voyagerStatusOf } from '../voyager-error.ts'
-import { classifyReadError, CREDENTIALS_BACKOFF_MS, isAnomalyStatus } from './read-errors.ts'
+import { readItem } from './read-errors.ts'
 import type { CompanyEnrichmentState } from './run-state.ts'
-import { type BatchTickOutcome, type ErrorDecision, runBatchInTick, type TickPolicy } from './tick-loop.ts'
+import { type BatchTickOutcome, runBatchInTick, type TickDeps } from './tick-loop.ts'
 
 const RATE_LIMIT_COOLDOWN_MS = 1_800_000
 
@@ -19,12 +16,9 @@ interface CompanyPort {
   isClaimLost(error: unknown): boolean
 }
 
-export interface CompanyTickDeps extends CompanyPort, PassBudget {
-  clock: PacingClock
-  policy: TickPolicy
+export interface CompanyTickDeps extends CompanyPort, TickDeps {
   initial: CompanyEnrichmentState
   setState(state: CompanyEnrichmentState): Promise<void>
-  isRunning(): Promise<boolean>
 }
 
 interface CompanyTickResult extends Pick<CompanyEnrichmentState, 'processed' | 'errors' | 'pendingNext'> {
@@ -57,33 +51,20 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
     await save()
   }
 
-  function decide(error: unknown): ErrorDecision {
-    if (pendingNext && deps.isClaimLost(error)) {
-      pendingNext = null
-      errors = 0
-      return { type: 'continue' }
-    }
-    const kind = classifyReadError(error)
-    if (kind === 'blocked') return { type: 'stop' }
-    if (kind === 'no-credentials') return { type: 'backoff', ms: CREDENTIALS_BACKOFF_MS }
-    errors++
-    if (kind === 'rate-limited') cooldownUntil = clock.now() + RATE_LIMIT_COOLDOWN_MS
-    return { type: kind === 'rate-limited' || errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
-  }
-
-  const outcome = await runBatchInTick({
-    ...policy,
-    clock,
+  const outcome = await runBatchInTick(deps, {
     getNext,
     process,
-    shouldCancel: async () => !(await deps.isRunning()),
-    acquireBudget: () => deps.acquireBudget(),
+    save,
     onBudgetDenied: () => save(false),
-    async onError(error) {
-      if (isAnomalyStatus(voyagerStatusOf(error))) await deps.recordAnomaly()
-      const decision = decide(error)
-      await save(decision.type !== 'stop')
-      return decision
+    onError(kind, error) {
+      if (pendingNext && deps.isClaimLost(error)) {
+        pendingNext = null
+        errors = 0
+        return { type: 'continue' }
+      }
+      errors++
+      if (kind === 'rate-limited') cooldownUntil = clock.now() + RATE_LIMIT_COOLDOWN_MS
+      return { type: kind === 'rate-limited' || errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
     },
   })
   return { outcome, processed, errors, pendingNext }
@@ -92,15 +73,9 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
 /** The smallest result that says what has changed. */
 async function readResult(port: CompanyPort, company: CompanyQueueItem): Promise<CompanyEnrichmentResult> {
   const { linkedinId, payloadHash, currentLogoUrl } = company
-  let rawData: JsonRecord | null = null
-  try {
-    rawData = await port.fetchCompanyProfile(linkedinId)
-  } catch (error) {
-    const kind = classifyReadError(error)
-    if (kind === 'forbidden') return { type: 'failed', linkedinId, error: 'provider_forbidden' }
-    if (kind !== 'not-found') throw error
-  }
-  if (!rawData) return { type: 'failed', linkedinId, error: 'company_not_found' }
+  const read = await readItem(() => port.fetchCompanyProfile(linkedinId), 'company_not_found')
+  if (!read.ok) return { type: 'failed', linkedinId, error: read.error }
+  const rawData = read.data
 
   const hash = await computeCompanyHashForValue(companyHashFacts(rawData, company.hashBaseline), payloadHash)
   if (hash !== payloadHash) return { type: 'enriched', linkedinId, rawData }

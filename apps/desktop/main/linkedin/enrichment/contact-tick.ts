@@ -1,11 +1,10 @@
 import type { EnrichmentDiff, EnrichmentNext } from '@zenqo/contracts/linkedin/profile-enrichment.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
-import { voyagerStatusOf } from '../voyager-error.ts'
 import { computeProfileHashForValue, profileHashFacts } from './profile-hash.ts'
 import { normalizedProfileSnapshot } from './profile-snapshot.ts'
 import type { ProfileTickDeps, ProfileTickResult } from './profile-tick.ts'
-import { classifyReadError, CREDENTIALS_BACKOFF_MS, isAnomalyStatus } from './read-errors.ts'
-import { type ErrorDecision, runBatchInTick } from './tick-loop.ts'
+import { readItem } from './read-errors.ts'
+import { runBatchInTick } from './tick-loop.ts'
 
 const MAX_DECLINED_PRIORITY_PER_PULL = 50
 const MAX_RATE_LIMIT_BACKOFF_MS = 300_000
@@ -60,29 +59,17 @@ export async function runContactTick(port: ContactPort, deps: ProfileTickDeps): 
     return { skipSleep: contact.action === 'skip' }
   }
 
-  function decide(error: unknown): ErrorDecision {
-    const kind = classifyReadError(error)
-    if (kind === 'blocked') return { type: 'stop' }
-    if (kind === 'no-credentials') return { type: 'backoff', ms: CREDENTIALS_BACKOFF_MS }
-    errors++
-    if (kind === 'rate-limited')
-      return { type: 'backoff', ms: Math.min(2 ** errors * 30_000, MAX_RATE_LIMIT_BACKOFF_MS) }
-    return { type: errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
-  }
-
-  const outcome = await runBatchInTick({
-    ...policy,
-    clock,
+  const outcome = await runBatchInTick(deps, {
     getNext,
+    needsRead: contact => contact.action !== 'skip',
     process,
-    shouldCancel: async () => !(await deps.isRunning()),
-    acquireBudget: async contact => contact.action === 'skip' || deps.acquireBudget(),
-    onBudgetDenied: () => save(),
-    async onError(error) {
-      if (isAnomalyStatus(voyagerStatusOf(error))) await deps.recordAnomaly()
-      const decision = decide(error)
-      await save(decision.type !== 'stop')
-      return decision
+    save,
+    onBudgetDenied: save,
+    onError(kind) {
+      errors++
+      if (kind === 'rate-limited')
+        return { type: 'backoff', ms: Math.min(2 ** errors * 30_000, MAX_RATE_LIMIT_BACKOFF_MS) }
+      return { type: errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
     },
   })
   return { outcome, processed, errors, pendingNext }
@@ -93,15 +80,9 @@ async function readDiff(port: ContactPort, contact: EnrichmentNext): Promise<Enr
   const { id: contactId, linkedinPublicId, profileHash } = contact
   if (contact.action === 'skip') return { type: 'unchanged', linkedinPublicId }
 
-  let profile: VoyagerProfile | null = null
-  try {
-    profile = await port.fetchProfile(linkedinPublicId)
-  } catch (error) {
-    const kind = classifyReadError(error)
-    if (kind === 'forbidden') return { type: 'failed', contactId, error: 'provider_forbidden' }
-    if (kind !== 'not-found') throw error
-  }
-  if (!profile) return { type: 'failed', contactId, error: 'profile_not_found' }
+  const read = await readItem(() => port.fetchProfile(linkedinPublicId), 'profile_not_found')
+  if (!read.ok) return { type: 'failed', contactId, error: read.error }
+  const profile = read.data
 
   const hash = computeProfileHashForValue(profileHashFacts(profile, contact.profileHashBaseline), profileHash ?? null)
   if (hash !== profileHash) return { type: 'enriched', contactId, profile: normalizedProfileSnapshot(profile) }

@@ -1,8 +1,6 @@
 import type { EnrichmentNext } from '@zenqo/contracts/linkedin/profile-enrichment.ts'
-import type { PacingClock } from '../pacing/clock.ts'
-import type { PassBudget } from '../pacing/lanes.ts'
 import type { EnrichmentState } from './run-state.ts'
-import { type BatchTickOutcome, ENRICHMENT_TICK_DEADLINE_MS, type TickPolicy } from './tick-loop.ts'
+import { type BatchTickOutcome, ENRICHMENT_TICK_DEADLINE_MS, type TickDeps, type TickPolicy } from './tick-loop.ts'
 
 // What the two forms of a profile tick share: the identity read tick and the contact-by-contact tick.
 
@@ -14,13 +12,10 @@ export const PROFILE_POLICY: TickPolicy = {
   maxConsecutiveErrors: 10,
 }
 
-export interface ProfileTickDeps extends PassBudget {
-  clock: PacingClock
-  policy: TickPolicy
+export interface ProfileTickDeps extends TickDeps {
   initial: EnrichmentState
   /** Replaces the whole stored record. */
   setState(state: EnrichmentState): Promise<void>
-  isRunning(): Promise<boolean>
   /** Takes the next contact that is to be read first. */
   shiftPriorityQueue(): Promise<string | undefined>
 }

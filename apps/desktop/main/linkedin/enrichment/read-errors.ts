@@ -1,3 +1,4 @@
+import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { ChallengeError, voyagerStatusOf } from '../voyager-error.ts'
 import { CREDENTIALS_UNAVAILABLE_STATUS } from '../voyager/client.ts'
 
@@ -10,7 +11,7 @@ export const EXCHANGE_BACKOFF_MS = 5000
 export const isAnomalyStatus = (status: number | null | undefined) => status === 429 || status === 999
 
 /** "forbidden" and "not-found" concern the one item; "blocked" needs the user. */
-type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
+export type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
 
 const KINDS: Record<number, ReadErrorKind> = {
   401: 'blocked',
@@ -23,4 +24,20 @@ const KINDS: Record<number, ReadErrorKind> = {
 
 export function classifyReadError(error: unknown): ReadErrorKind {
   return error instanceof ChallengeError ? 'blocked' : (KINDS[voyagerStatusOf(error) ?? 0] ?? 'other')
+}
+
+/** Reads one item. That LinkedIn refuses it or doesn't have it is a result; other errors are thrown. */
+export async function readItem<Item, Missing extends string>(
+  read: () => Promise<Item | null>,
+  missing: Missing,
+): Promise<Result<Item, Missing | 'provider_forbidden'>> {
+  try {
+    const item = await read()
+    return item === null ? err(missing) : ok(item)
+  } catch (error) {
+    const kind = classifyReadError(error)
+    if (kind === 'forbidden') return err('provider_forbidden')
+    if (kind === 'not-found') return err(missing)
+    throw error
+  }
 }

@@ -1,4 +1,7 @@
 import { type DelayRange, type PacingClock, randomDelay } from '../pacing/clock.ts'
+import type { PassBudget } from '../pacing/lanes.ts'
+import { voyagerStatusOf } from '../voyager-error.ts'
+import { classifyReadError, CREDENTIALS_BACKOFF_MS, isAnomalyStatus, type ReadErrorKind } from './read-errors.ts'
 
 // Enrichment runs in ticks: slices of work that end by a deadline, and that the scheduler starts again and again.
 
@@ -22,45 +25,60 @@ export interface TickPolicy extends DelayRange {
 
 export type ErrorDecision = { type: 'stop' | 'continue' } | { type: 'backoff'; ms: number }
 
-interface BatchTickConfig<Item> extends DelayRange {
+export interface TickDeps extends PassBudget {
   clock: PacingClock
-  deadlineMs: number
-  shouldCancel(): Promise<boolean>
+  policy: TickPolicy
+  isRunning(): Promise<boolean>
+}
+
+interface Batch<Item> {
   getNext(): Promise<Item | null>
-  acquireBudget(item: Item): Promise<boolean>
-  onBudgetDenied(item: Item): Promise<void>
+  /** Whether the item costs a read of LinkedIn. All do by default. */
+  needsRead?(item: Item): boolean
+  onBudgetDenied(): Promise<void>
   process(item: Item): Promise<{ skipSleep: boolean } | void>
-  /** Counts the errors too, and says "stop" at its limit. */
-  onError(error: unknown): Promise<ErrorDecision>
+  /** Counts an error of an item or of the server, and says "stop" at its limit. */
+  onError(kind: ReadErrorKind, error: unknown): ErrorDecision
+  /** Stores the run after an error. */
+  save(isRunning: boolean): Promise<void>
 }
 
 /** Takes item after item, with a random delay between them, until there is none or the deadline has passed. */
-export async function runBatchInTick<Item>(config: BatchTickConfig<Item>): Promise<BatchTickOutcome> {
-  const { clock } = config
-  const deadline = clock.now() + config.deadlineMs
+export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): Promise<BatchTickOutcome> {
+  const { clock, policy } = deps
+  const deadline = clock.now() + policy.deadlineMs
   let processed = 0
 
+  function decisionOn(error: unknown): ErrorDecision {
+    const kind = classifyReadError(error)
+    if (kind === 'blocked') return { type: 'stop' }
+    if (kind === 'no-credentials') return { type: 'backoff', ms: CREDENTIALS_BACKOFF_MS }
+    return batch.onError(kind, error)
+  }
   async function decide(error: unknown, stopReason: string): Promise<TickEnding | 'sleep'> {
-    const decision = await config.onError(error)
+    if (isAnomalyStatus(voyagerStatusOf(error))) await deps.recordAnomaly()
+    const decision = decisionOn(error)
+    await batch.save(decision.type !== 'stop')
     if (decision.type === 'backoff') return decision
     return decision.type === 'stop' ? stopped(stopReason) : 'sleep'
   }
 
   async function step(): Promise<TickEnding | 'sleep' | 'next'> {
-    if (await config.shouldCancel()) return stopped('cancelled')
+    if (!(await deps.isRunning())) return stopped('cancelled')
     let item: Item | null
     try {
-      item = await config.getNext()
+      item = await batch.getNext()
     } catch (error) {
       return decide(error, 'getNext_error')
     }
     if (item === null) return { type: 'done' }
-    if (!(await config.acquireBudget(item))) {
-      await config.onBudgetDenied(item)
+    const needsRead = batch.needsRead?.(item) ?? true
+    if (needsRead && !(await deps.acquireBudget())) {
+      await batch.onBudgetDenied()
       return stopped('budget_exhausted')
     }
     try {
-      const result = await config.process(item)
+      const result = await batch.process(item)
       processed++
       return result?.skipSleep ? 'next' : 'sleep'
     } catch (error) {
@@ -71,7 +89,7 @@ export async function runBatchInTick<Item>(config: BatchTickConfig<Item>): Promi
   while (clock.now() < deadline) {
     const result = await step()
     if (typeof result === 'object') return { ...result, processed }
-    if (result === 'sleep' && clock.now() < deadline) await clock.sleep(randomDelay(clock, config))
+    if (result === 'sleep' && clock.now() < deadline) await clock.sleep(randomDelay(clock, policy))
   }
   return { type: 'deadline', processed }
 }
