@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
 import { openCompose, useComposeSessions } from './compose-sessions.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
+import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
 import { useComposeLayout } from './window/layout.ts'
 
 const ComposeWindows = lazy(async () => ({ default: (await import('./window/compose-windows.tsx')).ComposeWindows }))
@@ -36,6 +37,7 @@ export function ComposeWindowHost() {
   const sessions = useComposeSessions()
   const open = sessions.find(({ phase }) => phase === 'open')
   const layout = useComposeLayout(open?.maximized ?? false)
+  useUnsavedDrafts()
   const besideWindow = open !== undefined && layout === 'docked'
   useEffect(() => {
     window.addEventListener('keydown', openOnShortcut)

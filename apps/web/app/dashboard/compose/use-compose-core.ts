@@ -99,6 +99,10 @@ export function useComposeCore(options: ComposeCoreOptions) {
   const editor = useComposerEditor(composer, editorClass, placeholderText)
 
   useLifetimeEffect(() => composer.dispose, [composer])
+  useLifetimeEffect(() => {
+    window.addEventListener('pagehide', composer.keepUnsaved)
+    return () => window.removeEventListener('pagehide', composer.keepUnsaved)
+  }, [composer])
   const userId = scope?.userId
   useLifetimeEffect(
     () => (userId ? registerSessionDeparture({ userId, phase: 'save', run: composer.prepareDeparture }) : undefined),

@@ -1,12 +1,11 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
-import type { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
-import type { z } from 'zod'
 import type { ComposeInitial } from '../compose-initial.ts'
 import type { AttachmentList, UploadAttachment } from './attachments.ts'
 import { type DraftValues, hasSameContent, hasSameDelivery } from './draft-values.ts'
+import type { DraftSave } from './unsaved-drafts.ts'
 
 export const ISSUES = {
   account: { kind: 'account', message: 'Your account changed. Your edits are still here.' },
@@ -43,7 +42,7 @@ export interface ComposerState {
 export interface ComposerEnvironment {
   db: LocalDb | null
   scope: AccountScope | null
-  saveDraft(input: z.input<typeof DraftSaveSchema>): Promise<{ ok: boolean }>
+  saveDraft(input: DraftSave): Promise<{ ok: boolean }>
   deleteDraft(id: string): Promise<unknown>
   upload?: UploadAttachment | undefined
   onSent?: (() => void) | undefined

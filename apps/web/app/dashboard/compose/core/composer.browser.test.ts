@@ -6,6 +6,7 @@ import { createEditor } from '../editor/create-editor.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
 import { AUTOSAVE_DEBOUNCE_MS } from './draft-saves.ts'
+import { saveUnsavedDrafts } from './unsaved-drafts.ts'
 
 const READY = { accountId: 'work', to: 'Ada <ADA@engines.example>', subject: 'Hello' }
 
@@ -56,6 +57,23 @@ test('a draft outlasts a lapsed lease, but is never written into another account
   await autosave()
   expect(composer.getState().issue?.kind).toBe('account')
   expect(saved().map(({ subject }) => subject)).toEqual(['While asleep'])
+})
+
+test('edits that no save could take are saved by the next lease or page', async () => {
+  const { composer, environment, admission } = open()
+  const { scope } = environment
+  composer.change({ subject: 'Before the reload' })
+  composer.keepUnsaved()
+  composer.change({ subject: 'As the lease lapsed' })
+  admission.accessState = 'locked'
+  composer.dispose()
+
+  await saveUnsavedDrafts({ ...scope, userId: 'other' }, environment.saveDraft)
+  expect(environment.saveDraft).not.toHaveBeenCalled()
+  environment.saveDraft.mockResolvedValueOnce({ ok: false })
+  for (let attempt = 0; attempt < 3; attempt++) await saveUnsavedDrafts(scope, environment.saveDraft)
+  const draft = { id: composer.draftId, subject: 'As the lease lapsed' }
+  expect(environment.saveDraft.mock.calls).toMatchObject([[draft], [draft]])
 })
 
 test('edits without a From account keep the composer open and the session alive', async () => {

@@ -193,9 +193,13 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       return flush()
     },
 
+    keepUnsaved: saves.keepUnsaved,
+
     dispose() {
       attachments.abortUploads()
-      saves.save()
+      // A lapse of the lease closes the reader, and with it the reply that is being written there.
+      if (ownership() === 'locked') saves.keepUnsaved()
+      else saves.save()
       controller.abort()
     },
   }

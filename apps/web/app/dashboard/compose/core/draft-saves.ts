@@ -4,6 +4,7 @@ import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
 import { type ComposeIssue, type ComposerContext, isDirty, ISSUES } from './composer-context.ts'
 import { chatDraftEdits, mailFields } from './draft-payload.ts'
 import { type DraftValues, hasSameContent, hasSameDelivery, isEmptyDraft } from './draft-values.ts'
+import { type DraftSave, keepUnsavedDraft } from './unsaved-drafts.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 1500
 
@@ -36,9 +37,13 @@ export function createDraftSaves(context: ComposerContext) {
     return result.ok ? null : { kind: 'save', message: result.message }
   }
 
-  async function saveOnDevice(values: DraftValues): Promise<ComposeIssue | null> {
+  function toSave(values: DraftValues): DraftSave {
     const emptied = initial.attachments?.length || values.attachments.length > 0 ? { attachments: [] } : {}
-    const { ok } = await environment().saveDraft({ id: draftId, ...emptied, ...mailFields(values, initial) })
+    return { id: draftId, ...emptied, ...mailFields(values, initial) }
+  }
+
+  async function saveOnDevice(values: DraftValues): Promise<ComposeIssue | null> {
+    const { ok } = await environment().saveDraft(toSave(values))
     return ok ? null : ISSUES.notSaved
   }
 
@@ -86,8 +91,17 @@ export function createDraftSaves(context: ComposerContext) {
     return !hasFailed || isOver()
   }
 
+  /** For when no save can finish any more: the page is being left, or the database is locked. */
+  function keepUnsaved(): void {
+    const { scope } = environment()
+    const isUnsaved = queued !== null || hasFailed || isDirty(state())
+    if (!scope || state().handoff || !canSave() || !isUnsaved || context.ownership() === 'lost') return
+    keepUnsavedDraft(scope, toSave(state().values))
+  }
+
   return {
     save,
+    keepUnsaved,
     enqueue,
     schedule,
     drain,
