@@ -161,7 +161,7 @@ test('a position that could not be forgotten at first is forgotten later', async
 
 test('stored rows that nobody can read hold nothing up', async () => {
   const unreadable = `SELECT table_name, acquisition, ${acquisitionHashSql('acquisition')} AS acquisition_hash
-    FROM unnest($1::text[]) AS table_name, unnest(ARRAY['{', '{"kind":"retired"}']) AS acquisition`
+    FROM unnest($1::text[]) AS table_name, unnest(ARRAY['{', '{"kind":"retired"}', '{"kind":"\\ud83d"}']) AS acquisition`
   const keys = ['tasks', 'retired_table'].map(table => tableKey(account.workspaceId, table))
   const columns = 'table_name, acquisition, acquisition_hash'
   await mirror.engine.query(

@@ -69,7 +69,9 @@ const idOf = ({ table_name, acquisition }: QueuedRequest) => `${table_name} ${ac
 /** One of them would keep the whole queue from being read, and nobody can be waiting for it. */
 async function dropUnreadableRequests({ db, logger }: Leader) {
   const { rows } = await db.replayableTransaction(transaction =>
-    transaction.query('DELETE FROM _sync_requests WHERE acquisition IS NOT JSON RETURNING table_name'),
+    transaction.query(
+      `DELETE FROM _sync_requests WHERE NOT pg_input_is_valid(acquisition, 'jsonb') RETURNING table_name`,
+    ),
   )
   if (rows.length > 0) logger.warn('sync.shapes.unreadable-requests', { count: rows.length })
 }

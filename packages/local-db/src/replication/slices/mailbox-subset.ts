@@ -1,3 +1,4 @@
+import { isStorableText } from '@zenqo/contracts/storable-text.ts'
 import { UUID } from '../../engine/admission/account-scope.ts'
 import { limits, MAIL_ORDER, mailFolders, THREAD_IDENTITY } from '../../schema/loading-policies.ts'
 import type { AcquisitionOf, AcquisitionSubset, MailboxPageKey } from './acquisition.ts'
@@ -23,7 +24,9 @@ function folderSubset({ folder = 'inbox', after }: AcquisitionOf<'inbox'>): Acqu
 }
 
 function threadSubset({ threadId, includeTrashed, after }: AcquisitionOf<'thread'>): AcquisitionSubset {
-  if (threadId.length < 1 || threadId.length > 255) throw new Error('Invalid thread identity')
+  if (threadId.length < 1 || threadId.length > 255 || !isStorableText(threadId)) {
+    throw new Error('Invalid thread identity')
+  }
   const isUuid = UUID.test(threadId)
   const thread = isUuid ? THREAD_IDENTITY : 'thread_id = $1'
   const present = includeTrashed === true ? "(is_deleted = false OR folder = 'trash')" : 'is_deleted = false'

@@ -70,6 +70,7 @@ test.each<[string, Acquisition, string]>([
   ['contacts', { kind: 'lookup', field: 'constructor', value: 'x' }, 'Unsupported identity lookup'],
   ['contacts', { kind: 'lookup', field: 'email', value: 'a\tb' }, 'Unsupported identity lookup'],
   ['contacts', { kind: 'lookup', field: 'email', value: 'x'.repeat(256) }, 'Unsupported identity lookup'],
+  ['contacts', { kind: 'lookup', field: 'email', value: 'half an emoji: \ud83d' }, 'Unsupported identity lookup'],
   ['contacts', { kind: 'related', column: 'user_id', id }, 'Unsupported related acquisition'],
   ['feed_events', { kind: 'history' }, 'No current acquisition for this table'],
   ['tasks', { kind: 'window', since: '2026-01-01', until: '2026-01-02' }, 'Unsupported time window'],
@@ -78,6 +79,7 @@ test.each<[string, Acquisition, string]>([
   ['tasks', { kind: 'inbox' }, 'Mailbox acquisition requires mail metadata'],
   ['mailbox_messages', { kind: 'inbox', folder: 'x' }, 'Invalid mailbox folder'],
   ['mailbox_messages', { kind: 'thread', threadId: '' }, 'Invalid thread identity'],
+  ['mailbox_messages', { kind: 'thread', threadId: '\0' }, 'Invalid thread identity'],
   [
     'mailbox_messages',
     { kind: 'inbox', after: { receivedAt: '2026-01-01 10:00+00', id } },

@@ -1,3 +1,4 @@
+import { isStorableText } from '@zenqo/contracts/storable-text.ts'
 import { UUID } from '../../engine/admission/account-scope.ts'
 import { limits, loadingPolicies, lookupPredicates, relatedColumns } from '../../schema/loading-policies.ts'
 import type { Acquisition, AcquisitionOf, AcquisitionSubset } from './acquisition.ts'
@@ -81,7 +82,8 @@ function lookupCondition(table: string, { field, value }: AcquisitionOf<'lookup'
   const predicates = lookupPredicates[table] ?? {}
   const condition = Object.hasOwn(predicates, field) ? predicates[field] : undefined
   // oxlint-disable-next-line no-control-regex
-  if (!condition || !/^[^\0-\x1f]{1,255}$/.test(value)) throw new Error('Unsupported identity lookup')
+  const isText = /^[^\0-\x1f]{1,255}$/.test(value) && isStorableText(value)
+  if (!condition || !isText) throw new Error('Unsupported identity lookup')
   return condition
 }
 
