@@ -1,4 +1,5 @@
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
+import { toStorableData } from '@zenqo/contracts/storable-text.ts'
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { AdmissionFailure } from '../engine/admission/admission-fence.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
@@ -35,7 +36,8 @@ export const createLocalMutationFactory =
     async invoke(input) {
       const { name, schema } = operation
       if (signal?.aborted) return err(notReady())
-      const payload = schema.safeParse(input)
+      // What was pasted can hold characters that no database takes.
+      const payload = schema.safeParse(toStorableData(input))
       if (!payload.success)
         return err(new LocalActionError('VALIDATION', payload.error.issues[0]?.message ?? NOT_SAVED))
       try {

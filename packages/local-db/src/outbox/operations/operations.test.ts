@@ -153,6 +153,13 @@ test.each<[string, Operation, unknown, string, object[]]>([
     [{ is_ai_generated: false, tagged_ids: [] }],
   ],
   [
+    'a pasted text loses what no database can keep',
+    operations.noteUpdate,
+    { id: note, content: 'Call\0 Ann \ud83d', mentions: [{ ...mention(ann!), name: 'Ann\0' }] },
+    'SELECT content, mentions FROM contact_notes',
+    [{ content: 'Call Ann \ufffd', mentions: [mention(ann!)] }],
+  ],
+  [
     'a task that waits stays done',
     operations.taskUpdate,
     { id: task, status: 'waiting' },
