@@ -42,6 +42,7 @@ export default defineConfig({
             '@supabase/auth-js',
             'css-tree/generator',
             'css-tree/parser',
+            'css-tree/tokenizer',
             'css-tree/walker',
             'dompurify',
             '@tiptap/react',

@@ -1,6 +1,6 @@
 import createSanitizer, { type Config } from 'dompurify'
 import { type ResolveCid, resolvedCidUrl } from './inline-images.ts'
-import { mailStyles, withoutCommentMarkers } from './sanitizing/mail-styles.ts'
+import { callsExpression, mailStyles, withoutCommentMarkers } from './sanitizing/mail-styles.ts'
 import { withinParseLimits } from './sanitizing/parse-limits.ts'
 
 export interface SanitizeOptions {
@@ -74,7 +74,7 @@ export function sanitizeEmailHtml(
     if (element.nodeType !== Node.ELEMENT_NODE) return
     if (element.localName === 'a' || element.localName === 'area') openInNewWindow(element)
     if (element.localName === 'img') rewriteImageSource(element, resolveCid)
-    if (/expression\s*\(/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
+    if (callsExpression(element.getAttribute('style') ?? '')) element.removeAttribute('style')
   })
   const source = withinParseLimits(unwrapStyleSheets(rawHtml))
   return { html: sanitizer.sanitize(source, { ...SETTINGS, WHOLE_DOCUMENT: wholeDocument }) }

@@ -10,3 +10,8 @@ declare module 'css-tree/walker' {
   const walker: typeof walk & { find: typeof find }
   export default walker
 }
+declare module 'css-tree/tokenizer' {
+  export { tokenize, tokenTypes } from 'css-tree'
+  /** Takes an escape without its backslash. */
+  export function decodeEscaped(escaped: string): string
+}

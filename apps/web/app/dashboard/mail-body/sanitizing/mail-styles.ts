@@ -1,6 +1,7 @@
 import type { CssNode, List, ListItem } from 'css-tree'
 import generate from 'css-tree/generator'
 import parse from 'css-tree/parser'
+import { decodeEscaped } from 'css-tree/tokenizer'
 import walk from 'css-tree/walker'
 import type { Scheme } from '../mail-look.ts'
 
@@ -14,7 +15,13 @@ const LOADING_AT_RULES = new Set(['import', 'font-face', 'namespace'])
 /** The parser reads the whole sheet again to describe each error that it recovers from. */
 const maxParseErrors = (length: number) => Math.min(100, 5_000_000 / length)
 
+const ESCAPE = /\\(?:[\da-f]{1,6}\s?|.)/gis
+
 export const withoutCommentMarkers = (css: string) => css.replace(/<!--|-->/g, '')
+
+/** Whether a `style` attribute runs script in old mail programs, to which a reply may quote it. */
+export const callsExpression = (style: string) =>
+  /expression\s*\(/i.test(style.replace(ESCAPE, escape => decodeEscaped(escape.slice(1))))
 
 /** The scheme that a `prefers-color-scheme` feature asks for; null for any other node. */
 const preferredScheme = (node: CssNode) =>
