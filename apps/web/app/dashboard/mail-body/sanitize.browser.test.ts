@@ -14,6 +14,8 @@ test.each([
   ['<map><area href="https://a.example"></map>', `<map><area href="https://a.example" ${NEW_WINDOW}></map>`],
   ['<img src=" HTTP://a.example/i " srcset="https://t.example 2x">', '<img src="https://a.example/i">'],
   ['<p style="width: eXpression (1)" align="left">a</p>', '<p align="left">a</p>'],
+  ['<p style="width: e\\78 p\\ression(1)">a</p>', '<p>a</p>'],
+  ['<p style="font: 9px \\5b8b\\4f53">a</p>', '<p style="font: 9px \\5b8b\\4f53">a</p>'],
   ['a<style><!-- @IMPORT "x"; @font-face{src:url(x)} p{top:0} --></style>', 'a<style>p{top:0}</style>'],
   ['a<style>@\\69mport "x"; @font-f\\61 ce{src:url(x)} p{top:0}</style>', 'a<style>p{top:0}</style>'],
   ['a<style>p{top:0;background:u\\72l("x");width:e\\78pression(1)}</style>', 'a<style>p{top:0}</style>'],
@@ -53,6 +55,8 @@ test.each([
   ['the same inside a template', `<template><p>${reopened}${'<p>a'.repeat(500)}</template>`],
   ['a long attribute that is copied that way', `<p><b title="${'x'.repeat(5000)}">${'<p>a'.repeat(500)}`],
   ['countless attributes', `<p ${Array.from({ length: 1000 }, (_, n) => `a${n}`).join(' ')}>`],
+  ['a style sheet that is nested endlessly', `<style>${'a{/*}*/'.repeat(20_000)}</style>`],
+  ['the same in a drawing, where entities count', `<svg><style>${'a&#123;'.repeat(20_000)}</style></svg>`],
   ['endless nesting', `<img name="write">${'<div>'.repeat(2000)}`],
 ])('a mail with %s is shown as its text', (_, bomb) => {
   const html = `${bomb}<i>The end</i> <<b>input>`

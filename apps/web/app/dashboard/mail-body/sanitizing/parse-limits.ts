@@ -1,3 +1,5 @@
+import { isNestedTooDeeply } from './css-nesting.ts'
+
 const CHUNK_LENGTH = 512
 /** Chromium flattens a tree at 512 levels, but its parser's work keeps growing with every open element. */
 const MAX_DEPTH = 500
@@ -8,6 +10,7 @@ const NODE_SIZE = 16
 const maxTreeSize = (sourceLength: number) => 8 * sourceLength + 100_000
 
 const TAG = /<[^<>]*>/g
+const TAG_START = /<[a-z/]/gi
 const LINE_START = /^<(?:br|p|div|tr|li)\b/i
 
 function isTooDeep(node: Node | null | undefined): boolean {
@@ -24,20 +27,31 @@ function sizeOf(node: Node): number {
   return names.reduce((size, name) => size + name.length + (getAttribute.call(node, name)?.length ?? 0), NODE_SIZE)
 }
 
+/** Splits before tags. Text that follows a chunk belongs to it: it adds little to the tree, and each write is costly. */
+function* chunksOf(html: string) {
+  for (let start = 0; start < html.length;) {
+    TAG_START.lastIndex = start + CHUNK_LENGTH
+    const end = TAG_START.exec(html)?.index ?? html.length
+    yield { chunk: html.slice(start, end), end }
+    start = end
+  }
+}
+
 /** Parses chunk by chunk into an inert document, and stops as soon as the tree gets out of proportion. */
 function exceedsLimits(html: string): boolean {
   const doc = document.implementation.createHTMLDocument()
   // Bound first, because `<img name="write">` would shadow it.
   const write = doc.write.bind(doc)
+  const findAll = doc.querySelectorAll.bind(doc)
   doc.open()
   const observer = new MutationObserver(() => {})
   observer.observe(doc, { attributes: true, childList: true, subtree: true })
-  // The observer doesn't see into templates.
-  const source = html.replace(/<(\/?)template/gi, '<$1object')
+  // The observer doesn't see into templates. Browsers read `noframes` as they read `style`, but don't parse its text.
+  const source = html.replace(/<(\/?)template/gi, '<$1object').replace(/<(\/?)style/gi, '<$1noframes')
   try {
     let size = 0
-    for (let end = CHUNK_LENGTH; end < source.length + CHUNK_LENGTH; end += CHUNK_LENGTH) {
-      write(source.slice(end - CHUNK_LENGTH, end))
+    for (const { chunk, end } of chunksOf(source)) {
+      write(chunk)
       const records = observer.takeRecords()
       if (isTooDeep(records.at(-1)?.target)) return true
       for (const { type, target, addedNodes } of records) {
@@ -46,7 +60,7 @@ function exceedsLimits(html: string): boolean {
         if (size > maxTreeSize(end)) return true
       }
     }
-    return false
+    return [...findAll('noframes')].some(sheet => isNestedTooDeeply(sheet.textContent))
   } finally {
     observer.disconnect()
   }
