@@ -1,25 +1,15 @@
 import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
 import { findFreeGroupName } from '@zenqo/local-db/outbox/groups/free-name.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, expect, test } from 'vitest'
 import { listGroupActivity } from './data/activity-queries.ts'
 import { countGroupPickerPeople, listGroupPickerPeople } from './picker/picker-queries.ts'
 
 const scope = { userId, workspaceId }
 const mirror = await openTestMirror()
+const { insert, read } = mirror
 afterAll(() => mirror.close())
 
-async function insert(table: string, fields: object) {
-  const row = { id: crypto.randomUUID(), user_id: userId, workspace_id: workspaceId, ...fields }
-  const places = Object.keys(row).map((_, index) => `$${index + 1}`)
-  await mirror.engine.query(`INSERT INTO ${table} (${Object.keys(row)}) VALUES (${places})`, Object.values(row))
-  return row.id
-}
-async function read<Row>(query: Sql<Row>) {
-  const { sql, params } = compileSql(query)
-  return (await mirror.engine.query<Row>(sql, params)).rows
-}
 const person = (full_name: string, more = {}) =>
   insert('contacts', { full_name, relationship_type: 'connection', data_source: 'manual', ...more })
 

@@ -1,5 +1,4 @@
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, expect, test } from 'vitest'
 import { conversationUnreadSql } from './windows/conversation-queries.ts'
 
@@ -41,10 +40,8 @@ test.each([
   [{ eligible: false, needs_you: true }, ''],
   [{ superseded_by: scope.userId }, ''],
 ])('a conversation with %j is in: %s', async (columns, expected) => {
-  const row = {
-    id: crypto.randomUUID(),
-    user_id: scope.userId,
-    workspace_id: scope.workspaceId,
+  await mirror.engine.exec('DELETE FROM mail_threads')
+  await mirror.insert('mail_threads', {
     thread_id: 't',
     eligible: true,
     has_inbox: true,
@@ -54,15 +51,8 @@ test.each([
     first_message_at: NOW,
     last_message_at: NOW,
     ...columns,
-  }
-  const names = Object.keys(row).join()
-  await mirror.engine.exec('DELETE FROM mail_threads')
-  await mirror.engine.query(
-    `INSERT INTO mail_threads (${names}) SELECT ${names} FROM json_populate_record(NULL::mail_threads, $1)`,
-    [JSON.stringify(row)],
-  )
+  })
   const lists = CATEGORIES.map(category => ({ split: { kind: 'system', category, ...SENDERS }, accountId: null }))
-  const { sql, params } = compileSql(conversationUnreadSql(lists, scope, NOW))
-  const { counts } = (await mirror.db.query<{ counts: number[] }>(sql, params)).rows[0]!
-  expect(CATEGORIES.filter((_, index) => counts[index]).join(' ')).toBe(expected)
+  const [unread] = await mirror.read(conversationUnreadSql(lists, scope, NOW))
+  expect(CATEGORIES.filter((_, index) => unread?.counts[index]).join(' ')).toBe(expected)
 })

@@ -1,7 +1,7 @@
 import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { recordSlice } from '@zenqo/local-db/replication/testing/record-slice.ts'
-import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
+import { compileSql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { contactGroupsDisplay } from '../groups/contact-groups.ts'
 import { senderThreadsSql } from '../mailbox/contact-mail-queries.ts'
@@ -19,23 +19,9 @@ beforeAll(async () => {
 })
 afterAll(() => mirror.close())
 
-async function insertRow(table: string, row: object) {
-  const columns = Object.keys(row)
-  const places = columns.map((_, index) => `$${index + 1}`)
-  await mirror.engine.query(`INSERT INTO ${table} (${columns}) VALUES (${places})`, Object.values(row))
-}
-async function insert(table: string, row: object) {
-  const id = crypto.randomUUID()
-  await insertRow(table, { id, user_id: userId, workspace_id: workspaceId, ...row })
-  return id
-}
-async function read<Row>(query: Sql<Row>) {
-  const { sql, params } = compileSql(query)
-  return (await mirror.engine.query<Row>(sql, params)).rows
-}
-const contact = (more = {}) => insert('contacts', { full_name: 'Ann', ...more })
+const contact = (more = {}) => mirror.insert('contacts', { full_name: 'Ann', ...more })
 const mail = (subject: string, day: number, more = {}) =>
-  insert('mailbox_messages', { message_id: subject, subject, received_at: `2026-01-0${day}`, ...more })
+  mirror.insert('mailbox_messages', { message_id: subject, subject, received_at: `2026-01-0${day}`, ...more })
 const prepare = async (id: string, references = referencesOf(id, undefined)) =>
   (await readPreparedContacts(mirror.db, scope, [{ id, references }]))[0]!
 
@@ -48,7 +34,7 @@ test('only contacts of the scope that are not archived have a profile', async ()
 test("a contact's mail: what they sent and what an outbound touch names, without drafts, spam or trash", async () => {
   const id = await contact()
   const touch = (source_id: string, direction = 'outbound') =>
-    insert('contact_touches', {
+    mirror.insert('contact_touches', {
       contact_id: id,
       channel: 'email',
       source_type: 'mailbox_messages',
@@ -68,14 +54,14 @@ test("a contact's mail: what they sent and what an outbound touch names, without
 
 test('groups get their identity from their tags, and a missing list is asked about', async () => {
   const id = await contact()
-  const join = (list_id: string) => insert('contact_list_members', { list_id, contact_id: id })
+  const join = (list_id: string) => mirror.insert('contact_list_members', { list_id, contact_id: id })
   await join(ELSEWHERE)
   const references = referencesOf(id, await prepare(id))
   expect(references).toContainEqual({ table: 'contact_lists', acquisition: { kind: 'ids', ids: [ELSEWHERE] } })
 
   const tags = { a: ['vouch_circle'], b: ['nurture', 'top_20'], c: ['nurture'], d: ['saved'] }
   for (const [name, computedGroupTags] of Object.entries(tags)) {
-    await join(await insert('contact_lists', { name, smart_rules: { computedGroupTags } }))
+    await join(await mirror.insert('contact_lists', { name, smart_rules: { computedGroupTags } }))
   }
   const groups = contactGroupsDisplay((await prepare(id)).groups)
   expect(groups.map(({ identity }) => identity)).toEqual(['top_20', 'top_20', 'nurture', 'ordinary'])
@@ -109,7 +95,7 @@ test.each([
     const id = await contact()
     const op = 'contact.create'
     const times = { next_retry_at: 5, created_at: 5, updated_at: 5 }
-    await insertRow('_outbox', {
+    await mirror.insertRow('_outbox', {
       id,
       idempotency_key: id,
       op,
@@ -120,7 +106,7 @@ test.each([
     })
     if (refusedAt) {
       const dropped_payload = { op: { op, workspaceId, payload: { id } } }
-      await insertRow('_conflict_log', {
+      await mirror.insertRow('_conflict_log', {
         id,
         kind: 'rejection',
         op,
@@ -137,9 +123,9 @@ test.each([
 test('a note is tagged for those whom it mentions, never for its own subject', async () => {
   const [ann, ben] = [await contact(), await contact({ full_name: 'Ben' })]
   const note = { content: '', tagged_ids: [ann, ben] }
-  await insert('contact_notes', { ...note, contact_id: ann, created_at: '2026-01-02' })
-  await insert('company_notes', { ...note, company_id: ELSEWHERE, created_at: '2026-01-01' })
-  const origins = async (id: string) => (await read(taggedNotesSql(scope, id, 10))).map(row => row['from_name'])
+  await mirror.insert('contact_notes', { ...note, contact_id: ann, created_at: '2026-01-02' })
+  await mirror.insert('company_notes', { ...note, company_id: ELSEWHERE, created_at: '2026-01-01' })
+  const origins = async (id: string) => (await mirror.read(taggedNotesSql(scope, id, 10))).map(row => row['from_name'])
   expect([await origins(ben), await origins(ann)]).toEqual([['Ann', 'a company'], ['a company']])
 })
 
@@ -148,7 +134,7 @@ test("an address's threads count it as sender and as recipient, in any letter ca
   await mail('later', 3, { thread_id: 't', cc_recipients: [{ email: 'KIM@port.example', name: 'Kim' }] })
   await mail('alone', 2, { to_recipients: [{ email: 'kim@port.example' }], cc_recipients: null })
   await mail('other', 4, { to_recipients: [{ email: 'joakim@port.example', name: 'kim@port.example' }] })
-  const threads = await read(senderThreadsSql(scope, 'kim@port.example', 12))
+  const threads = await mirror.read(senderThreadsSql(scope, 'kim@port.example', 12))
   expect(threads.map(({ subject, count }) => [subject, count])).toEqual([
     ['later', 2],
     ['alone', 1],
@@ -165,8 +151,8 @@ test.each([
   ['https://port.example@other.example', false],
 ])('the website %s belongs to port.example: %s', async (website, belongs) => {
   await mirror.engine.exec('DELETE FROM user_companies')
-  await insert('user_companies', { global_company_id: ELSEWHERE, website })
-  expect(await read(companyByDomainSql(scope, 'port.example'))).toHaveLength(Number(belongs))
+  await mirror.insert('user_companies', { global_company_id: ELSEWHERE, website })
+  expect(await mirror.read(companyByDomainSql(scope, 'port.example'))).toHaveLength(Number(belongs))
 })
 
 test('neither rail reads all mail', async () => {

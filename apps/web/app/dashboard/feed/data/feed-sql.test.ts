@@ -1,7 +1,6 @@
 import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
 import { refreshFeedReadIndex } from '@zenqo/local-db/feed/feed-read-index.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { feedGroupIdsSql, feedMemberWindowSql, type FeedRead, feedWindowSql } from './feed-sql.ts'
 
@@ -17,20 +16,8 @@ const at = (hour: number) => new Date(Date.UTC(2026, 0, 5, hour)).toISOString()
 const read: FeedRead = { scope: { userId, workspaceId }, filter: 'all', nowMs: Date.parse(at(23)) }
 const PERSON = id(900)
 
-async function query<Row>(statement: Sql<Row>) {
-  const { sql, params } = compileSql(statement)
-  return (await mirror.engine.query<Row>(sql, params)).rows
-}
-function insert(table: string, values: object) {
-  const row = { user_id: userId, workspace_id: workspaceId, ...values }
-  const columns = Object.keys(row)
-  return mirror.engine.query(
-    `INSERT INTO ${table} (${columns}) VALUES (${columns.map((_, i) => `$${i + 1}`)})`,
-    Object.values(row),
-  )
-}
 async function addEvent(number: number, hour: number, data: object = {}, columns: object = {}) {
-  await insert('feed_events', {
+  await mirror.insert('feed_events', {
     id: id(number),
     source_id: id(number),
     event_type: 'headline_change',
@@ -46,7 +33,7 @@ const snapshot = async (
   viewedTop: string | null = null,
   filter = read.filter,
   offset = 0,
-) => (await query(feedWindowSql({ ...read, filter }, target, viewedTop, offset)))[0]!
+) => (await mirror.read(feedWindowSql({ ...read, filter }, target, viewedTop, offset)))[0]!
 const shown = async () => (await snapshot()).rows.map(row => row.id)
 
 test('a run is one entry, headed by its most important change and placed by its newest', async () => {
@@ -65,8 +52,8 @@ test('a run is one entry, headed by its most important change and placed by its 
   expect(feed).toMatchObject({ total: 3, new_count: 1, target_index: 1, target_member_index: 1 })
   expect(new Date(feed.newest_unpinned!).toISOString()).toBe(at(12))
   const { entry_key } = feed.rows[1]!
-  expect((await query(feedMemberWindowSql(read, entry_key, 0))).map(row => row.id)).toEqual([id(2), id(3)])
-  expect(await query(feedGroupIdsSql(read, entry_key, id(1)))).toEqual([{ id: id(2) }, { id: id(3) }])
+  expect((await mirror.read(feedMemberWindowSql(read, entry_key, 0))).map(row => row.id)).toEqual([id(2), id(3)])
+  expect(await mirror.read(feedGroupIdsSql(read, entry_key, id(1)))).toEqual([{ id: id(2) }, { id: id(3) }])
   expect(await snapshot(id(3), null, 'all', 2)).toMatchObject({ rows: [{ id: id(4) }], total: 3, target_index: 1 })
   expect((await snapshot(null, null, 'career')).rows).toMatchObject([{ id: id(1), entry_count: 1 }])
 })
@@ -81,9 +68,14 @@ test('an occurrence shows its pinned row, or else its highest id, and a link to 
 })
 
 test('hides what is dismissed, expired, snoozed, foreign or about someone outside the network', async () => {
-  await insert('contacts', { id: id(901), full_name: 'Archived', is_archived: true })
-  await insert('contacts', { id: id(902), full_name: 'Lead', relationship_type: 'lead', data_source: 'discovery' })
-  await insert('snoozed_items', { entity_type: 'feed_event', entity_id: id(2), snooze_until: at(30) })
+  await mirror.insert('contacts', { id: id(901), full_name: 'Archived', is_archived: true })
+  await mirror.insert('contacts', {
+    id: id(902),
+    full_name: 'Lead',
+    relationship_type: 'lead',
+    data_source: 'discovery',
+  })
+  await mirror.insert('snoozed_items', { entity_type: 'feed_event', entity_id: id(2), snooze_until: at(30) })
   const hidden = [
     {},
     { is_dismissed: true },

@@ -1,7 +1,6 @@
 import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
 import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { groupsHubSnapshot, type HubOptions } from './hub-queries.ts'
 import { listGroupMembers } from './member-queries.ts'
@@ -12,31 +11,19 @@ const scope = { userId, workspaceId }
 const PRESS = id(1)
 let mirror: TestMirror
 
-async function query<Row>(statement: Sql<Row>) {
-  const { sql, params } = compileSql(statement)
-  return (await mirror.engine.query<Row>(sql, params)).rows
-}
-function insert(table: string, values: object) {
-  const row = { user_id: userId, workspace_id: workspaceId, ...values }
-  const columns = Object.keys(row)
-  return mirror.engine.query(
-    `INSERT INTO ${table} (${columns}) VALUES (${columns.map((_, i) => `$${i + 1}`)})`,
-    Object.values(row),
-  )
-}
-const hub = async (options: HubOptions = {}) => (await query(groupsHubSnapshot(scope, options)))[0]!
+const hub = async (options: HubOptions = {}) => (await mirror.read(groupsHubSnapshot(scope, options)))[0]!
 
 beforeAll(async () => {
   mirror = await openTestMirror()
   const tagged = (...computedGroupTags: string[]) => JSON.stringify({ computedGroupTags })
-  await insert('contact_lists', { id: PRESS, name: 'Press' })
-  await insert('contact_lists', { name: 'Stored name', smart_rules: tagged('nurture', 'vouch_circle') })
-  await insert('contact_lists', { name: 'Zoo', smart_rules: tagged('saved') })
-  await insert('contacts', { id: id(2), full_name: 'Ada' })
-  await insert('contacts', { id: id(3), full_name: 'Archived', is_archived: true })
+  await mirror.insert('contact_lists', { id: PRESS, name: 'Press' })
+  await mirror.insert('contact_lists', { name: 'Stored name', smart_rules: tagged('nurture', 'vouch_circle') })
+  await mirror.insert('contact_lists', { name: 'Zoo', smart_rules: tagged('saved') })
+  await mirror.insert('contacts', { id: id(2), full_name: 'Ada' })
+  await mirror.insert('contacts', { id: id(3), full_name: 'Archived', is_archived: true })
 
   for (const day of [2, 3, 4])
-    await insert('contact_list_members', { list_id: PRESS, contact_id: id(day), added_at: `2026-01-0${day}` })
+    await mirror.insert('contact_list_members', { list_id: PRESS, contact_id: id(day), added_at: `2026-01-0${day}` })
 })
 afterAll(() => mirror.close())
 
@@ -57,7 +44,7 @@ test('a count is unknown until all memberships are in the mirror, and includes a
   expect(readHub({ ...snapshot, membership_coverage }).items).toMatchObject([
     { memberCount: 3, displayablePeopleCount: null },
   ])
-  const members = await query(listGroupMembers(PRESS, scope))
+  const members = await mirror.read(listGroupMembers(PRESS, scope))
   expect(members.map(({ memberStatus }) => memberStatus)).toEqual(['unavailable_contact', 'contact'])
 })
 

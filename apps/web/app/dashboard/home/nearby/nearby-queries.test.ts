@@ -2,7 +2,6 @@ import { acquisitionHashSql } from '@zenqo/local-db/mirror/internal-tables/repli
 import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
-import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { cityPointQuery, hasAllContactsQuery, nearbyCountQuery } from './nearby-queries.ts'
 
@@ -14,16 +13,14 @@ beforeEach(async () => void (await mirror.engine.exec('DELETE FROM contacts')))
 const KM = 180 / Math.PI / 6371
 
 const addPerson = (latitude: number, longitude: number, { archived = false, self = false } = {}) =>
-  mirror.engine.query(
-    `INSERT INTO contacts (id, user_id, workspace_id, full_name, latitude, longitude, location_city, is_archived, is_self)
-     VALUES (gen_random_uuid(), $1, $2, 'Ann', $3, $4, ' Bergen ', $5, $6)`,
-    [scope.userId, scope.workspaceId, latitude, longitude, archived, self],
-  )
-
-async function read(query: Sql<unknown>) {
-  const { sql, params } = compileSql(query)
-  return (await mirror.engine.query(sql, params)).rows
-}
+  mirror.insert('contacts', {
+    full_name: 'Ann',
+    latitude,
+    longitude,
+    location_city: ' Bergen ',
+    is_archived: archived,
+    is_self: self,
+  })
 
 test.for<[string, [number, number], [number, number], number]>([
   ['49.9 km north', [60, 5], [60 + 49.9 * KM, 5], 1],
@@ -34,12 +31,12 @@ test.for<[string, [number, number], [number, number], number]>([
   await addPerson(...person)
   await addPerson(latitude, longitude, { archived: true })
   await addPerson(latitude, longitude, { self: true })
-  expect(await read(nearbyCountQuery(scope, { latitude, longitude }))).toEqual([{ count }])
+  expect(await mirror.read(nearbyCountQuery(scope, { latitude, longitude }))).toEqual([{ count }])
 })
 
 test('a city lies where most of its people are', async () => {
   for (const latitude of [59, 60.5, 60.5]) await addPerson(latitude, 5)
-  const rows = await read(cityPointQuery(scope, { name: 'Bergen, Norway', label: 'BERGEN' }))
+  const rows = await mirror.read(cityPointQuery(scope, { name: 'Bergen, Norway', label: 'BERGEN' }))
   expect(rows).toEqual([{ latitude: 60.5, longitude: 5 }])
 })
 
@@ -51,7 +48,7 @@ test('all contacts are there once the last page is', async () => {
        VALUES ($1, $2, ${acquisitionHashSql('$2')}, $3)`,
       [tableKey(scope.workspaceId, 'contacts'), acquisition, { rows: 60, complete, next: null }],
     )
-    return read(hasAllContactsQuery(scope))
+    return mirror.read(hasAllContactsQuery(scope))
   }
   expect(await hasAllAfter(undefined, false)).toEqual([{ has_all: false }])
   expect(await hasAllAfter(crypto.randomUUID(), true)).toEqual([{ has_all: true }])

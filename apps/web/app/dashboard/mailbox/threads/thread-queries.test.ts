@@ -1,9 +1,8 @@
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { displayRows, projectThread, projectThreadJoiningDrafts } from '../thread-projection.ts'
 import { listThreadIds } from './list-thread-ids.ts'
-import { threadMailboxSql, type ThreadWindowRow } from './thread-queries.ts'
+import { threadMailboxSql } from './thread-queries.ts'
 
 const mirror = await openTestMirror()
 const scope = mirror.db.admission.admission
@@ -40,10 +39,8 @@ function addMails(mails: readonly object[]) {
   )
 }
 
-async function readThread(seed: number, offset: number | null = null) {
-  const { sql, params } = compileSql(threadMailboxSql(scope, idOf(seed), offset))
-  return (await mirror.engine.query<ThreadWindowRow>(sql, params)).rows
-}
+const readThread = (seed: number, offset: number | null = null) =>
+  mirror.read(threadMailboxSql(scope, idOf(seed), offset))
 
 const BY_HEADERS = [
   { in_reply_to: '<1>' },

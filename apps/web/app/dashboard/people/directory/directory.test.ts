@@ -1,7 +1,6 @@
-import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
-import { compileSql, sql } from '@zenqo/local-db/schema/sql.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { COMPANY_DIRECTORY } from './companies.ts'
 import { CONTACT_DIRECTORY } from './contacts.ts'
@@ -14,33 +13,32 @@ beforeAll(async () => {
   mirror = await openTestMirror()
   const quay = await addCompany('Quay', { contact_count: 9, logo_url: 'quay.svg' })
   const atQuay = { current_company_gid: quay, current_company_name: ' QUAY' }
-  await add('contacts', { full_name: 'Ann', ...atQuay, relationship_type: 'lead', data_source: 'manual' })
-  await add('contacts', { full_name: 'Bob', ...atQuay, current_company_name: 'Dock', last_touch_at: '2026-01-01' })
-  await add('contacts', { full_name: 'Cy', ...atQuay, last_touch_at: '2026-02-01' })
-  await add('contacts', { full_name: 'Di', ...atQuay })
+  await mirror.insert('contacts', { full_name: 'Ann', ...atQuay, relationship_type: 'lead', data_source: 'manual' })
+  await mirror.insert('contacts', {
+    full_name: 'Bob',
+    ...atQuay,
+    current_company_name: 'Dock',
+    last_touch_at: '2026-01-01',
+  })
+  await mirror.insert('contacts', { full_name: 'Cy', ...atQuay, last_touch_at: '2026-02-01' })
+  await mirror.insert('contacts', { full_name: 'Di', ...atQuay })
   for (const hidden of [OUTSIDER, { is_archived: true }, { is_self: true }, { workspace_id: crypto.randomUUID() }]) {
-    await add('contacts', { full_name: 'Hidden', ...atQuay, ...hidden })
+    await mirror.insert('contacts', { full_name: 'Hidden', ...atQuay, ...hidden })
   }
   await addCompany('Empty')
   for (const company of [await addCompany('Leads only'), await addCompany('Watched', { is_watchlisted: true })]) {
-    await add('contacts', { full_name: 'Hidden', current_company_gid: company, ...OUTSIDER })
+    await mirror.insert('contacts', { full_name: 'Hidden', current_company_gid: company, ...OUTSIDER })
   }
 })
 afterAll(() => mirror.close())
 
-async function add(table: string, fields: object) {
-  const row = { id: crypto.randomUUID(), user_id: userId, workspace_id: workspaceId, ...fields }
-  const places = Object.keys(row).map((_, index) => `$${index + 1}`)
-  await mirror.engine.query(`INSERT INTO ${table} (${Object.keys(row)}) VALUES (${places})`, Object.values(row))
-}
 async function addCompany(name: string, fields = {}) {
   const id = crypto.randomUUID()
-  await add('user_companies', { global_company_id: id, company_name: name, ...fields })
+  await mirror.insert('user_companies', { global_company_id: id, company_name: name, ...fields })
   return id
 }
 async function read<Item>({ query, toItem }: Directory<Item>) {
-  const { sql: text, params } = compileSql(query.rows(query.from({ userId, workspaceId }), sql`LIMIT 120`))
-  return (await mirror.engine.query<Row>(text, params)).rows.map(toItem)
+  return (await mirror.read(query.rows(query.from({ userId, workspaceId }), sql`LIMIT 120`))).map(toItem)
 }
 
 test('the network is listed by last touch, and a company of another name loses its link', async () => {
