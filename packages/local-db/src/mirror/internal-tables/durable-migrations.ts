@@ -1,4 +1,5 @@
 import { quoteLiteral } from '../../schema/column-sql.ts'
+import { INTELLIGENCE_TABLES } from '../upgrade/retirements.ts'
 import { FEED_READ_INDEX_DDL } from './feed-read-index-table.ts'
 import {
   CONFLICT_LOG_TABLE_DDL,
@@ -44,22 +45,7 @@ ${addConstraint('_schema_version', '_schema_version_singleton_check CHECK (id = 
 DROP TABLE IF EXISTS _sync_meta;
 `
 
-const RETIRED_TABLES = [
-  'action_items',
-  'action_view_items',
-  'action_projection_states',
-  'mail_action_readiness_states',
-  'agent_drafts',
-  'briefing_items',
-  'briefing_actions',
-  'briefing_preferences',
-  'briefing_synthesis_runs',
-  'commitments',
-  'intent_roster_items',
-  'meeting_preparation_edits',
-  'message_triage',
-]
-const ofRetiredTable = `split_part(table_name, ':', 2) IN (${RETIRED_TABLES.map(quoteLiteral).join(', ')})`
+const ofRetiredTable = `split_part(table_name, ':', 2) IN (${INTELLIGENCE_TABLES.map(quoteLiteral).join(', ')})`
 const retiredOperation = `(op IN ('action.snooze', 'action.complete', 'action.dismiss', 'briefing.dismiss')
   OR (op = 'snooze.create' AND payload ->> 'entityType' = 'briefing_item'))`
 

@@ -7,6 +7,23 @@ export interface Retirement {
   columns?: Readonly<Record<string, readonly string[]>>
 }
 
+/** Changes that still wait for one of these tables, and their replication, go with it. */
+export const INTELLIGENCE_TABLES: readonly string[] = [
+  'action_items',
+  'action_view_items',
+  'action_projection_states',
+  'mail_action_readiness_states',
+  'agent_drafts',
+  'briefing_items',
+  'briefing_actions',
+  'briefing_preferences',
+  'briefing_synthesis_runs',
+  'commitments',
+  'intent_roster_items',
+  'meeting_preparation_edits',
+  'message_triage',
+]
+
 /** Version 0 stands for the mirrors that were written before they had one. */
 export const RETIREMENTS: readonly Retirement[] = [
   {
@@ -41,23 +58,7 @@ export const RETIREMENTS: readonly Retirement[] = [
   { version: 12, tables: ['member_invitations'] },
   {
     version: 13,
-    tables: [
-      'pipeline_stages',
-      'stage_transitions',
-      'action_items',
-      'action_view_items',
-      'action_projection_states',
-      'mail_action_readiness_states',
-      'agent_drafts',
-      'briefing_items',
-      'briefing_actions',
-      'briefing_preferences',
-      'briefing_synthesis_runs',
-      'commitments',
-      'intent_roster_items',
-      'meeting_preparation_edits',
-      'message_triage',
-    ],
+    tables: ['pipeline_stages', 'stage_transitions', ...INTELLIGENCE_TABLES],
     columns: {
       contact_lists: [
         'is_project',
