@@ -2,7 +2,9 @@ import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { toStorableData } from '@zenqo/contracts/storable-text.ts'
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { AdmissionFailure } from '../engine/admission/admission-fence.ts'
+import type { LocalDbTransaction } from '../engine/local-db.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
+import { isOwnerRetirement } from '../engine/worker/is-owner-retirement.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import type { BroadcastBus } from '../replication/broadcast-bus.ts'
 import { LocalActionError, notReady } from './operations/local-action-error.ts'
@@ -41,7 +43,7 @@ export const createLocalMutationFactory =
       if (!payload.success)
         return err(new LocalActionError('VALIDATION', payload.error.issues[0]?.message ?? NOT_SAVED))
       try {
-        const value = await db.transaction(async transaction => {
+        const { value } = await saveAcrossOwners(db, async transaction => {
           const { userId, workspaceId } = db.admission.admission
           const intentCreatedAt = time.now()
           const scope = { userId, workspaceId }
@@ -49,8 +51,8 @@ export const createLocalMutationFactory =
           const { outboxPayload, value } = await operation.apply(context, payload.data)
           const targets = await operation.targets(outboxPayload, context)
           const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
-          await enqueueOp(transaction, made, { ...scope, targets })
-          return value
+          const { id } = await enqueueOp(transaction, made, { ...scope, targets })
+          return { id, value }
         })
         bus.publish({ kind: 'outbox-enqueued' })
         bus.publish({ kind: 'mutation', table: name.slice(0, name.indexOf('.')), ids: [] })
@@ -66,3 +68,19 @@ export const createLocalMutationFactory =
       }
     },
   })
+
+/** When the database's owner goes with the answer to the commit, the queue tells whether the change was saved. */
+async function saveAcrossOwners<Saved extends { id: string }>(
+  db: AdmittedDb,
+  save: (transaction: LocalDbTransaction) => Promise<Saved>,
+): Promise<Saved> {
+  const done: Saved[] = []
+  try {
+    await db.transaction(async transaction => done.push(await save(transaction)))
+  } catch (error) {
+    const isQueued = async ({ id }: Saved) =>
+      (await db.query('SELECT FROM _outbox WHERE id = $1', [id])).rows.length > 0
+    if (!done[0] || !isOwnerRetirement(error) || !(await isQueued(done[0]))) throw error
+  }
+  return done[0]!
+}

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { LocalDb } from '../../engine/local-db.ts'
 import { createLogger } from '../../engine/logging/logger.ts'
+import { LeaderChangedError } from '../../engine/worker/leader-changed-error.ts'
 import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
 import { createLocalMutationFactory } from '../local-mutation.ts'
 import { operations } from './catalogue.ts'
@@ -196,6 +197,24 @@ test.each<[string, Operation, unknown, string]>([
 ])('%s is refused, and nothing waits for the server', async (_name, operation, input, code) => {
   expect(await act(operation, input)).toMatchObject({ ok: false, error: { code } })
   expect(await read('SELECT op FROM _outbox UNION ALL SELECT family FROM _outbox_submissions')).toEqual([])
+})
+
+test.each([
+  ['after the commit, it is saved', true],
+  ['before the commit, it is not', false],
+])("when the database's owner goes during a change, %s", async (_when, isCommitted) => {
+  const db: LocalDb = {
+    ...mirror.db,
+    async transaction(work) {
+      await mirror.db.transaction(async transaction => {
+        await work(transaction)
+        if (!isCommitted) throw new LeaderChangedError()
+      })
+      throw new LeaderChangedError()
+    },
+  }
+  const result = await act(operations.taskCreate, { title: 'Call' }, { ...mirror.db, ...db })
+  expect([result.ok, (await read('SELECT FROM _outbox')).length]).toEqual([isCommitted, isCommitted ? 1 : 0])
 })
 
 test('the server gets what was decided here', async () => {
