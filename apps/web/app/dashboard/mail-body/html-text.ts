@@ -1,3 +1,4 @@
+import { isProse, textNodes } from './painting/text-nodes.ts'
 import { withinParseLimits } from './sanitizing/parse-limits.ts'
 
 /** Parses into an inert document. An element of the page's own document would fetch a stranger's images. */
@@ -24,8 +25,11 @@ function textWithBreaks(body: HTMLElement, blocks: string): string {
 /** The readable text of a body, with a line break after each block. */
 export const textFrom = (body: HTMLElement) => textWithBreaks(body, PREVIEW_BLOCKS)
 
-export const hasReadableContent = (body: HTMLElement) =>
-  body.querySelector('img, picture') !== null || textFrom(body).trim() !== ''
+export function hasReadableContent(body: HTMLElement): boolean {
+  if (body.querySelector('img, picture')) return true
+  for (const node of textNodes(body)) if (isProse(node)) return true
+  return false
+}
 
 /** The trimmed lines of an HTML fragment, empty ones included. */
 export const htmlToLines = (html: string): string[] =>
