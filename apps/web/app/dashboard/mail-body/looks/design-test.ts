@@ -92,7 +92,6 @@ export function* designSteps(doc: Document, isOverBudget: () => boolean): Steps<
     if (tables.some(table => declaredWidth(table) >= 480)) characters.fixed += length
     passages.push({ parent, length })
   }
-  if (characters.all === 0 && doc.images.length === 0 && body.textContent.trim()) throw new Error('text without layout')
 
   for (const element of [body, ...body.querySelectorAll<HTMLElement>('*')]) {
     yield* visit()
@@ -100,6 +99,7 @@ export function* designSteps(doc: Document, isOverBudget: () => boolean): Steps<
     if (reason) return reason
   }
 
+  if (characters.all === 0 && doc.images.length === 0 && body.textContent.trim()) throw new Error('text without layout')
   const reason = imageReason(doc, characters.all)
   if (reason || characters.all === 0) return reason
   if (characters.fixed / characters.all >= 0.5) return 'fixed-width layout table'
