@@ -48,6 +48,8 @@ export function useFeed(filter: FeedFilter, offset: number, highlightedId: strin
   const related = useQueryAcquisitions(idAcquisitions('feed_events', search.data ?? []))
   const contacts = useQueryAcquisitions(idAcquisitions('contacts', missingContacts))
 
+  const readError = read.error ?? related.error ?? contacts.error
+
   // The previous snapshot stays while the one for a new target is read; its positions are another event's.
   const isForTarget = snapshot.target_id === target
   const isSearching = keys.length > 0 && (search.isPending || search.isFetching)
@@ -58,7 +60,9 @@ export function useFeed(filter: FeedFilter, offset: number, highlightedId: strin
     ...(!isForTarget && { target_index: null, target_member_index: null }),
     isLoading: read.isLoading,
     isAcquiring: read.isAcquiring || related.isLoading || contacts.isLoading || isSearching || !isForTarget,
-    error: read.error ?? related.error ?? contacts.error ?? search.error,
+    error: readError ?? search.error,
+    /** What to tell the user. A read's own message is about requests and SQL. */
+    problem: readError ? 'Your feed could not refresh.' : (search.error?.message ?? null),
     refetch() {
       if (keys.length > 0) void search.refetch()
       related.retry()

@@ -39,7 +39,7 @@ export function FeedGroupDetails({ filter, entryKey, count, targetIndex }: FeedG
     <>
       {error && (
         <RetryNotice className="px-0" retryLabel="Retry updates" onRetry={refetch}>
-          {error.message}
+          These updates could not load.
         </RetryNotice>
       )}
       <VirtualList

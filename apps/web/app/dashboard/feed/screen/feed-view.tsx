@@ -87,7 +87,7 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
     <div className="flex h-full flex-col">
       {error && (
         <RetryNotice retryLabel="Retry Feed" onRetry={feed.refetch}>
-          {error.message}
+          {feed.problem}
         </RetryNotice>
       )}
       {highlightedId !== null && targetIndex === null && !isLoading && !feed.isAcquiring && (
@@ -105,7 +105,8 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
             {feed.new_count} new {feed.new_count === 1 ? 'item' : 'items'}
           </Button>
         )}
-        {total === 0 && (isLoading ? <FeedRowPlaceholders label="Loading Feed" /> : <FeedEmpty filter={filter} />)}
+        {total === 0 && isLoading && <FeedRowPlaceholders label="Loading Feed" />}
+        {total === 0 && !isLoading && !error && <FeedEmpty filter={filter} />}
         {total > 0 && (
           <VirtualList
             ref={list}
