@@ -46,8 +46,9 @@ test('undoing every receipt of the scene restores notes, mail, contacts and grou
 })
 
 test('a draft is sent once, as it was last proposed', async () => {
-  const [{ draftId }, stale] = (await ask(`Write to ${await someone()} about the pilot`)).outputs
+  const [{ draftId }] = (await ask(`Write to ${await someone()} about the pilot`)).outputs
   const path = `/api/chat/drafts/${draftId}`
+  const { approval: stale } = await json(`POST ${path}/propose-send`, { expectedRevision: 1 })
   const saves = await Promise.all(['First', 'Second'].map(body => json(`PATCH ${path}`, { expectedRevision: 1, body })))
   expect(saves.map(({ http }) => http).sort()).toEqual([200, 409])
   expect(await decide('confirm', stale.approvalId)).toMatchObject({ http: 409, retrySafe: true })
@@ -96,7 +97,9 @@ test('a draft of the mailbox is scheduled out of Drafts, and returns there when 
 })
 
 test('a LinkedIn message is handed to the client once, and its outcome is taken once', async () => {
-  const [draft, { approvalId }] = (await ask(`Write to ${await someone()} on LinkedIn`)).outputs
+  const [draft] = (await ask(`Write to ${await someone()} on LinkedIn`)).outputs
+  const { approval } = await json(`POST /api/chat/drafts/${draft.draftId}/propose-send`, { expectedRevision: 1 })
+  const { approvalId } = approval
   expect((await decide('confirm', approvalId)).clientExecute).toMatchObject({
     action: 'send_dm',
     params: { body: draft.body },
