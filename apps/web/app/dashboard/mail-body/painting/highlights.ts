@@ -13,7 +13,9 @@ const OWN_ATTRIBUTES = ['color', 'face', 'bgcolor']
 export function highlightPaint(element: HTMLElement): string | null {
   if (element.localName === 'body') return null
   const paint =
-    element.style.backgroundColor || element.getAttribute('bgcolor') || (element.localName === 'mark' ? 'yellow' : null)
+    (element.hasAttribute('style') && element.style.backgroundColor) ||
+    element.getAttribute('bgcolor') ||
+    (element.localName === 'mark' ? 'yellow' : null)
   if (!paint || element.textContent.length > HIGHLIGHT_MAX_CHARS || element.querySelector('table, img')) return null
   return paint
 }
@@ -22,7 +24,8 @@ export function highlightPaint(element: HTMLElement): string | null {
 export function stripOwnStyling(body: HTMLElement): void {
   for (const element of [body, ...body.querySelectorAll<HTMLElement>('*')]) {
     const paint = highlightPaint(element)
-    for (const property of OWN_PROPERTIES) element.style.removeProperty(property)
+    // Most elements have none, and reading `style` creates an object for each.
+    if (element.hasAttribute('style')) for (const property of OWN_PROPERTIES) element.style.removeProperty(property)
     for (const attribute of OWN_ATTRIBUTES) element.removeAttribute(attribute)
     if (!paint) continue
     element.style.setProperty('background-color', paint, 'important')

@@ -22,9 +22,11 @@ export function linkText(body: HTMLElement): void {
   const nodes = [...textNodes(body)].filter(node => !node.parentElement?.closest('a, style, script, code, pre'))
   for (const node of nodes) {
     const text = node.data
+    const addresses = [...addressesIn(text)]
+    if (addresses.length === 0) continue
     const linked = doc.createDocumentFragment()
     let copied = 0
-    for (const { start, end, href } of addressesIn(text)) {
+    for (const { start, end, href } of addresses) {
       const link = doc.createElement('a')
       link.setAttribute('href', href)
       link.textContent = text.slice(start, end)
@@ -32,6 +34,6 @@ export function linkText(body: HTMLElement): void {
       linked.append(text.slice(copied, start), link)
       copied = end
     }
-    if (copied > 0) node.replaceWith(linked, text.slice(copied))
+    node.replaceWith(linked, text.slice(copied))
   }
 }
