@@ -1,6 +1,6 @@
 import type { MessageSender, ShellWindow, WebContent, WindowOptions } from '../desktop-shell.ts'
-import { createShellEvent } from '../shell-event.ts'
 import type { Simulated } from '../simulated/simulated.ts'
+import { createContentEvents, createWindowEvents } from '../simulated/window-events.ts'
 import type { FakeSession } from './fake-session.ts'
 
 export interface FakeContent extends Simulated<WebContent> {
@@ -43,17 +43,7 @@ export function createFakeWindow(options: WindowOptions, { id, session, invoke }
     capturePng: async () => new Uint8Array(),
     reloadIgnoringCache: () => finishLoad(content),
     setNewWindowHandler: handler => void (newWindowHandler = handler),
-    onWillNavigate: createShellEvent(),
-    onWillAttachGuest: createShellEvent(),
-    onUnloadVetoed: createShellEvent(),
-    onNavigationStarted: createShellEvent(),
-    onDomReady: createShellEvent(),
-    onLoadFinished: createShellEvent(),
-    onLoadFailed: createShellEvent(),
-    onConsoleLine: createShellEvent(),
-    onProcessGone: createShellEvent(),
-    onBridgeFailed: createShellEvent(),
-    onDestroyed: createShellEvent(),
+    ...createContentEvents(),
   }
   const window: FakeWindow = {
     id,
@@ -91,13 +81,7 @@ export function createFakeWindow(options: WindowOptions, { id, session, invoke }
       content.onDestroyed.fire()
       window.onClosed.fire()
     },
-    onReadyToShow: createShellEvent(),
-    onShow: createShellEvent(),
-    onHide: createShellEvent(),
-    onClose: createShellEvent(),
-    onClosed: createShellEvent(),
-    onEnterFullScreen: createShellEvent(),
-    onLeaveFullScreen: createShellEvent(),
+    ...createWindowEvents(),
   }
   return window
 }

@@ -1,6 +1,6 @@
 import type { ShellWindow, WindowOptions } from '../../desktop-shell.ts'
-import { createShellEvent } from '../../shell-event.ts'
 import type { Simulated } from '../../simulated/simulated.ts'
+import { createWindowEvents } from '../../simulated/window-events.ts'
 import { ignoreGone, TargetGoneError } from '../browser/connection.ts'
 import type { ChromiumSession } from '../session/chromium-session.ts'
 import { type BrowserWindow, openBrowserWindow, type Shape } from './browser-window.ts'
@@ -138,13 +138,7 @@ export function createChromiumWindow(
       forget()
       opened?.then(browserWindow => browserWindow.close()).catch(ignoreGone)
     },
-    onReadyToShow: createShellEvent(),
-    onShow: createShellEvent(),
-    onHide: createShellEvent(),
-    onClose: createShellEvent(),
-    onClosed: createShellEvent(),
-    onEnterFullScreen: createShellEvent(),
-    onLeaveFullScreen: createShellEvent(),
+    ...createWindowEvents(),
   }
   content.capturePng = capturePng
   content.onWindowChanged(noticeShape)

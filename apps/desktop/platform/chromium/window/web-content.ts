@@ -3,6 +3,7 @@ import type { WebContent } from '../../desktop-shell.ts'
 import type { MessageRegistry } from '../../message-registry.ts'
 import { createShellEvent, type ShellEvent } from '../../shell-event.ts'
 import type { Simulated } from '../../simulated/simulated.ts'
+import { createContentEvents } from '../../simulated/window-events.ts'
 import type { Addresses } from '../addresses.ts'
 import { ignoreGone, type Target } from '../browser/connection.ts'
 import type { OpenPage } from '../browser/open-page.ts'
@@ -145,17 +146,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     setNewWindowHandler: handler => void (newWindowHandler = handler),
     onPainted: createShellEvent(),
     onWindowChanged: createShellEvent(),
-    onWillNavigate: createShellEvent(),
-    onWillAttachGuest: createShellEvent(),
-    onUnloadVetoed: createShellEvent(),
-    onNavigationStarted: createShellEvent(),
-    onDomReady: createShellEvent(),
-    onLoadFinished: createShellEvent(),
-    onLoadFailed: createShellEvent(),
-    onConsoleLine: createShellEvent(),
-    onProcessGone: createShellEvent(),
-    onBridgeFailed: createShellEvent(),
-    onDestroyed: createShellEvent(),
+    ...createContentEvents(),
   }
   return content
 }
