@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
 import { serveChangesPage, startBrowser } from '../tools/engine-page.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
-import { LONG, TIMEOUT_MS } from './timeouts.ts'
+import { openForTest } from './open.ts'
 import { sendJson } from './send-json.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 async function startServer() {
   const { origin, stop } = await startStandIn()
@@ -27,9 +27,7 @@ async function startServer() {
 }
 
 async function start(options: { server: string; userDataDirectory: string }) {
-  const { page, child, ended, stop } = await openApplication(options)
-  onTestFinished(async () => void (await stop()))
-  page.setDefaultTimeout(TIMEOUT_MS)
+  const { page, child, ended } = await openForTest(options)
   const inbox = page.getByRole('link', { name: 'Inbox', exact: true })
   const signIn = page.getByRole('button', { name: 'Continue with Google' })
   // Also after a kill, when the sign-in was only seconds old: a browser takes its time to store that.

@@ -1,19 +1,17 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test } from 'vitest'
+import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
 const composer = () => page.locator('[data-compose-layout]:visible')

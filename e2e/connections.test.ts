@@ -1,27 +1,25 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test, vi } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test, vi } from 'vitest'
 import { consent } from './consent.ts'
 import { createFolder } from './folder.ts'
+import { type Application, openForFile, signIn } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const NEW_ADDRESS = 'robin@harbourlight.example'
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await button('Continue with Google').click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Home', exact: true }).waitFor()
   await vi.waitFor(async () => expect(await trayLabels()).toContain('Integrations…'), TIMEOUT_MS)
   await application.system.press('Integrations…')
   await button('Notion options').waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })

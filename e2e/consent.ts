@@ -1,8 +1,6 @@
 import { expect } from 'vitest'
-import type { openApplication } from '../tools/open-application.mjs'
+import type { Application } from './open.ts'
 import { TIMEOUT_MS } from './timeouts.ts'
-
-type Application = Awaited<ReturnType<typeof openApplication>>
 
 /** Presses a button on the provider's consent page in the user's browser. Returns what closes that tab. */
 export async function consent({ page, systemBrowserPage }: Application, name: string) {

@@ -1,20 +1,17 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { beforeEach, expect, test } from 'vitest'
+import { type Application, openForFile, signIn } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const UNKNOWN = '00000000-0000-4000-8000-000000000000'
 
 let page: Page
-let system: Awaited<ReturnType<typeof openApplication>>['system']
-beforeAll(async () => {
-  const application = await openApplication()
+let system: Application['system']
+openForFile(async application => {
   ;({ page, system } = application)
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await nearbyLine().waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 beforeEach(() => link('Home').click())
 
 const link = (name: string) => page.getByRole('link', { name, exact: true })

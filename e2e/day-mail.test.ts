@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { afterEach, expect, test } from 'vitest'
 import { createFolder } from './folder.ts'
+import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { findAccessibilityFaults, watchPage } from './watch-page.ts'
@@ -12,18 +12,16 @@ import { findAccessibilityFaults, watchPage } from './watch-page.ts'
 const SMALL = { width: 960, height: 600 }
 const LARGE = { width: 1600, height: 1000 }
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
 let watch: ReturnType<typeof watchPage>
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
   watch = watchPage(page, application.server)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 afterEach(async () => expect(await watch.takeErrors()).toEqual([]))
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })

@@ -1,7 +1,7 @@
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
-import { openApplication } from '../tools/open-application.mjs'
 import { consent } from './consent.ts'
+import { type Application, openForFile } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { findAccessibilityFaults, watchPage } from './watch-page.ts'
 
@@ -10,17 +10,15 @@ const SMALL = { width: 960, height: 600 }
 const LARGE = { width: 1600, height: 1000 }
 const GROUP = 'Harbour friends'
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
 let watch: ReturnType<typeof watchPage>
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
   watch = watchPage(page, application.server)
   await fetch(`${application.server}/stand-in/connections/newcomer`, { method: 'POST' })
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 afterEach(async () => expect(await watch.takeErrors()).toEqual([]))
 
 const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: TIMEOUT_MS })

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
-import { LONG, TIMEOUT_MS } from './timeouts.ts'
+import { LONG } from './timeouts.ts'
 
 async function openFeedback(page: Page) {
   await page.getByRole('button', { name: /^Account/ }).click()
@@ -24,23 +24,17 @@ test(
     const { origin: server, stop } = await startStandIn()
     onTestFinished(async () => void (await stop()))
     const options = { server, userDataDirectory: createFolder() }
-    async function open() {
-      const application = await openApplication(options)
-      onTestFinished(async () => void (await application.stop()))
-      application.page.setDefaultTimeout(TIMEOUT_MS)
-      return application
-    }
 
     await sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/feedback', drops: true }])
-    const first = await open()
-    await first.page.getByRole('button', { name: 'Continue with Google' }).click()
+    const first = await openForTest(options)
+    await signIn(first.page)
     await send(first.page, 'The map forgets my city')
     await first.page.getByText('Zenqo will retry when you are connected.').waitFor()
     expect(await first.page.locator(':focus').allTextContents()).toEqual(['Close'])
     await first.stop()
 
     await sendJson('PUT', `${server}/stand-in/faults`, [])
-    const { page } = await open()
+    const { page } = await openForTest(options)
     await openFeedback(page)
     await page.getByRole('button', { name: 'Done' }).click()
 

@@ -1,19 +1,17 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { beforeEach, expect, test } from 'vitest'
 import { createFolder } from './folder.ts'
+import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
-let app: Awaited<ReturnType<typeof openApplication>>
-beforeAll(async () => {
-  app = await openApplication()
-  app.page.setDefaultTimeout(TIMEOUT_MS)
-  await button('Continue with Google').click()
+let app: Application
+openForFile(async application => {
+  app = application
+  await signIn(app.page)
   await app.page.getByRole('link', { name: 'Files', exact: true }).waitFor()
-  return async () => void (await app.stop())
-}, LONG.timeout)
+})
 beforeEach(() => app.page.goto(new URL('/dashboard/files', app.page.url()).href), LONG.timeout)
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true })

@@ -1,16 +1,13 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
-import { LONG, TIMEOUT_MS } from './timeouts.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { openForFile, signIn } from './open.ts'
+import { LONG } from './timeouts.ts'
 
 let page: Page
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+  await signIn(page)
+})
 beforeEach(() => page.getByRole('link', { name: 'Groups', exact: true }).click(), LONG.timeout)
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })

@@ -1,18 +1,16 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test } from 'vitest'
+import { openForTest, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const poll = <Value>(read: () => Value) => expect.poll(read, { timeout: TIMEOUT_MS, interval: 250 })
 
 test('one sign-in at LinkedIn fills the network, and the server follows the session until it ends', LONG, async () => {
-  const application = await openApplication()
-  onTestFinished(async () => void (await application.stop()))
+  const application = await openForTest()
   const { page, server } = application
   const read = async (name: string) => (await fetch(`${server}/stand-in/${name}`)).json()
   const status = () => page.evaluate(() => zenqoDesktop!.getDesktopStatus())
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Network', exact: true }).click()
   await page.getByRole('tab', { name: 'Contacts' }).waitFor()
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
@@ -16,20 +16,14 @@ test('a kill between the read and its upload costs neither the answer nor a seco
   const { origin: server, stop } = await startStandIn()
   onTestFinished(async () => void (await stop()))
   const options = { server, userDataDirectory: createFolder() }
-  async function open() {
-    const application = await openApplication(options)
-    onTestFinished(async () => void (await application.stop()))
-    application.page.setDefaultTimeout(TIMEOUT_MS)
-    return application
-  }
   const read = async (name: string) => (await fetch(`${server}/stand-in/${name}`)).json()
   const setFaults = (faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
   const readLedger = async () =>
     readFileSync(join(options.userDataDirectory, 'store/agent-local-tool-marker-ledger-v4'), 'utf8')
 
-  const first = await open()
+  const first = await openForTest(options)
   const { page } = first
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })
   const connected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
   const site = await first.linkedInPage()
@@ -41,7 +35,7 @@ test('a kill between the read and its upload costs neither the answer nor a seco
   // Cookies reach the disk only now and then, and at a quit.
   await first.stop()
 
-  const second = await open()
+  const second = await openForTest(options)
   await setFaults([{ path: '/api/device/v1/local-tools/complete', delayMs: TIMEOUT_MS, drops: true }])
   const field = second.page.getByRole('textbox', { name: /^Ask anything/ })
   await field.fill('Search LinkedIn for engineer')
@@ -52,7 +46,7 @@ test('a kill between the read and its upload costs neither the answer nor a seco
   await second.ended
   await setFaults([])
 
-  const third = await open()
+  const third = await openForTest(options)
   // Home opens on its overview, with the transcript hidden behind it.
   await third.page.getByText('from your Mac').first().waitFor({ state: 'attached' })
   const { requests }: { requests: { path: string }[] } = await read('linkedin')

@@ -2,8 +2,8 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, onTestFinished, test } from 'vitest'
+import { type Application, openForFile } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
@@ -13,13 +13,12 @@ const ADD_OLD_CONVERSATIONS = `
   SELECT user_id, workspace_id, n, true, true, '2020-01-01', '2020-01-01'
   FROM (SELECT user_id, workspace_id FROM mail_threads LIMIT 1) owner, generate_series(1, 600) n`
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
 let refusal: Awaited<ReturnType<typeof refuseLaterPages>>
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
   await sendJson('POST', `${application.server}/stand-in/write`, { sql: ADD_OLD_CONVERSATIONS })
   // Only once the page has started, since it replaces `fetch` itself.
   const signIn = page.getByRole('button', { name: 'Continue with Google' })
@@ -27,8 +26,7 @@ beforeAll(async () => {
   refusal = await refuseLaterPages('mail_threads')
   await signIn.click()
   await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
 const tab = (name: string) => page.getByRole('tab', { name })

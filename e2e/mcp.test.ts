@@ -4,8 +4,8 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest, signIn } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const SHIM = join(import.meta.dirname, '../tools/mcp-stdio.mjs')
@@ -15,10 +15,9 @@ test('an MCP client uses the tools through the shim, across a restart and until 
   const standIn = await startStandIn()
   onTestFinished(async () => void (await standIn.stop()))
   const options = { server: standIn.origin, userDataDirectory: createFolder() }
-  const first = await openApplication(options)
-  onTestFinished(async () => void (await first.stop()))
-  await first.page.getByRole('button', { name: 'Continue with Google' }).click({ timeout: TIMEOUT_MS })
-  await first.page.getByRole('link', { name: 'Home', exact: true }).waitFor({ timeout: TIMEOUT_MS })
+  const first = await openForTest(options)
+  await signIn(first.page)
+  await first.page.getByRole('link', { name: 'Home', exact: true }).waitFor()
 
   const client = new Client({ name: 'test', version: '1' })
   const onToolsChanged = vi.fn()
@@ -45,13 +44,12 @@ test('an MCP client uses the tools through the shim, across a restart and until 
 
   await first.stop()
   await poll(countTools).toContain('The Zenqo desktop app is not running')
-  const { page, stop } = await openApplication(options)
-  onTestFinished(async () => void (await stop()))
+  const { page } = await openForTest(options)
   await poll(countTools).toBe(33)
 
-  await page.getByRole('button', { name: /^Account/ }).click({ timeout: TIMEOUT_MS })
+  await page.getByRole('button', { name: /^Account/ }).click()
   onToolsChanged.mockClear()
-  await page.getByRole('menuitem', { name: 'Sign out' }).click({ timeout: TIMEOUT_MS })
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await poll(countTools).toContain('Sign in to zenqo on this Mac.')
   await poll(() => onToolsChanged).toHaveBeenCalled()
 })

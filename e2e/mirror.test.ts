@@ -1,21 +1,18 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test } from 'vitest'
+import { openForFile, signIn } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
 
 let page: Page
 let server: string
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   ;({ page, server } = application)
-  page.context().setDefaultTimeout(TIMEOUT_MS)
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Reminders', exact: true }).click()
   await reminders(page).first().waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 /** The mirrored ones. Qiro's wakes stand in the same list, but come from the server. */
 const reminders = (window: Page) => window.getByRole('list', { name: 'Reminders' }).locator('[data-cmd-task-id]')

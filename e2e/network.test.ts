@@ -1,24 +1,19 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { afterAll, expect, test } from 'vitest'
+import { openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let page: Page
 let server: string
 const pageErrors: Error[] = []
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   ;({ page, server } = application)
-  page.setDefaultTimeout(TIMEOUT_MS)
   page.on('pageerror', error => pageErrors.push(error))
-  await button('Continue with Google').click()
+  await signIn(page)
   await link('Network').waitFor()
-  return async () => {
-    await application.stop()
-    expect(pageErrors).toEqual([])
-  }
-}, LONG.timeout)
+})
+afterAll(() => expect(pageErrors).toEqual([]))
 
 const link = (name: string) => page.getByRole('link', { name, exact: true })
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
-import { beforeAll, expect, test, vi } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test, vi } from 'vitest'
+import { openForFile } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { sendJson } from './send-json.ts'
 
@@ -8,14 +8,11 @@ import { sendJson } from './send-json.ts'
 
 let page: Page
 let server: string
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   ;({ page, server } = application)
-  page.setDefaultTimeout(TIMEOUT_MS)
   await page.getByRole('button', { name: 'Continue with Google' }).press('Enter')
   await page.getByRole('link', { name: /people nearby$/ }).waitFor()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 /** The first row of a query on the server. */
 async function onServer<Row = Record<'id' | 'name', string>>(sql: string, ...params: unknown[]): Promise<Row> {

@@ -1,18 +1,15 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test } from 'vitest'
+import { openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let page: Page
 let server: string
-beforeAll(async () => {
-  const application = await openApplication()
+openForFile(async application => {
   ;({ page, server } = application)
-  page.setDefaultTimeout(TIMEOUT_MS)
-  await signIn()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+  await signInToProfile()
+})
 
 const POLL = { timeout: TIMEOUT_MS }
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -27,8 +24,8 @@ const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('befor
 const mirrors = () =>
   page.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /zenqo-[0-9a-f]{8}-/.test(name ?? '')))
 
-async function signIn() {
-  await button('Continue with Google').click()
+async function signInToProfile() {
+  await signIn(page)
   await page.getByRole('link', { name: 'Network', exact: true }).click()
   await followLink('profile')
 }
@@ -170,7 +167,7 @@ test('another session is signed out, and then this one, with its local database'
 })
 
 test('a deletion asks for a fresh sign-in, and then removes the local database', LONG, async () => {
-  await signIn()
+  await signInToProfile()
   await followLink('account/delete')
   await fetch(`${server}/stand-in/stale-sign-in`, { method: 'POST' })
   await field(/to confirm/).fill('Robin.Lindgren@postbox.example')

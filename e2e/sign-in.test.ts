@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
@@ -21,12 +21,7 @@ beforeAll(async () => {
 
 afterEach(() => controlServer('/stand-in/faults', []))
 
-async function open(options: Parameters<typeof openApplication>[0] = {}) {
-  const application = await openApplication({ server, ...options })
-  application.page.setDefaultTimeout(TIMEOUT_MS)
-  onTestFinished(async () => void (await application.stop()))
-  return application
-}
+const open = (options: Parameters<typeof openForTest>[0] = {}) => openForTest({ server, ...options })
 
 const controlServer = (path: string, body: unknown) => sendJson('PUT', server + path, body)
 

@@ -1,25 +1,23 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { openApplication } from '../tools/open-application.mjs'
+import { expect, test } from 'vitest'
+import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const OTHER_THREADS = ['Holiday plan for the team', 'Privacy review is done', 'Building berth 4: the running log']
 
-let application: Awaited<ReturnType<typeof openApplication>>
+let application: Application
 let page: Page
-beforeAll(async () => {
-  application = await openApplication()
+openForFile(async opened => {
+  application = opened
   page = application.page
-  page.setDefaultTimeout(TIMEOUT_MS)
   // The tabs never arrive. On a new device they come late, and a link to a mail must not wait for them.
   await sendJson('PUT', `${application.server}/stand-in/faults`, [
     { path: '/api/data/shapes/inbox_splits', status: 503 },
   ])
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await signIn(page)
   await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  return async () => void (await application.stop())
-}, LONG.timeout)
+})
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
 const onServer = async (sql: string, ...params: unknown[]) =>

@@ -2,8 +2,8 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
@@ -21,10 +21,9 @@ test('the sample phone links, and its chats reach the server once and in order, 
       name => /-(\d{12})\.json$/.exec(name)?.slice(1).map(Number) ?? [],
     )
 
-  const first = await openApplication(options)
-  onTestFinished(async () => void (await first.stop()))
-  await first.page.getByRole('button', { name: 'Continue with Google' }).click({ timeout: TIMEOUT_MS })
-  await first.page.getByRole('link', { name: 'Home', exact: true }).waitFor({ timeout: TIMEOUT_MS })
+  const first = await openForTest(options)
+  await signIn(first.page)
+  await first.page.getByRole('link', { name: 'Home', exact: true }).waitFor()
   const readState = (page = first.page) => page.evaluate(() => zenqoDesktop!.whatsappGetState())
   expect(await first.page.evaluate(() => zenqoDesktop!.whatsappConnect())).toMatchObject({
     state: 'pairing',
@@ -44,8 +43,7 @@ test('the sample phone links, and its chats reach the server once and in order, 
   const unconfirmed = waitingSeqs()
   await setFaults([])
 
-  const second = await openApplication(options)
-  onTestFinished(async () => void (await second.stop()))
+  const second = await openForTest(options)
   await poll(async () => (await journal()).length).toBeGreaterThan(Math.max(...unconfirmed) + 1)
   await poll(() => readState(second.page)).toMatchObject({ state: 'connected', pendingBatches: 0, error: null })
   const seqs = (await journal()).map(({ seq }) => seq)
