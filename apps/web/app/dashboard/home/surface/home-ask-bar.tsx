@@ -1,4 +1,5 @@
 import type { Ref, RefObject } from 'react'
+import { queueInputsForNextMessage } from '../../chat-session/queued-inputs.ts'
 import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useQiroThread } from '../../chat/conversation-queries.ts'
 import { composerPlaceholder, QiroComposer } from '../../chat/qiro-composer.tsx'
@@ -32,8 +33,10 @@ export function HomeAskBar(props: HomeAskBarProps) {
   useSettingsShortcut(target => target === passed.inputRef.current)
 
   function submit(text: string) {
-    if (isTexting) onAskInNewChat(text)
-    else send(text)
+    if (isTexting) {
+      queueInputsForNextMessage(composer.files.take())
+      onAskInNewChat(text)
+    } else send(text)
     onAsked()
     return true
   }
