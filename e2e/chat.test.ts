@@ -114,6 +114,8 @@ test('dictated words land at the caret, and leaving Home turns the microphone of
 
 test('a draft that was sent from its card cannot be opened again', LONG, async () => {
   await ask('show drafts')
+  // Until then, the first draft is still being revised.
+  await page.getByText('The mails among these are in your Drafts as well.').waitFor()
   const card = page.getByRole('region', { name: 'Email draft' }).first()
   const open = card.getByRole('button', { name: 'Open in composer' })
   await open.click()
