@@ -129,7 +129,10 @@ test('Qiro drafts a mail, books a meeting and searches LinkedIn from this Mac', 
   await page.setViewportSize(SMALL)
   await page.getByRole('link', { name: 'Home', exact: true }).click()
   const field = page.getByRole('textbox', { name: /^(Ask anything|Reply to Qiro)/ })
+  /** The server refuses a question while an answer is under way. */
+  const answered = () => button('Stop generating').waitFor({ state: 'detached' })
   const ask = async (question: string) => {
+    await answered()
     await field.fill(question)
     await field.press('Enter')
   }
@@ -144,9 +147,10 @@ test('Qiro drafts a mail, books a meeting and searches LinkedIn from this Mac', 
   ])
 
   await ask('Find a time with Naoko Fujimoto')
-  await button(/^Book \w+day .* with Naoko Fujimoto$/)
-    .first()
-    .focus()
+  const slot = button(/^Book \w+day .* with Naoko Fujimoto$/).first()
+  await slot.waitFor()
+  await answered()
+  await slot.focus()
   await press('Enter')
   await button('Book').focus()
   await press('Enter')
