@@ -112,7 +112,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
 
 type MailRowProps<Row> = Pick<VirtualMailListProps<Row>, 'describeRow'> & { row: Row }
 
-/** Every change of a list makes all its rows anew, and most of them are as they were. */
+/** Every change of a list creates all its rows again, and most of them are as they were. */
 const isSameRow = <Row extends MailListRow>(last: MailRowProps<Row>, next: MailRowProps<Row>) =>
   last.describeRow === next.describeRow &&
   (Object.keys({ ...last.row, ...next.row }) as (keyof Row)[]).every(name => last.row[name] === next.row[name])

@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react'
 import { locatedContacts } from './located-contacts.ts'
 import type { MapPoint } from './map-point.ts'
 
-/** Between two looks at what has changed: new people appear together, and the map isn't made anew for each. */
+/** Between two looks at what has changed: new people appear together, and the map isn't built again for each. */
 const PAUSE_MS = 1000
 
 interface Reading {
