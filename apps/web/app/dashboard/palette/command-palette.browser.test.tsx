@@ -157,3 +157,16 @@ test('a chosen mention and the focus return to the field at once', async () => {
   expect(await mentioned).toEqual({ contactId: 'c', name: 'Ann Lee', photoUrl: null })
   await expect.element(field).toHaveValue(' is here')
 })
+
+test('an editable text that the palette took the focus from has its caret back where it was', async () => {
+  const text = document.createElement('div')
+  text.contentEditable = 'plaintext-only'
+  document.body.append(text)
+  onTestFinished(() => text.remove())
+  text.focus()
+  await userEvent.keyboard('Call ')
+  void openMentionPicker()
+  await expect.element(input).toHaveFocus()
+  await userEvent.keyboard('{Escape}Ann')
+  expect(text.textContent).toBe('Call Ann')
+})

@@ -4,16 +4,35 @@
  */
 export function createFocusLoan() {
   let lender: Element | null = null
+  let selected: Range | null = null
   return {
     /** Another mode of the open palette changes nothing. */
     borrow() {
-      lender ??= document.activeElement
+      if (lender) return
+      lender = document.activeElement
+      const selection = getSelection()
+      selected = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null
     },
     giveBack() {
       // The body takes no focus, and neither does what has gone meanwhile.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       if (lender instanceof HTMLElement) lender.focus({ preventScroll: true })
+      // An editable element would start again at its beginning; an input keeps its own selection.
+      if (
+        lender instanceof HTMLElement &&
+        lender.isContentEditable &&
+        selected &&
+        lender.contains(selected.endContainer)
+      ) {
+        getSelection()?.setBaseAndExtent(
+          selected.startContainer,
+          selected.startOffset,
+          selected.endContainer,
+          selected.endOffset,
+        )
+      }
       lender = null
+      selected = null
     },
   }
 }
