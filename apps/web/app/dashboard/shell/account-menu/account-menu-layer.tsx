@@ -6,6 +6,7 @@ import {
   DropdownMenuItem,
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode, RefObject } from 'react'
@@ -52,7 +53,7 @@ export default function AccountMenuLayer({ open, onOpenChange, anchor, onFeedbac
     <DropdownMenu open={open} onOpenChange={onOpenChange}>
       <DropdownMenuContent
         anchor={anchor}
-        finalFocus={anchor}
+        finalFocus={() => unlessFocusMovedOn(anchor.current)}
         aria-label={COPY.account}
         side="top"
         align="start"
