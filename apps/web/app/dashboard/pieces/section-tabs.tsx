@@ -1,4 +1,3 @@
-import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
 
@@ -27,6 +26,9 @@ export interface SectionTabsProps {
 }
 
 const MAX_COUNTED = 99
+/** Lies around the words: the tab is as high as its bar, whose edge would cut a ring around it. */
+const FOCUS_RING =
+  'rounded-xs outline-offset-4 outline-focus-ring group-focus-visible/tab:outline-2 group-focus-visible/tab:outline-solid'
 /** Under the active tab, until its place is known. */
 const OWN_LINE = 'shadow-[inset_0_-1.5px_var(--ink-1)]'
 
@@ -76,20 +78,19 @@ export function SectionTabs({
                 })
               }
               onKeyDown={event => moveWith(event, index)}
-              className={cn(
-                'flex h-full items-center gap-1.5 text-sm font-medium whitespace-nowrap text-ink-3 hover:text-ink-1 hover:transition-colors aria-selected:text-ink-1',
-                focusRing,
-              )}
+              className="group/tab flex h-full items-center text-sm font-medium whitespace-nowrap text-ink-3 outline-hidden hover:text-ink-1 hover:transition-colors aria-selected:text-ink-1"
             >
-              {label}
-              {count > 0 && (
-                <>
-                  <span aria-hidden="true" className="type-meta text-ink-4">
-                    {count > MAX_COUNTED ? `${MAX_COUNTED}+` : count}
-                  </span>
-                  <span className="sr-only">{count} unread</span>
-                </>
-              )}
+              <span className={cn('flex items-center gap-1.5', FOCUS_RING)}>
+                {label}
+                {count > 0 && (
+                  <>
+                    <span aria-hidden="true" className="type-meta text-ink-4">
+                      {count > MAX_COUNTED ? `${MAX_COUNTED}+` : count}
+                    </span>
+                    <span className="sr-only">{count} unread</span>
+                  </>
+                )}
+              </span>
             </button>
             {menu}
           </div>
