@@ -55,7 +55,7 @@ export function HistoryTab(selection: HistoryTabProps) {
       )
       return <EmptyState variant="action" {...FAILED} action={retry} />
     }
-    if (isLoading) return <EmptyState variant="pending" status="Opening conversations" />
+    if (isLoading) return <EmptyState variant="pending" status="Opening conversations" className="animate-late" />
     return <EmptyState variant="idle" {...EMPTY} />
   }
 

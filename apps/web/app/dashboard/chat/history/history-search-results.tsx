@@ -30,7 +30,7 @@ export function HistorySearchResults(props: HistorySearchResultsProps) {
   const { search, hiddenIds, edits, activeConversationId, onSelect } = props
   const { timezone } = useTimezone()
   if (search.failed) return <EmptyState variant="idle" icon={SEMANTIC_ICONS['navigation.search']} title={COPY.failed} />
-  if (!search.data) return <EmptyState variant="pending" status={COPY.searching} />
+  if (!search.data) return <EmptyState variant="pending" status={COPY.searching} className="animate-late" />
 
   const visible = search.data.results.filter(result => !hiddenIds.has(result.conversationId.toLowerCase()))
   const results = withHistoryEdits(edits, visible, result => result.conversationId)

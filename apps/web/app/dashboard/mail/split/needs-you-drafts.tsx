@@ -38,7 +38,13 @@ export const NeedsYouDraftRows = ({ drafts, openDraft }: NeedsYouDrafts) =>
   ))
 
 export function NeedsYouDraftStatus({ status, retry }: NeedsYouDrafts) {
-  if (status === 'loading') return <MailStatusLine text={COPY.loading} />
+  if (status === 'loading') {
+    return (
+      <div className="animate-late">
+        <MailStatusLine text={COPY.loading} />
+      </div>
+    )
+  }
   if (status === 'error') return <MailStatusLine text={COPY.failed} retry={retry} />
   return status === 'offline' && <MailStatusLine text={COPY.offline} />
 }

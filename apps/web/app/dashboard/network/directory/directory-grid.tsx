@@ -50,7 +50,7 @@ export function DirectoryGrid<Item extends { id: string }>({ list, empty, ...vie
   if (error) return <EmptyState variant="idle" icon={SEMANTIC_ICONS['status.people']} {...LOAD_FAILED_COPY} />
   if (!isLoading) return <EmptyState variant="idle" {...empty} />
   return (
-    <p role="status" className={STATUS_LINE}>
+    <p role="status" className={`${STATUS_LINE} animate-late`}>
       Loading directory…
     </p>
   )

@@ -98,6 +98,14 @@ function MissingContact({ isLoading, onRetry }: { isLoading: boolean; onRetry: (
       <EmptyState {...region} variant="action" icon={CalendarGlyph} title="Contact could not load" action={action} />
     )
   }
-  if (isLoading) return <EmptyState {...region} variant="pending" status="Loading contact" />
+  if (isLoading)
+    return (
+      <EmptyState
+        {...region}
+        variant="pending"
+        status="Loading contact"
+        className={`${region.className} animate-late`}
+      />
+    )
   return <EmptyState {...region} variant="idle" icon={CalendarGlyph} title="Contact not found" />
 }

@@ -76,7 +76,7 @@ export function TaskView({ tab, linkedId, onLinkOpened, notice, highlightedId }:
 function NoReminders({ tab, isLoading, hasFailed }: { tab: TaskTab } & Pick<Reminders, 'isLoading' | 'hasFailed'>) {
   if (hasFailed)
     return <EmptyState variant="pending" status="Some reminders could not refresh. Retry to load this view." />
-  if (isLoading) return <EmptyState variant="pending" status="Loading your reminders." />
+  if (isLoading) return <EmptyState variant="pending" status="Loading your reminders." className="animate-late" />
   const { emptyTitle } = TASK_TABS.find(({ id }) => id === tab)!
   return (
     <EmptyState
