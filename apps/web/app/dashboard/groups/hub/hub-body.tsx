@@ -58,7 +58,8 @@ export function HubBody({ hub, context, children }: HubBodyProps) {
               scrollParent={scrollParent}
             />
           )}
-          {children}
+          {/* Otherwise it would stand where the other groups are about to. */}
+          {!hub.ordinary.isLoading && children}
         </>
       )}
     </ScrollBody>
