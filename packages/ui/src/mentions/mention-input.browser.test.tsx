@@ -69,6 +69,15 @@ test('emptied by hand, it is empty', async () => {
   expect(box().childNodes).toHaveLength(0)
 })
 
+test('emptied at once with a mention in it, it is empty', async () => {
+  const { value } = show([ANN])
+  await userEvent.keyboard('Met @')
+  await expect.element(pill()).toBeInTheDocument()
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}')
+  expect(value()).toEqual({ plainText: '', mentions: [] })
+  expect(box().childNodes).toHaveLength(0)
+})
+
 test('a pasted text is plain, and its "@" becomes the mention that is asked for behind it', async () => {
   const { value } = show([ANN])
   const clipboardData = new DataTransfer()

@@ -67,7 +67,8 @@ export function showLastLine(editor: HTMLElement): void {
   editor.append(filler)
 }
 
-/** Emptied by the user, an editor keeps a line break of the browser's own. */
+/** Emptied by the user, an editor keeps a line break of the browser's own, and the empty texts beside a pill. */
 export function dropLastBreak(editor: HTMLElement): void {
-  if (editor.childNodes.length === 1 && editor.firstChild instanceof HTMLBRElement) editor.replaceChildren()
+  const [first, ...others] = [...editor.childNodes].filter(node => !(node instanceof Text) || node.data)
+  if (others.length === 0 && first instanceof HTMLBRElement) editor.replaceChildren()
 }
