@@ -27,3 +27,18 @@ test.each([
   expect(await editor.decline()).toBe(false)
   expect(editor.getState().issue).toMatch(issue)
 })
+
+test('an invite that is kept for later includes what was typed during its save', async () => {
+  const titles: string[] = []
+  const onEnd = vi.fn()
+  const editor = createInviteEditor({ askId: 'ask', actionHash: 'hash', nonce: 'nonce', event }, onEnd)
+  vi.stubGlobal('fetch', async (_: unknown, { body }: { body: string }) => {
+    titles.push(JSON.parse(body).title)
+    editor.edit({ title: 'Dinner at eight' })
+    return Response.json({ ask: { actionHash: 'next', nonce: 'next' } })
+  })
+  editor.edit({ title: 'Dinner' })
+  expect(await editor.keep()).toBe(true)
+  expect(titles).toEqual(['Dinner', 'Dinner at eight'])
+  expect(onEnd).toHaveBeenCalledOnce()
+})

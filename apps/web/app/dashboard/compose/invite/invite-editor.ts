@@ -47,8 +47,16 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
 
   /** Each step returns its issue, or null. */
   async function save(): Promise<string | null> {
-    const change = changeOf(getState().fields)
-    if (JSON.stringify(change) === saved) return null
+    // The user may go on typing while a save runs.
+    for (;;) {
+      const change = changeOf(getState().fields)
+      if (JSON.stringify(change) === saved) return null
+      const issue = await patch(change)
+      if (issue) return issue
+    }
+  }
+
+  async function patch(change: ReturnType<typeof changeOf>): Promise<string | null> {
     const body = { expected: { actionHash: version.actionHash }, ...change }
     const reply = await requestReply(`${askPath(askId)}/event`, { method: 'PATCH', body }).catch(() => null)
     if (!reply) return INVITE_NOT_SENT
