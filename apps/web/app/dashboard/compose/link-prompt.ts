@@ -8,9 +8,15 @@ export function promptLink(editor: Editor | null): void {
   if (editor) linkPrompt.setState({ editor, href: editor.getAttributes('link')['href'] || 'https://' })
 }
 
-/** An empty address unlinks the selection, or the whole link under the caret. */
+/** An empty address unlinks the selection, or the whole link under the caret. Where there is no text to link, it is written. */
 export function applyLink(editor: Editor, href: string): void {
   const chain = editor.chain().focus()
-  if (href === '') chain.unsetLink().run()
-  else chain.extendMarkRange('link').setLink({ href }).run()
+  const { from, empty } = editor.state.selection
+  if (href === '') return void chain.unsetLink().run()
+  if (empty && !editor.isActive('link')) {
+    const to = from + href.length
+    chain.insertContent({ type: 'text', text: href }).setTextSelection({ from, to }).setLink({ href })
+    return void chain.setTextSelection(to).run()
+  }
+  chain.extendMarkRange('link').setLink({ href }).run()
 }
