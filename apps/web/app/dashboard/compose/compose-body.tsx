@@ -49,7 +49,12 @@ export function ComposeBody({ core, bar = true, account, onSwitchAccount, classN
       <div
         role="presentation"
         onMouseDown={focusFromEmptySpace}
-        className={cn('min-h-0 flex-auto cursor-text overflow-y-auto px-4 py-3', className)}
+        className={cn(
+          'min-h-0 flex-auto cursor-text overflow-y-auto px-4 py-3',
+          // The quote's button stands close under a short text.
+          core.quote.html && '[&_.compose-editor]:min-h-[1lh]',
+          className,
+        )}
       >
         <EditorContent editor={editor} />
         <QuotedMail quote={core.quote} />

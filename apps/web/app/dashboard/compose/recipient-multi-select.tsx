@@ -142,7 +142,7 @@ export function RecipientMultiSelect({
           }}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
           onBlur={() => flushFreeText() || setOpen(false)}
-          className="h-7 w-16 flex-1 bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
+          className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
         />
       </div>
       {trailing}
