@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
 import { promptLink } from '../../compose/link-prompt.ts'
+import { wrapTab } from '../../compose/wrap-tab.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { Dock } from './use-reply-dock.ts'
 
@@ -20,17 +21,6 @@ function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouch
   layout.expand(true)
   // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
   if (isTouched) stop(event)
-}
-
-/** The sheet is modal: Tab wraps around at its ends, since keys pressed behind it would act on the thread. */
-function wrapTab(event: KeyboardEvent, sheet: HTMLElement) {
-  const stops = [...sheet.querySelectorAll<HTMLElement>('button, input, [contenteditable], [tabindex]')].filter(
-    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
-  )
-  if (event.shiftKey) stops.reverse()
-  if (document.activeElement !== stops.at(-1) && document.activeElement !== sheet) return
-  stop(event)
-  stops[0]?.focus()
 }
 
 function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, shape, send }: Dock) {
