@@ -58,6 +58,21 @@ test('a refused mail comes back with the reason, and can be deleted', LONG, asyn
   await soon(() => onServer('Refused')).toEqual([])
 })
 
+test('a refused mail waits beside another one that is being written', LONG, async () => {
+  await write('Refused again', 'nobody@refused.example')
+  await button('Send').click()
+  await toast('Sending…').waitFor()
+  await write('Written meanwhile')
+  await toast('Your mail was not sent.').waitFor()
+  await page.keyboard.type(' Ada')
+  expect(await text().textContent()).toBe('Hello Ada')
+  await toast('Your mail was not sent.').getByRole('button', { name: 'Open' }).click()
+  await composer().getByText('Not sent.').waitFor()
+  await soon(() => onServer('Written meanwhile')).toEqual([{ folder: 'drafts', text: 'Hello Ada' }])
+  await button('Delete draft').click()
+  await soon(() => onServer('Refused again')).toEqual([])
+})
+
 test('a scheduled mail leaves Drafts unsent, with an address that was still being typed', LONG, async () => {
   await write('For later')
   await button('Send later').click()

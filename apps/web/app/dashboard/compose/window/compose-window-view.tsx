@@ -86,7 +86,7 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
   const title = isSavedDraft ? 'Draft' : 'New message'
 
   const ending = useWindowEnding(session, core, initial, owner.scope)
-  const send = useWindowSend(id, core)
+  const send = useWindowSend(session, core)
   const step = (by: number) => void core.flushThen(() => steps?.onStep(steps.index + by))
 
   useWindowKeys(frame, {

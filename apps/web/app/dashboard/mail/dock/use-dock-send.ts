@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react'
-import { dismissComposeToast, showSendingToast } from '../../compose/compose-toasts.ts'
+import { useEffect, useRef, useState } from 'react'
+import { dismissComposeToast, showNotSentToast, showSendingToast } from '../../compose/compose-toasts.ts'
 import type { ComposeCore } from '../../compose/use-compose-core.ts'
 import { type SendOutcome, UNDO_SEND_MS, useHeldSend } from '../../compose/use-held-send.ts'
 import type { PendingReply } from './handoff-state.ts'
@@ -11,9 +11,15 @@ export function useDockSend(
   thread: string,
   layout: DockLayout,
   onPending: (reply: PendingReply | null) => void,
+  openThread: () => void,
 ) {
   const [isHolding, setHolding] = useState(false)
   const toastId = useRef(0)
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => void (isShown.current = false)
+  }, [])
 
   function endHold(outcome: SendOutcome) {
     dismissComposeToast(toastId.current)
@@ -35,7 +41,11 @@ export function useDockSend(
       },
       onRelease: () => dismissComposeToast(toastId.current),
       onUndo: () => endHold('undone'),
-      onFailed: () => endHold('failed'),
+      onFailed() {
+        endHold('failed')
+        // The user has left the thread, where the footer has the reason.
+        if (!isShown.current) showNotSentToast(openThread)
+      },
       onAdopt: () => setHolding(true),
       onEnd: endHold,
     },

@@ -3,6 +3,8 @@ import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
+import { mailHref } from '../../navigation/mail-address.ts'
+import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../attachments/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import type { DockRequest, HandoffEvent, LatchedDock } from './handoff-state.ts'
@@ -69,6 +71,7 @@ export function useReplyDock(props: ReplyDockProps) {
   const { record, parent, request, thread, myEmails, report } = props
   const hasDraft = record.draft !== null
   const lifetime = useViewLifetime()
+  const { push } = useLocalRouter()
   const [{ seed, hasOthers, mode: firstMode }] = useState(() => openDock(props))
   const [mode, setMode] = useState(firstMode)
   const layout = useDockLayout(thread, record.focus, hasDraft)
@@ -87,7 +90,13 @@ export function useReplyDock(props: ReplyDockProps) {
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName))
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
-  const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }))
+  const sending = useDockSend(
+    core,
+    thread,
+    layout,
+    reply => report({ type: 'pending', reply }),
+    () => push(mailHref(parent.row.id)),
+  )
   const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft
