@@ -56,6 +56,7 @@ export function ComposeDraftPills({
   if (shown.length === 0) return null
   return (
     <div
+      data-draft-pills=""
       className={cn(
         'pointer-events-none fixed bottom-4 left-18 z-(--layer-popover) flex justify-end gap-2 transition-[right] *:pointer-events-auto',
         besideWindow ? 'right-148' : 'right-4',

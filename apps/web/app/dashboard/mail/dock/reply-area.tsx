@@ -49,7 +49,12 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
   if (!dock && !entry) return null
   return (
     <div
-      className={cn('shrink-0 border-t pt-3 pb-5 transition-colors', edge ? 'border-hairline' : 'border-transparent')}
+      className={cn(
+        'shrink-0 border-t pt-3 pb-5 transition-colors',
+        // The minimised drafts would cover the dock's buttons.
+        'in-[.zenqo-dashboard:has(>[data-draft-pills])]:pb-20',
+        edge ? 'border-hairline' : 'border-transparent',
+      )}
     >
       <ThreadColumn className="flex flex-col gap-2 px-7">
         {offeredDraftId && (
