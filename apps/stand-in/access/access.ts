@@ -5,7 +5,7 @@ export interface Account extends AccountScope {
   sessionId: string
 }
 
-export type RefusalCode =
+type RefusalCode =
   | 'session_rejected'
   | 'membership_revoked'
   | 'admission_changed'

@@ -7,7 +7,7 @@ import type { Handler } from '../http/routes.ts'
 import type { Devices } from '../sessions/devices.ts'
 import type { Account } from './access.ts'
 
-export interface GuardOptions {
+interface GuardOptions {
   /** Refuses a request that names no user and workspace. By default the scope headers count only where they come. */
   requiresScope?: boolean
   /** The response when the caller expects another account; 409 by default. */

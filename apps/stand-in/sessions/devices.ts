@@ -14,7 +14,7 @@ export interface Device {
 export const knownDevices = defineRecords<Device>('devices')
 
 /** `token`: those minted so far, while a new one works. `device`: later ones too. */
-export type DeviceRefusal = 'token' | 'device' | null
+type DeviceRefusal = 'token' | 'device' | null
 
 /** Device tokens of the sample's owner. Like a session's, they say whose they are, and nothing protects them. */
 export interface Devices {

@@ -50,7 +50,7 @@ const MAX_MUTUALS = 23
 /** For `context.shared`, on first use: a large sample takes a moment. */
 export const openNetwork = ({ sample, time }: AreaContext) => createNetwork(createWorld({ ...sample, now: time.now() }))
 
-export function createNetwork(world: World): Network {
+function createNetwork(world: World): Network {
   const { seed, people, companies } = world
   // A longer series begins with the same people.
   const further = createPeople(seed, people.length + NEW_CONNECTIONS + SECOND_DEGREE + THIRD_DEGREE, companies)

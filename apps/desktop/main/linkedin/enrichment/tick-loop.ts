@@ -23,7 +23,7 @@ export interface TickPolicy extends DelayRange {
   maxConsecutiveErrors: number
 }
 
-export type ErrorDecision = { type: 'stop' | 'continue' } | { type: 'backoff'; ms: number }
+type ErrorDecision = { type: 'stop' | 'continue' } | { type: 'backoff'; ms: number }
 
 export interface TickDeps extends PassBudget {
   clock: PacingClock

@@ -18,7 +18,7 @@ export type DeepLink =
   | { kind: 'session'; nonce: string }
   | { kind: 'refusal'; reason: AuthRejectionReason; attemptId: string }
   | ({ kind: 'oauth'; provider: NativeOauthProvider } & ProviderOutcome)
-export type ProviderOutcome = { ok: true } | { ok: false; error: string }
+type ProviderOutcome = { ok: true } | { ok: false; error: string }
 
 /** Null for whatever is not exactly one of the application's own links. */
 export function parseDeepLink(link: string): DeepLink | null {

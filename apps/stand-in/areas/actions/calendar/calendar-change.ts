@@ -3,7 +3,7 @@ import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { ownedBy, type Queryable, queryRows } from '../../../database/query.ts'
 import type { Owner } from '../../../sample/world/owner.ts'
 
-export interface NewEvent {
+interface NewEvent {
   title: string
   startIso: string
   endIso: string

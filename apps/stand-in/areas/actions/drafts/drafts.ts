@@ -15,10 +15,10 @@ export interface DraftState {
   scheduledFor: string | null
   linkedIn?: { contact: EntityRef; body: string }
 }
-export const draftRecords = defineRecords<DraftState>('actions.drafts')
+const draftRecords = defineRecords<DraftState>('actions.drafts')
 
 /** Of a new draft, and of one in the mailbox that the assistant hasn't touched. */
-export const FIRST_STATE: DraftState = { revision: 1, status: 'draft', scheduledFor: null }
+const FIRST_STATE: DraftState = { revision: 1, status: 'draft', scheduledFor: null }
 
 export interface Recipient {
   email: string

@@ -10,7 +10,7 @@ const PROFILE_TYPES = 'com.linkedin.voyager.dash.identity.profile'
 const SECTION_PAGE_SIZE = 20
 const MANY_SKILLS = Array.from({ length: 24 }, (_, index) => `Port regulation, part ${index + 1}`)
 
-export const companyUrnOf = (company: Company) => `urn:li:fsd_company:${company.linkedinId}`
+const companyUrnOf = (company: Company) => `urn:li:fsd_company:${company.linkedinId}`
 const geoUrnOf = (member: Member) => `urn:li:fsd_geo:${numberOf(locationOf(member))}`
 
 /** What a list shows of a member, followed by the entities that it refers to. */

@@ -12,7 +12,7 @@ function dayPart(hour: number): string {
   return hour < 12 ? 'morning' : 'afternoon'
 }
 
-export const greetingAt = (hour: number, name: string | undefined): string =>
+const greetingAt = (hour: number, name: string | undefined): string =>
   [`Good ${dayPart(hour)}`, firstNameOf(name)].filter(Boolean).join(', ')
 
 /** Goes by the device's clock, not the account's time zone. */

@@ -2,7 +2,7 @@ import { type MailboxMessage, mailboxMessageDisplay } from '@zenqo/local-db/disp
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { answeredIds, headerKey, MAX_HEADER_HOPS, walkHeaders } from './threads/header-links.ts'
 
-export const NO_SENDER = '(No sender)'
+const NO_SENDER = '(No sender)'
 
 /** One of the user's mail connections; a deactivated one counts as removed. */
 export interface ProjectionIdentity {
@@ -40,7 +40,7 @@ export interface ProjectionInput {
   maxHops?: number
 }
 
-export const EMPTY_THREAD: ThreadProjection = { messages: [], draft: null }
+const EMPTY_THREAD: ThreadProjection = { messages: [], draft: null }
 
 export const displayRows = (rows: readonly Row[]) => rows.flatMap(row => mailboxMessageDisplay(row) ?? [])
 export const normalizeEmail = (email: string | null | undefined) => email?.trim().toLowerCase() || null

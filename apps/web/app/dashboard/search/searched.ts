@@ -19,7 +19,7 @@ export interface Searched extends KeptRows {
   order: readonly string[]
 }
 
-export interface SearchedText {
+interface SearchedText {
   sql: string
   scores: Scores
   /** A match here counts only for a row that has one in another text too. Default: false. */

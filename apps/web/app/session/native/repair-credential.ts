@@ -7,7 +7,7 @@ import { readSession } from '../identity/auth-client.ts'
 import { exchangeNativeSession } from './native-session.ts'
 
 export type RepairResult = Result<undefined, RepairFailure>
-export type RepairFailure =
+type RepairFailure =
   /** Only a new sign-in helps. */
   | 'reauth-required'
   | 'provision-failed'

@@ -7,7 +7,7 @@ import { abortError, withAbortSignal } from './with-abort-signal.ts'
 
 const STREAMED_PATH = /^\/api\/chat(?:[/?]|$)/
 
-export type ApiHost = Pick<ZenqoDesktop, 'apiRequest' | 'apiStreamStart' | 'apiStreamAbort'>
+type ApiHost = Pick<ZenqoDesktop, 'apiRequest' | 'apiStreamStart' | 'apiStreamAbort'>
 
 export interface ApiProxyOptions {
   host: ApiHost

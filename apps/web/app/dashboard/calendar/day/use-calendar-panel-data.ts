@@ -19,7 +19,7 @@ export interface CalendarDayEvent {
   contactIds: string[]
 }
 
-export const eventsSql = ({ userId, workspaceId }: AccountScope, since: string, until: string) => sql<CalendarDayEvent>`
+const eventsSql = ({ userId, workspaceId }: AccountScope, since: string, until: string) => sql<CalendarDayEvent>`
   SELECT e.id, e.title, e.start_time AS "startTime", e.end_time AS "endTime", e.is_all_day AS "isAllDay", e.location,
     e.conference_url AS "conferenceUrl", count(a.id)::int AS "attendeeCount", min(c.last_touch_at) AS "lastTouchAt",
     COALESCE(jsonb_agg(DISTINCT a.contact_id) FILTER (WHERE a.contact_id IS NOT NULL), '[]') AS "contactIds"

@@ -18,7 +18,7 @@ export const textEvents = (text: string) =>
 export const noConnection = () => new Response('fetch failed', { status: 502 })
 
 const mission = { protocolVersion: 'zenqo.local-tool.v2', missionId: uuidOf(70) } as const
-export const PROOF = { ...mission, invocationId: uuidOf(71), expectedMissionVersion: 1 }
+const PROOF = { ...mission, invocationId: uuidOf(71), expectedMissionVersion: 1 }
 export const POINTER = { ...mission, expectedMissionVersion: 4 }
 export const HANDLE: LocalToolRequestHandle = {
   ...PROOF,

@@ -17,7 +17,7 @@ export interface ComposeAttachment {
   ref: AttachmentRef | null
 }
 
-export interface UploadTarget extends AccountScope {
+interface UploadTarget extends AccountScope {
   draftId: string
 }
 

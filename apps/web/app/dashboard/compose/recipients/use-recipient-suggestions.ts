@@ -29,7 +29,7 @@ export interface RecipientSuggestion {
  * The user's own contact is read apart, so that the others come in index order and only as far as they are shown. `few`:
  * the only contacts that can match, where they are known.
  */
-export function matchingContacts(
+function matchingContacts(
   pattern: string,
   few: readonly string[] | null,
   { userId, workspaceId }: AccountScope,

@@ -29,7 +29,7 @@ import { useWindowSend } from './use-window-send.ts'
 import { MaximizeControl, WindowControl, WindowFrame, WindowHeader } from './window-frame.tsx'
 
 /** The place of the shown draft among those of an ask. */
-export interface ComposeSteps {
+interface ComposeSteps {
   index: number
   count: number
   busy: boolean

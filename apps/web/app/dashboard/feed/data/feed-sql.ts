@@ -5,7 +5,7 @@ import { sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { FEED_CONTACT_JOIN, FEED_EVENT_COLUMNS, type FeedEventRow } from '../feed-event-row.ts'
 import { type FeedFilter, typesFor } from './filters.ts'
 
-export const FEED_WINDOW_SIZE = 120
+const FEED_WINDOW_SIZE = 120
 export const FEED_MEMBER_WINDOW_SIZE = 40
 export const GROUP_ID_PAGE_SIZE = 60
 

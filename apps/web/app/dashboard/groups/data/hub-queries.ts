@@ -18,7 +18,7 @@ export interface HubOptions {
   kind?: HubKind
 }
 
-export interface HubRow extends DirectoryRow {
+interface HubRow extends DirectoryRow {
   member_count: number
   displayable_people_count: number
   last_touch_ts: string | null

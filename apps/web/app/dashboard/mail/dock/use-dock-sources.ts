@@ -11,7 +11,7 @@ export type DockEntry =
   | { status: 'loading' }
   | { status: 'failure'; retry: () => void }
 
-export const NOTHING_TO_OPEN: DockEntry = { status: 'ready', draft: null }
+const NOTHING_TO_OPEN: DockEntry = { status: 'ready', draft: null }
 
 /** A saved draft with its body. An empty answer for a draft that the provider holds is a failure, not an empty draft. */
 export function useDraftEntry(draftId: string | null): DockEntry {

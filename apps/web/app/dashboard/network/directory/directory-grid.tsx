@@ -7,7 +7,7 @@ import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
 import { DirectoryViewport, type DirectoryViewportProps } from './directory-viewport.tsx'
 import { LOAD_FAILED_COPY } from './load-failed-copy.ts'
 
-export interface DirectoryList<Item> {
+interface DirectoryList<Item> {
   items: readonly Item[]
   offset: number
   total: number

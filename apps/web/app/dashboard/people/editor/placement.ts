@@ -4,7 +4,7 @@ const MAX_WIDTH_PX = 560
 const MARGIN_PX = 24
 
 /** Centres the dialog over the anchor, just below its top, and keeps it inside the window. */
-export function placeAgainst(
+function placeAgainst(
   anchor: Pick<DOMRect, 'top' | 'left' | 'width'>,
   view: { innerWidth: number; innerHeight: number },
 ) {

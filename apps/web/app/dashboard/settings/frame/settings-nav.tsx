@@ -6,7 +6,7 @@ import { AttentionDot } from '../../pieces/attention-dot.tsx'
 
 const LABEL = 'Settings'
 
-export interface SettingsNavItem {
+interface SettingsNavItem {
   id: string
   label: string
   icon: keyof typeof SEMANTIC_ICONS

@@ -22,7 +22,7 @@ function unwrapLine(line: readonly Position[], near = line[0]![0]!): Position[] 
 }
 
 /** Holes go to their outline's copy of the world. An outline that circles the globe is closed over the south pole. */
-export function unwrapPolygon([outline, ...holes]: readonly Position[][]): Position[][] {
+function unwrapPolygon([outline, ...holes]: readonly Position[][]): Position[][] {
   const longitudesOf = (ring: Position[]) => ring.map(([longitude]) => longitude!)
   const ring = unwrapLine(outline!)
   const [first, last] = [ring[0]!, ring.at(-1)!]
