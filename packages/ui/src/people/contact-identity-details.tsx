@@ -57,8 +57,7 @@ export function ContactIdentityDetails({
         <Company contact={contact} name={contact.currentCompanyName} onShow={onShowCompany} />
       )}
       {location && (
-        // The padding keeps truncation from cutting off descenders.
-        <EntityLocation className={cn(compact && '-my-0.5 truncate py-0.5')} title={compact ? location : undefined}>
+        <EntityLocation className={cn(compact && 'truncate')} title={compact ? location : undefined}>
           {location}
         </EntityLocation>
       )}
