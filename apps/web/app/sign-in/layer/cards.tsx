@@ -63,7 +63,7 @@ export const WelcomeCard = ({ onContinue }: { onContinue: (() => void) | undefin
         )
       })}
     </ul>
-    <Button className={WIDE_BUTTON} onClick={onContinue}>
+    <Button autoFocus className={WIDE_BUTTON} onClick={onContinue}>
       {WELCOME_CARD.action}
     </Button>
   </Card>
