@@ -48,7 +48,7 @@ export const GetStartedView = (props: GetStartedViewProps) => (
         ))}
       </CardSection>
     ))}
-    <footer className="sticky bottom-0 -my-4 flex justify-end bg-canvas py-4">
+    <footer className="sticky bottom-0 -my-4 flex justify-end bg-canvas py-4 before:absolute before:inset-x-0 before:bottom-full before:h-3 before:bg-linear-to-t before:from-canvas">
       {props.showContinue && <Button onClick={props.onContinue}>{COPY.continue}</Button>}
       {props.showSkip && (
         <Button variant="secondary" aria-busy={props.skipping} onClick={props.onSkip}>
