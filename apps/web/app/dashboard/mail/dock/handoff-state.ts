@@ -122,7 +122,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'focused':
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
     case 'continue':
-      return { ...state, continued: [...state.continued, event.draftId] }
+      // The button that was pressed goes, so the focus belongs into the draft.
+      return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
     case 'dismiss':
       return { ...state, dismissed: [...state.dismissed, event.draftId] }
   }

@@ -7,8 +7,9 @@ export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout
   useEffect(() => {
     // While a reply is held the dock is inert, and the focus would fall out of the reader.
     const dock = root.current
-    if (isCleared && dock?.contains(document.activeElement)) {
-      dock.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
+    const focused = document.activeElement
+    if (isCleared && (dock?.contains(focused) || focused?.closest('[role=menu]'))) {
+      dock?.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
     }
   }, [isCleared, root])
   const served = useRef<unknown>(null)
