@@ -9,7 +9,7 @@ import { useFocusReturn } from './use-focus-return.ts'
 
 /** All are anchored at the bottom right, so that one layout can glide into another. */
 const PLACEMENT: Record<ComposeLayout, string> = {
-  docked: 'right-4 max-h-[calc(100dvh-32px)] w-140',
+  docked: 'right-4 w-140',
   maximized: 'right-[calc(50vw-380px)] h-[calc(100dvh-64px)] w-190',
   narrow: 'right-4 h-[calc(100dvh-64px)] w-[calc(100vw-32px)]',
 }
@@ -45,7 +45,7 @@ export function WindowFrame({
           if (layout === 'maximized' && event.key === 'Tab') wrapTab(event.nativeEvent, event.currentTarget)
         }}
         className={cn(
-          'zenqo-motion-fade fixed bottom-4 z-(--layer-popover) flex animate-overlay-enter flex-col rounded-xl bg-(--connect-sheet) text-ink-1 shadow-popover outline-hidden transition-[width,height,right] duration-220 [interpolate-size:allow-keywords] motion-reduce:transition-none',
+          'zenqo-motion-fade fixed bottom-4 z-(--layer-popover) flex max-h-[calc(100dvh-32px)] animate-overlay-enter flex-col rounded-xl bg-(--connect-sheet) text-ink-1 shadow-popover outline-hidden transition-[width,height,right] duration-220 [interpolate-size:allow-keywords] motion-reduce:transition-none',
           PLACEMENT[layout],
           className,
         )}
