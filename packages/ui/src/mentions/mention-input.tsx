@@ -31,6 +31,10 @@ export interface MentionInputProps {
   className?: string
 }
 
+/** A field with unsaved text may return while the user writes something else. */
+const isTypingElsewhere = () =>
+  document.activeElement?.matches('input, textarea, [contenteditable=true]') && document.activeElement.checkVisibility()
+
 /** A text field in which "@" mentions a person or a company. */
 export function MentionInput({
   ref,
@@ -54,7 +58,7 @@ export function MentionInput({
     if (isFilled.current || !surface.current) return
     isFilled.current = true
     hydrateFromValue(surface.current, defaultValue)
-    if (!autoFocus) return
+    if (!autoFocus || isTypingElsewhere()) return
     surface.current.focus()
     // The browser puts the caret before prefilled text.
     getSelection()?.collapse(surface.current, surface.current.childNodes.length)

@@ -44,7 +44,13 @@ export function AddContactDialog({ initial, onCreated, ...surface }: AddContactD
     return { saved: true }
   }
   return (
-    <ContactEditorSurface {...surface} mode="add" initial={{ ...blankContactEditor(), ...initial }} onSave={save} />
+    <ContactEditorSurface
+      {...surface}
+      mode="add"
+      recordKey={initial?.primaryEmail ?? 'new'}
+      initial={{ ...blankContactEditor(), ...initial }}
+      onSave={save}
+    />
   )
 }
 

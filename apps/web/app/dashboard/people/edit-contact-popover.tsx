@@ -78,6 +78,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
   return (
     <ContactEditorSurface
       mode="edit"
+      recordKey={contactId}
       open={open}
       onOpenChange={changeOpen}
       trigger={trigger}

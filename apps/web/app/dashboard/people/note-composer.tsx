@@ -1,5 +1,6 @@
 import { holdsSecret } from '@zenqo/contracts/holds-secret.ts'
 import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
 import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
@@ -13,32 +14,40 @@ import { noteFields } from './notes/note-text.ts'
 const SECRET_REFUSED = 'That note was not saved: it looks like it holds a password, a code or a card number.'
 const LABELS = { save: 'Save note', discard: 'Discard note', discardQuestion: 'Discard this note draft?' }
 
+interface NoteSubject {
+  kind: 'contact' | 'company'
+  id: string
+}
+
+type NotePlace = 'page' | 'card' | 'rail'
+
+/** Names the unsaved new note. */
+export const newNoteField = ({ kind, id }: NoteSubject, place: NotePlace) => `new-note.${place}.${kind}.${id}`
+
 export interface NoteComposerProps {
-  subject: { kind: 'contact' | 'company'; id: string }
+  subject: NoteSubject
+  /** Each place keeps an unsaved note of its own. Default: the subject's page. */
+  place?: NotePlace
   /** Called after a save and after a discard. */
   onFinished?: () => void
   /** Each new value above 0 moves the focus into the input. */
   focusRequest?: number
   placeholder?: string
   autoFocus?: boolean
-  /** A draft to go on with. Read once. */
-  initialValue?: MentionValue | undefined
-  /** Reports every change, and the empty value after a save or a discard. */
-  onChange?: (value: MentionValue) => void
 }
 
 export function NoteComposer({
   subject,
+  place = 'page',
   onFinished,
   focusRequest = 0,
   placeholder = 'Write a note… (⌘+Enter to save · @ to mention)',
   autoFocus = true,
-  initialValue = EMPTY_VALUE,
-  onChange,
 }: NoteComposerProps) {
   const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
   const input = useRef<MentionInputHandle>(null)
-  const [value, setValue] = useState(initialValue)
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(newNoteField(subject, place))
+  const value = typed ?? EMPTY_VALUE
   const [isRefused, setRefused] = useState(false)
   const [busy, setBusy] = useState(false)
   const isBlank = value.plainText.trim() === ''
@@ -48,9 +57,8 @@ export function NoteComposer({
   }, [focusRequest])
 
   function change(next: MentionValue) {
-    setValue(next)
+    setTyped(next.plainText ? next : null)
     setRefused(false)
-    onChange?.(next)
   }
 
   async function save() {
@@ -65,9 +73,9 @@ export function NoteComposer({
   }
 
   function finish() {
-    // The input may have been unmounted during the save, and a caller that holds the draft must still drop it.
-    if (input.current) input.current.reset()
-    else onChange?.(EMPTY_VALUE)
+    input.current?.reset()
+    // The input may have been unmounted during the save.
+    setTyped(null)
     onFinished?.()
   }
 
@@ -78,7 +86,7 @@ export function NoteComposer({
         ariaLabel: 'New note',
         placeholder,
         autoFocus,
-        defaultValue: initialValue,
+        defaultValue: value,
         className: 'type-secondary min-h-10',
         onChange: change,
         onRequestPicker: openTagPicker,

@@ -1,7 +1,8 @@
 import { useDispatchCreateTask } from '@zenqo/hooks/local-actions/work.ts'
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
-import { isSameMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { isSameMentionValue, type MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { ComposerBox } from '../pieces/composer-box.tsx'
@@ -22,6 +23,9 @@ const PLACEHOLDER = 'Add a reminder… (⌘+Enter to save · @ to mention · typ
 const LABELS = { save: 'Create reminder', discard: 'Discard reminder', discardQuestion: 'Discard this reminder draft?' }
 const NONE_DISMISSED: { date: string | null; priority: string | null } = { date: null, priority: null }
 
+/** Names the unfinished new reminder, which is another one on each person's page. */
+export const newReminderField = (contactId = '') => `new-reminder.${contactId}`
+
 export interface TaskComposerProps {
   /** Prefills a follow-up with this person. */
   contact?: { id: string; fullName: string }
@@ -34,7 +38,8 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
   const createTask = useDispatchCreateTask()
   const input = useRef<MentionInputHandle>(null)
   const [initial] = useState(() => initialReminder(contact))
-  const [value, setValue] = useState(initial)
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(newReminderField(contact?.id))
+  const value = typed ?? initial
   const [dismissed, setDismissed] = useState(NONE_DISMISSED)
   const [busy, setBusy] = useState(false)
   const text = reminderDetectionText(value)
@@ -65,6 +70,7 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
 
   function finish() {
     input.current?.reset()
+    setTyped(null)
     setDismissed(NONE_DISMISSED)
     onFinished?.()
   }
@@ -76,9 +82,9 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
         ariaLabel: 'New reminder',
         placeholder: PLACEHOLDER,
         autoFocus: contact !== undefined,
-        defaultValue: initial,
+        defaultValue: value,
         className: 'type-secondary',
-        onChange: setValue,
+        onChange: next => setTyped(isSameMentionValue(next, initial) ? null : next),
         onRequestPicker: openMentionPicker,
       }}
       labels={LABELS}

@@ -1,22 +1,25 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
-import { useEffect, useRef, useState, type KeyboardEvent, type SyntheticEvent } from 'react'
+import { useEffect, useRef, type KeyboardEvent, type SyntheticEvent } from 'react'
+import { focusUnlessTyping } from '../use-reply-focus.ts'
 
 interface MemberMessageEditorProps {
+  /** As it was sent. */
   text: string
+  value: string
+  onChange: (value: string) => void
   onSave: (newText: string) => void
   onCancel: () => void
 }
 
-export function MemberMessageEditor({ text, onSave, onCancel }: MemberMessageEditorProps) {
+export function MemberMessageEditor({ text, value, onChange, onSave, onCancel }: MemberMessageEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const [value, setValue] = useState(text)
   const newText = value.trim()
   const canSave = newText !== '' && newText !== text.trim()
 
   useEffect(() => {
     const end = field.current?.value.length ?? 0
-    field.current?.focus({ preventScroll: true })
+    focusUnlessTyping(field.current)
     field.current?.setSelectionRange(end, end)
   }, [])
 
@@ -39,7 +42,7 @@ export function MemberMessageEditor({ text, onSave, onCancel }: MemberMessageEdi
         ref={field}
         aria-label="Message to Qiro"
         value={value}
-        onChange={event => setValue(event.target.value)}
+        onChange={event => onChange(event.target.value)}
         onKeyDown={handleKeyDown}
         className="block field-sizing-content max-h-80 w-full resize-none outline-hidden"
       />

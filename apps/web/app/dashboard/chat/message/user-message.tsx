@@ -1,6 +1,7 @@
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import type { ChatMessageView, Presentation } from '../transcript/message-view.ts'
 import type { ChatMessageCallbacks } from './callbacks.ts'
 import { MemberMessageEditor } from './member-message-editor.tsx'
@@ -21,17 +22,23 @@ interface UserMessageProps {
 }
 
 export function UserMessage({ message: { id, text }, callbacks: { onEdit }, presentation, body }: UserMessageProps) {
-  const [isEditing, setEditing] = useState(false)
+  const [newText, setNewText] = useUnsavedInput<string>(`question.${presentation}.${id}`)
   const styles = STYLES[presentation]
 
-  if (isEditing && onEdit) {
-    const save = (newText: string) => {
-      setEditing(false)
-      onEdit(id, newText)
+  if (newText !== null && onEdit) {
+    const save = (saved: string) => {
+      setNewText(null)
+      onEdit(id, saved)
     }
     return (
       <div data-presentation={presentation} className={`thread-text ml-auto ${styles.editor}`}>
-        <MemberMessageEditor text={text} onSave={save} onCancel={() => setEditing(false)} />
+        <MemberMessageEditor
+          text={text}
+          value={newText}
+          onChange={setNewText}
+          onSave={save}
+          onCancel={() => setNewText(null)}
+        />
       </div>
     )
   }
@@ -41,7 +48,7 @@ export function UserMessage({ message: { id, text }, callbacks: { onEdit }, pres
         <div className={`flex ${REVEAL_ON_HOVER}`}>
           {body && <CopyButton text={text} />}
           {onEdit && (
-            <IconButton size="sm" tooltip="Edit message" onClick={() => setEditing(true)}>
+            <IconButton size="sm" tooltip="Edit message" onClick={() => setNewText(text)}>
               <EditIcon />
             </IconButton>
           )}

@@ -30,7 +30,7 @@ export function CreateGroupDialog(props: CreateGroupDialogProps) {
   const { picking } = flow
   return (
     <>
-      <Dialog open={open} onOpenChange={onOpenChange}>
+      <Dialog open={open} onOpenChange={flow.close}>
         <DialogContent>
           <DialogHeader>
             <DialogTitle>{group ? 'Ask Qiro to fill it.' : 'New group'}</DialogTitle>

@@ -1,6 +1,7 @@
 import type { GroupCluster } from '@zenqo/contracts/group-context.ts'
 import { useDispatchDeleteGroup } from '@zenqo/hooks/local-actions/groups.ts'
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
@@ -23,14 +24,15 @@ export interface CreateFlowOptions {
 }
 
 /** The state of the create dialog, and its three ways to a group. */
-export function useCreateFlow({ open, close, existing, initialInstruction }: CreateFlowOptions) {
+export function useCreateFlow({ open, existing, initialInstruction, ...options }: CreateFlowOptions) {
   const router = useLocalRouter()
   const chat = useAgentChatDispatch()
   const { db } = useLocalDb()
   const deleteGroup = useDispatchDeleteGroup()
   const { isCurrent } = useScopeGuard()
   const { busy, run } = useBusy()
-  const [description, setDescription] = useState(initialInstruction)
+  const [typed, setDescription] = useUnsavedInput<string>(`group-description.${existing?.id ?? 'new'}`)
+  const description = typed ?? initialInstruction
   const [error, setError] = useState<string | null>(null)
   const [picking, setPicking] = useState<TargetGroup | null>(null)
   // One id for each opening, so that a retry names the same row.
@@ -41,10 +43,14 @@ export function useCreateFlow({ open, close, existing, initialInstruction }: Cre
   if (open !== wasOpen) {
     setWasOpen(open)
     if (open) {
-      setDescription(initialInstruction)
       setError(null)
       setReservedId(newId())
     }
+  }
+
+  function close() {
+    setDescription(null)
+    options.close()
   }
 
   const isBlank = description.trim() === ''
@@ -85,6 +91,7 @@ export function useCreateFlow({ open, close, existing, initialInstruction }: Cre
   return {
     description,
     setDescription,
+    close,
     busy,
     error,
     canSend: !isBlank && !busy,

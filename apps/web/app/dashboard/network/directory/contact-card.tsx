@@ -17,18 +17,13 @@ import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { CardActions } from './card-actions.tsx'
 import { Card, CardFooter, CardLink } from './card.tsx'
 import { contactCardState } from './contact-card-state.ts'
-import { NoteAction, type NoteDrafts } from './note-action.tsx'
+import { NoteAction } from './note-action.tsx'
 
 const PORTRAIT_PX = 96
 const GroupGlyph = SEMANTIC_ICONS['action.group']
 const TouchGlyph = SEMANTIC_ICONS['action.touch']
 
-interface ContactCardProps {
-  contact: DirectoryContact
-  noteDrafts: NoteDrafts
-}
-
-export const ContactCard = memo(({ contact, noteDrafts }: ContactCardProps) => {
+export const ContactCard = memo(({ contact }: { contact: DirectoryContact }) => {
   const { id, fullName, primaryEmail, photoUrl } = contact
   usePrepareContacts([id])
   return (
@@ -40,7 +35,7 @@ export const ContactCard = memo(({ contact, noteDrafts }: ContactCardProps) => {
       <CardFooter>
         <StatusLine contact={contact} />
         <CardActions>
-          <ContactActions contact={contact} noteDrafts={noteDrafts} />
+          <ContactActions contact={contact} />
         </CardActions>
       </CardFooter>
     </Card>
@@ -69,7 +64,7 @@ function StatusLine({ contact }: { contact: DirectoryContact }) {
   )
 }
 
-function ContactActions({ contact, noteDrafts }: ContactCardProps) {
+function ContactActions({ contact }: { contact: DirectoryContact }) {
   const { showCompose } = useContextPanelDispatch()
   const { id, fullName, linkedinUrl } = contact
   const touch = `Touch ${fullName}`
@@ -89,7 +84,7 @@ function ContactActions({ contact, noteDrafts }: ContactCardProps) {
           <TouchGlyph />
         </HoverActionButton>
       )}
-      <NoteAction contactId={id} name={fullName} drafts={noteDrafts} />
+      <NoteAction contactId={id} name={fullName} />
       <AddToGroupMenu
         contactId={id}
         renderTrigger={() => (

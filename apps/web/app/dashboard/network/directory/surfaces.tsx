@@ -11,7 +11,6 @@ import {
 import { CompanyCard } from './company-card.tsx'
 import { ContactCard } from './contact-card.tsx'
 import { DirectoryGrid } from './directory-grid.tsx'
-import type { NoteDrafts } from './note-action.tsx'
 import { windowOffsetFor } from './window-offset.ts'
 
 const NO_CONTACTS = {
@@ -30,23 +29,20 @@ function useDirectoryWindow() {
   return { offset, onRangeChange: useCallback((index: number) => setOffset(windowOffsetFor(index)), []) }
 }
 
+const renderContact = (contact: DirectoryContact) => <ContactCard contact={contact} />
+
 export function ContactsSurface() {
   const { offset, onRangeChange } = useDirectoryWindow()
   const list = useContactsList({ offset })
   // For the logos on the cards, which can wait until all people are there.
   useIdentityDirectory('user_companies', list.complete)
-  const [noteDrafts] = useState((): NoteDrafts => new Map())
-  const renderCard = useCallback(
-    (contact: DirectoryContact) => <ContactCard contact={contact} noteDrafts={noteDrafts} />,
-    [noteDrafts],
-  )
   return (
     <DirectoryGrid
       name="Contacts"
       list={list}
       empty={NO_CONTACTS}
       onRangeChange={onRangeChange}
-      renderCard={renderCard}
+      renderCard={renderContact}
     />
   )
 }

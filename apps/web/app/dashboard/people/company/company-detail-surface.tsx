@@ -4,7 +4,6 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { EmptyState } from '@zenqo/ui/empty/empty-state.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PlaceholderBar } from '@zenqo/ui/loading/placeholder-shapes.tsx'
-import { EMPTY_VALUE } from '@zenqo/ui/mentions/mention-value.ts'
 import { useState } from 'react'
 import { networkHref } from '../../navigation/addresses.ts'
 import { Link } from '../../navigation/link.tsx'
@@ -43,8 +42,6 @@ export function CompanyDetailSurface({ companyId }: { companyId: string }) {
   const detail = useCompanyDetail(companyId)
   const people = useCompanyPeople(companyId)
   const [tab, setTab] = useTab()
-  // Held here, so that a look at another tab doesn't lose the typed note.
-  const [noteDraft, setNoteDraft] = useState(EMPTY_VALUE)
   const hasContent = record.data !== null || detail.data !== null
   const isLoading = record.isLoading || detail.loading
   const hasFailed = record.error !== null || detail.error !== null
@@ -88,9 +85,7 @@ export function CompanyDetailSurface({ companyId }: { companyId: string }) {
           {tab === 'overview' && <CompanyOverview detail={detail} total={total} />}
           {tab === 'contacts' && <ContactsTab {...people} />}
           {tab === 'signals' && <SignalsTab detail={detail} name={name} />}
-          {tab === 'notes' && (
-            <CompanyNotes companyId={companyId} name={name} initialValue={noteDraft} onChange={setNoteDraft} />
-          )}
+          {tab === 'notes' && <CompanyNotes companyId={companyId} name={name} />}
         </div>
       </EntityTabs>
     </EntityProfileLayout>

@@ -1,18 +1,18 @@
 import { SignalTimeline } from '../../feed/signal-timeline.tsx'
 import { ProfileSection, StatusLine } from '../entity/entity-pieces.tsx'
-import { NoteComposer, type NoteComposerProps } from '../note-composer.tsx'
+import { NoteComposer } from '../note-composer.tsx'
 import { noteSignalItem } from '../notes/note-timeline-item.tsx'
 import { useCompanyNotes, useTaggedNotes } from '../use-subject-rows.ts'
 
 const NOTE_LIMIT = 200
 
-export interface CompanyNotesProps extends Pick<NoteComposerProps, 'initialValue' | 'onChange'> {
+export interface CompanyNotesProps {
   companyId: string
   name: string
 }
 
 /** The company's own notes and those that mention it: pinned first, then newest first. */
-export function CompanyNotes({ companyId, name, ...draft }: CompanyNotesProps) {
+export function CompanyNotes({ companyId, name }: CompanyNotesProps) {
   const own = useCompanyNotes(companyId, NOTE_LIMIT)
   const tagging = useTaggedNotes(companyId, NOTE_LIMIT)
   const notes = [...own.data, ...tagging.data].sort(
@@ -24,7 +24,6 @@ export function CompanyNotes({ companyId, name, ...draft }: CompanyNotesProps) {
         subject={{ kind: 'company', id: companyId }}
         placeholder="Add something worth keeping"
         autoFocus={false}
-        {...draft}
       />
       {notes.length > 0 && <SignalTimeline items={notes.map(note => noteSignalItem(note, 'companyNote'))} />}
       {notes.length === 0 && own.complete && tagging.complete && <StatusLine>Nothing saved here yet.</StatusLine>}

@@ -69,7 +69,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
           onClick={() => showCompose(id, undefined, 'contact-rail-touch')}
         />
       </ActionStrip>
-      {isNoteOpen && <ContactRailNotePop onSave={saveNote} onClose={closeNote} />}
+      {isNoteOpen && <ContactRailNotePop contactId={id} onSave={saveNote} onClose={closeNote} />}
     </div>
   )
 }

@@ -1,20 +1,24 @@
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { DialogActionPair } from '@zenqo/ui/buttons/dialog-action-pair.tsx'
 import { MentionInput, type MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
 import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
+import { newNoteField } from '../note-composer.tsx'
 
 const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
 
 export interface ContactRailNotePopProps {
+  contactId: string
   /** Resolves with whether the note was saved. If not, the text stays. */
   onSave: (value: MentionValue) => Promise<boolean>
   onClose: () => void
 }
 
-export function ContactRailNotePop({ onSave, onClose }: ContactRailNotePopProps) {
+export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNotePopProps) {
   const input = useRef<MentionInputHandle>(null)
-  const [value, setValue] = useState(EMPTY_VALUE)
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(newNoteField({ kind: 'contact', id: contactId }, 'rail'))
+  const value = typed ?? EMPTY_VALUE
   const [isSaving, setSaving] = useState(false)
   const isEmpty = value.plainText.trim() === ''
 
@@ -23,12 +27,13 @@ export function ContactRailNotePop({ onSave, onClose }: ContactRailNotePopProps)
     const note = trimMentionValue(input.current?.getValue() ?? value)
     if (!note.plainText) return onClose()
     setSaving(true)
-    if (await onSave(note).finally(() => setSaving(false))) onClose()
+    if (!(await onSave(note).finally(() => setSaving(false)))) return
+    setTyped(null)
+    onClose()
   }
   function discard() {
     input.current?.reset()
     input.current?.focus()
-    setValue(EMPTY_VALUE)
   }
   return (
     <div className="flex flex-col gap-1 rounded-lg border border-hairline-strong bg-surface-0 p-3 focus-within:border-focus-border">
@@ -40,7 +45,8 @@ export function ContactRailNotePop({ onSave, onClose }: ContactRailNotePopProps)
         className="type-secondary min-h-16"
         submitOnEnter={false}
         disabled={isSaving}
-        onChange={setValue}
+        defaultValue={value}
+        onChange={next => setTyped(next.plainText ? next : null)}
         onSubmit={() => void submit()}
         onRequestPicker={openMentionPicker}
       />

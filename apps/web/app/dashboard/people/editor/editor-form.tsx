@@ -26,14 +26,14 @@ export interface EditorContent {
 export interface ContactEditorFormProps extends EditorContent {
   pending: boolean
   onPendingChange: (pending: boolean) => void
-  onDirtyChange: (dirty: boolean) => void
+  values: ContactEditorValues
+  onChange: (changes: Partial<ContactEditorValues>) => void
   onCancel: () => void
   onSaved: () => void
 }
 
 export function ContactEditorForm(props: ContactEditorFormProps) {
-  const { mode, initial, pending, onPendingChange } = props
-  const [values, setValues] = useState(initial)
+  const { mode, values, pending, onPendingChange } = props
   const [error, setError] = useState<string | null>(null)
   // Disabling the fields during a save drops the focus; after a failure the user goes on where they were.
   const focusedAtSubmit = useRef<Element | null>(null)
@@ -45,11 +45,6 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
   const hasName = values.fullName.trim() !== ''
   const hint = hasName ? MODE_COPY[mode].hint : 'Add a name and the tick will light.'
 
-  function change(changes: Partial<ContactEditorValues>) {
-    const next = { ...values, ...changes }
-    setValues(next)
-    props.onDirtyChange(JSON.stringify(next) !== JSON.stringify(initial))
-  }
   async function submit() {
     if (pending || !hasName) return
     const linkedinUrl = values.linkedinUrl.trim()
@@ -78,7 +73,7 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
     >
       <fieldset disabled={pending} className="flex min-w-0 flex-col gap-5">
         <Preview values={values} photoUrl={props.photoUrl} />
-        <EditorFields mode={mode} values={values} companies={props.companies} onChange={change} />
+        <EditorFields mode={mode} values={values} companies={props.companies} onChange={props.onChange} />
         {/* The edit form is taller than most windows, so its buttons and its error stay in view. */}
         <footer className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) flex flex-wrap items-center gap-2 border-t border-hairline bg-surface-1 py-4">
           {error && (

@@ -1,10 +1,15 @@
+import { isSameJson } from '@zenqo/contracts/json.ts'
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from '@zenqo/ui/layers/dialog.tsx'
 import { useState, type ReactElement, type RefObject } from 'react'
 import { ContactEditorForm, type EditorContent } from './editor-form.tsx'
+import type { ContactEditorValues } from './editor-values.ts'
 import { usePlacement } from './placement.ts'
 
 export interface ContactEditorSurfaceProps extends EditorContent {
+  /** Names the record among all that can be edited. */
+  recordKey: string
   open: boolean
   onOpenChange: (open: boolean) => void
   /** Opens the dialog when pressed. */
@@ -20,26 +25,33 @@ interface Visit {
   open: boolean
   /** Counts the openings: each one gets a new form. */
   number: number
-  isDirty: boolean
   isPending: boolean
   /** Set while the user is asked about discarding; holds what had the focus before. */
   asking: { focused: Element | null } | null
 }
 
-const CLEAN = { isDirty: false, isPending: false, asking: null }
+const CLEAN = { isPending: false, asking: null }
 
 /** The editor's dialog. It doesn't close during a save, and asks before typed changes are lost. */
 export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
-  const { open, onOpenChange, trigger, anchorRef, loading, loadError, onRetry, ...content } = props
+  const { recordKey, open, onOpenChange, trigger, anchorRef, loading, loadError, onRetry, ...content } = props
   const [visit, setVisit] = useState<Visit>({ ...CLEAN, open, number: 0 })
   if (visit.open !== open) setVisit({ ...CLEAN, open, number: visit.number + Number(open) })
   const update = (changes: Partial<Visit>) => setVisit(current => ({ ...current, ...changes }))
   const placement = usePlacement(content.mode === 'add' ? anchorRef : undefined)
 
-  const close = () => onOpenChange(false)
+  // A page may have two buttons, each with an editor, for the same contact: only the open one has the typed changes.
+  const [changes, setChanges] = useUnsavedInput<Partial<ContactEditorValues>>(open ? `contact.${recordKey}` : null)
+  const values = { ...content.initial, ...changes }
+  const isDirty = !isSameJson(values, content.initial)
+
+  function close() {
+    setChanges(null)
+    onOpenChange(false)
+  }
   function requestClose() {
     if (visit.isPending || visit.asking) return
-    if (visit.isDirty) update({ asking: { focused: document.activeElement } })
+    if (isDirty) update({ asking: { focused: document.activeElement } })
     else close()
   }
   function keepEditing() {
@@ -62,9 +74,10 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
           <ContactEditorForm
             key={visit.number}
             {...content}
+            values={values}
+            onChange={next => setChanges({ ...changes, ...next })}
             pending={visit.isPending}
             onPendingChange={isPending => update({ isPending, asking: null })}
-            onDirtyChange={isDirty => update({ isDirty })}
             onCancel={requestClose}
             onSaved={close}
           />

@@ -2,20 +2,20 @@ import { MAX_NOTE_LENGTH } from '@zenqo/contracts/operations/notes.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { MentionInput } from '@zenqo/ui/mentions/mention-input.tsx'
 import { isSameMentionValue, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useState } from 'react'
 import { toast } from 'sonner'
 import { openTagPicker } from '../../shell-signals/mention-picker.ts'
 
 export interface NoteEditorProps {
   stored: MentionValue
+  draft: MentionValue
+  onChange: (draft: MentionValue) => void
   busy: boolean
   /** Called only with a valid text that differs from the stored one. */
   onSave: (value: MentionValue) => void
   onClose: () => void
 }
 
-export function NoteEditor({ stored, busy, onSave, onClose }: NoteEditorProps) {
-  const [draft, setDraft] = useState(stored)
+export function NoteEditor({ stored, draft, onChange, busy, onSave, onClose }: NoteEditorProps) {
   const value = trimMentionValue(draft)
   function save() {
     if (!value.plainText) toast.error('A note needs some text.')
@@ -29,10 +29,10 @@ export function NoteEditor({ stored, busy, onSave, onClose }: NoteEditorProps) {
         autoFocus
         ariaLabel="Edit note text"
         className="type-secondary min-h-16 rounded-lg border border-hairline-strong bg-surface-0 px-3 py-2.5"
-        defaultValue={stored}
+        defaultValue={draft}
         submitOnEnter={false}
         disabled={busy}
-        onChange={setDraft}
+        onChange={onChange}
         onRequestPicker={openTagPicker}
         onSubmit={save}
         onEscape={onClose}

@@ -1,4 +1,5 @@
 import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import type { Note } from '@zenqo/local-db/display/note.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
@@ -29,7 +30,7 @@ export const noteSignalItem = (note: Note, family: NoteFamily = 'note'): SignalT
 function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) {
   const actions = useDispatchNoteActions(family)
   const resolveAvatar = useMentionAvatars(note.mentions.filter(({ kind }) => kind !== 'company'))
-  const [isEditing, setEditing] = useState(false)
+  const [draft, setDraft] = useUnsavedInput<MentionValue>(note.from ? null : `note.${note.id}`)
   const [isAsking, setAsking] = useState(false)
   const [busy, setBusy] = useState(false)
 
@@ -41,7 +42,7 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
     return result.ok
   }
   async function save(value: MentionValue) {
-    if (await run(actions.update({ id: note.id, ...noteFields(value) }), 'Could not save this note.')) setEditing(false)
+    if (await run(actions.update({ id: note.id, ...noteFields(value) }), 'Could not save this note.')) setDraft(null)
   }
   const togglePin = () =>
     run(note.pinned ? actions.unpin(note.id) : actions.pin(note.id), 'Could not update this note.')
@@ -65,8 +66,8 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
             <HoverActionButton
               aria-label="Edit note"
               tooltip="Edit"
-              disabled={busy || isEditing}
-              onClick={() => setEditing(true)}
+              disabled={busy || draft !== null}
+              onClick={() => setDraft(editableNote(note))}
             >
               <EditGlyph />
             </HoverActionButton>
@@ -90,8 +91,15 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
           </div>
         )}
       </div>
-      {isEditing ? (
-        <NoteEditor stored={editableNote(note)} busy={busy} onSave={save} onClose={() => setEditing(false)} />
+      {draft ? (
+        <NoteEditor
+          stored={editableNote(note)}
+          draft={draft}
+          onChange={setDraft}
+          busy={busy}
+          onSave={save}
+          onClose={() => setDraft(null)}
+        />
       ) : (
         <MentionRender
           as="p"

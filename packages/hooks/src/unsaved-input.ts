@@ -1,0 +1,44 @@
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import { useState } from 'react'
+import { useDashboardScope } from './dashboard-scope.ts'
+
+const KEY = 'zenqo.unsaved-input.v1'
+const keyOf = (scope: AccountScope | null, field: string | null) =>
+  scope && field && [KEY, scope.userId, scope.workspaceId, field].join('.')
+
+function readKey(key: string | null) {
+  const text = key && sessionStorage.getItem(key)
+  return text ? JSON.parse(text) : null
+}
+
+function writeKey(key: string | null, value: unknown) {
+  if (!key) return
+  try {
+    if (value === null) sessionStorage.removeItem(key)
+    else sessionStorage.setItem(key, JSON.stringify(value))
+  } catch (error) {
+    console.warn('Typed text is not kept: the storage refused it', error)
+  }
+}
+
+/** Whether a field that is not on screen has text that was never saved. */
+export const hasUnsavedInput = (scope: AccountScope | null, field: string): boolean =>
+  readKey(keyOf(scope, field)) !== null
+
+/**
+ * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. A lapsed lease
+ * unmounts every page, so the value is also kept in the window's storage, which a sign-out clears, and returns with the
+ * field. `field` is its name in the workspace; without one nothing is kept. Fields that are on screen together need
+ * different names.
+ */
+export function useUnsavedInput<Value>(field: string | null): [Value | null, (value: Value | null) => void] {
+  const key = keyOf(useDashboardScope(), field)
+  const [state, setState] = useState((): { key: string | null; value: Value | null } => ({ key, value: readKey(key) }))
+  const current = state.key === key ? state : { key, value: readKey(key) }
+  if (current !== state) setState(current)
+  const change = (value: Value | null) => {
+    writeKey(key, value)
+    setState({ key, value })
+  }
+  return [current.value, change]
+}
