@@ -1,8 +1,8 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
-import { DONE, events, textEvents } from './testing/fixtures.ts'
-import { createTestChat } from './testing/test-chat.ts'
+import { DONE, events, noConnection, textEvents } from './testing/fixtures.ts'
+import { CONVERSATION, createTestChat, saved } from './testing/test-chat.ts'
 import { AgentChatContext } from './use-agent-chat.ts'
 import { useThreadHost, type ThreadHost } from './use-thread-host.ts'
 
@@ -33,4 +33,23 @@ test.each([
   expect(onRender).not.toHaveBeenCalled()
   await server.write(DONE)
   expect(onRender.mock.lastCall?.[0].tryAgain !== undefined).toBe(isOffered)
+})
+
+test('a conversation that could not load can be opened again', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  const onRender = vi.fn<(host: ThreadHost) => void>()
+  render(
+    <AgentChatContext value={chat}>
+      <Probe onRender={onRender} />
+    </AgentChatContext>,
+  )
+  server.onRead = noConnection
+  await chat.hydrateConversation(CONVERSATION)
+  server.onRead = null
+  server.history = saved('Hi')
+  onRender.mock.lastCall?.[0].reload?.()
+  await time.advance(0)
+  expect([chat.texts(), chat.getState().error]).toEqual([['Hi'], null])
+  expect(onRender.mock.lastCall?.[0].reload).toBeUndefined()
 })

@@ -16,6 +16,8 @@ export interface ThreadHost {
   openWork: ThreadOpenWork | undefined
   /** Absent when there is nothing to ask again, or asking again could repeat a change. */
   tryAgain: (() => void) | undefined
+  /** Opens the conversation again. Absent unless it could not load. */
+  reload: (() => void) | undefined
 }
 
 const isBusy = ({ status, isHydrating }: AgentChatState) => isTurnRunning(status) || isHydrating
@@ -29,10 +31,11 @@ export function canTryAgain(state: AgentChatState): boolean {
 
 /** What a view of the conversation needs beside its turns. It does not render again for a streamed word. */
 export function useThreadHost(): ThreadHost {
-  const { resendLatestTurn, reconcileConversation } = useAgentChatDispatch()
+  const { resendLatestTurn, reconcileConversation, hydrateConversation } = useAgentChatDispatch()
   const status = useAgentChatSelector(state => state.status)
   const busy = useAgentChatSelector(isBusy)
   const mayTryAgain = useAgentChatSelector(canTryAgain)
+  const failedId = useAgentChatSelector(state => (state.error === LOAD_FAILED_COPY ? state.conversationId : null))
   const settledTurns = useAgentChatSelector(state => (isBusy(state) ? null : state.messages))
 
   const [seen, setSeen] = useState({ status, count: 0 })
@@ -53,5 +56,6 @@ export function useThreadHost(): ThreadHost {
     editableId: editableMemberTurnId(settledTurns ?? [], busy),
     openWork,
     tryAgain: mayTryAgain ? resendLatestTurn : undefined,
+    reload: failedId ? () => void hydrateConversation(failedId) : undefined,
   }
 }

@@ -20,7 +20,7 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
   const status = useAgentChatSelector(state => state.status)
   const error = useAgentChatSelector(state => state.error)
   const conversationId = useAgentChatSelector(state => state.conversationId)
-  const { busy, sendCount, editableId, openWork, tryAgain } = useThreadHost()
+  const { busy, sendCount, editableId, openWork, tryAgain, reload } = useThreadHost()
   const { editMessage, voteMessage } = useMessageActions()
   const { openComposer, composer: marker } = useChatComposer()
   const callbacks = useMessageCallbacks({ onOpenComposer: openComposer, onVote: voteMessage })
@@ -45,7 +45,7 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
         {...props}
         {...{ presentation, conversationId, entries, busy, sendCount }}
         working={threadWorkingLine(showsThinkingLine(status, turns), openWork)}
-        error={hasFailed ? <TurnErrorRow onRetry={tryAgain} detail={error} /> : undefined}
+        error={hasFailed ? <TurnErrorRow onRetry={reload ?? tryAgain} detail={error} /> : undefined}
       />
     </>
   )
