@@ -1,5 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import { type FileContents, PIECE_BYTES, readBytes, storedFile, writeBytes } from './file-contents.ts'
+import {
+  type FileContents,
+  PIECE_BYTES,
+  readBytes,
+  resize,
+  storedFile,
+  wholeFile,
+  writeBytes,
+} from './file-contents.ts'
 
 /** As a worker has it. It counts the pieces of each read. */
 const reads = vi.hoisted(() => {
@@ -39,4 +47,15 @@ test('reading ahead leaves what was written as it is', () => {
   writeBytes(file, Uint8Array.of(9), 5 * PIECE_BYTES)
   expect([0, 1, 2, 3, 4, 5, 6].map(piece => firstByteOf(file, piece))).toEqual([7, 7, 7, 7, 7, 9, 7])
   expect(reads).toEqual([1, 1, 32])
+})
+
+test('a file is put together from what was written, what only the store has, and zeros behind that', async () => {
+  const saved = new Uint8Array(3.5 * PIECE_BYTES).fill(7)
+  const file = storedFile(new Blob([saved]))
+  writeBytes(file, Uint8Array.of(9), PIECE_BYTES)
+  resize(file, 6 * PIECE_BYTES)
+  const expected = new Uint8Array(6 * PIECE_BYTES)
+  expected.set(saved)
+  expected[PIECE_BYTES] = 9
+  expect(Buffer.from(await wholeFile(file).arrayBuffer()).equals(expected)).toBe(true)
 })

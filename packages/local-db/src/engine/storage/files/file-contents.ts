@@ -105,12 +105,18 @@ export function pieceBytes(file: FileContents, index: number): Uint8Array<ArrayB
 /** The whole file, without reading into memory what lies in the store. */
 export function wholeFile(file: FileContents): Blob {
   const parts: BlobPart[] = []
-  for (let index = 0; index < pieceCount(file); index++) {
+  const count = pieceCount(file)
+  for (let index = 0; index < count;) {
+    if (file.pieces[index] || !file.stored) {
+      parts.push(pieceBytes(file, index++))
+      continue
+    }
+    // One slice for all in a row: each costs a worker about a millisecond, in which it answers nobody.
     const start = index * PIECE_BYTES
-    const end = Math.min(start + PIECE_BYTES, file.size)
-    const stored = file.pieces[index] ? undefined : file.stored?.slice(start, end)
-    if (stored) parts.push(stored, new Uint8Array(end - start - stored.size))
-    else parts.push(pieceBytes(file, index))
+    while (index < count && !file.pieces[index]) index++
+    const end = Math.min(index * PIECE_BYTES, file.size)
+    const stored = file.stored.slice(start, end)
+    parts.push(stored, new Uint8Array(end - start - stored.size))
   }
   return new Blob(parts)
 }
