@@ -52,7 +52,10 @@ export class AtlasMap implements MapView {
     this.#look = { colorScheme, mapType }
     this.#paint()
     this.#show(region, region.center.longitude)
-    map.addLayer(this.#ground).on('move', () => this.#wrapped.forEach(item => item.showNear(map.getCenter().lng)))
+    map.addLayer(this.#ground).on('move', () => {
+      const { lng } = map.getCenter()
+      for (const item of this.#wrapped) item.showNear(lng)
+    })
     if (showsZoomControl) map.addControl(control.zoom({ position: 'bottomright' }))
     const observer = new ResizeObserver(() => this.#resize())
     observer.observe(this.#element)

@@ -1,24 +1,30 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { divIcon, type Map as LeafletMap, type Marker, marker } from 'leaflet'
+import type { LatLngLiteral, Map as LeafletMap, Point, ZoomAnimEvent } from 'leaflet'
 import { boxesOverlap } from '../geometry/boxes.ts'
 import { nearestCopy } from '../geometry/projection.ts'
 import type { PlaceLabel } from './ground/place-labels.ts'
 
-const PANE = 'names'
 const REFRESH_MS = 120
 /** Names are added this far beyond the view, as a share of its size. */
 const PADDING = 0.25
+/** Of the text alone, without a city's dot. */
+const TEXT_HEIGHT_PX = 14
 
-function createName({ kind, name, latitude, longitude }: PlaceLabel): Marker {
-  const html = Object.assign(document.createElement('span'), { textContent: name })
-  const icon = divIcon({ html, className: `zenqo-atlas-${kind}`, iconSize: undefined })
-  return marker([latitude, longitude], { icon, pane: PANE, interactive: false, keyboard: false })
+interface PlaceName {
+  element: HTMLElement
+  position: LatLngLiteral
 }
+
+/** In two dimensions, so that all names share a compositing layer. */
+const moveTo = ({ element }: PlaceName, { x, y }: Point) => (element.style.transform = `translate(${x}px, ${y}px)`)
 
 /** A name that sticks out from under a marker is only clutter. */
 function hideCovered(names: readonly HTMLElement[], markerPane: HTMLElement) {
   const markers = Array.from(markerPane.children, element => element.getBoundingClientRect())
-  const texts = names.map(name => name.firstElementChild!.getBoundingClientRect())
+  const texts = names.map(name => {
+    const { left, right, bottom } = name.getBoundingClientRect()
+    return { left, top: bottom - TEXT_HEIGHT_PX, right, bottom }
+  })
   for (const [index, name] of names.entries()) {
     name.classList.toggle(
       'is-covered',
@@ -29,29 +35,69 @@ function hideCovered(names: readonly HTMLElement[], markerPane: HTMLElement) {
 
 /** Shows the names in view as elements, which keep their size and stay sharp at every zoom. */
 export function showPlaceNames(map: LeafletMap, loading: Promise<readonly PlaceLabel[]>): Stop {
-  const shown = new Map<PlaceLabel, Marker>()
+  const pane = map.createPane('names')
+  const shown = new Map<PlaceLabel, PlaceName>()
+  /** Hidden, for the next names: adding or removing an element makes the browser restyle the whole pane. */
+  const spare: HTMLElement[] = []
   let labels: readonly PlaceLabel[] = []
   let refreshedAt = 0
   let isStopped = false
-  map.createPane(PANE).setAttribute('aria-hidden', 'true')
+  pane.setAttribute('aria-hidden', 'true')
+
+  function show(label: PlaceLabel, position: LatLngLiteral) {
+    const element = spare.pop() ?? pane.appendChild(document.createElement('div'))
+    const className = `zenqo-atlas-name zenqo-atlas-${label.kind} leaflet-zoom-animated`
+    Object.assign(element, { className, textContent: label.name, hidden: false })
+    const name = { element, position }
+    shown.set(label, name)
+    moveTo(name, map.latLngToLayerPoint(position))
+  }
+
+  function hide(label: PlaceLabel, { element }: PlaceName) {
+    element.hidden = true
+    spare.push(element)
+    shown.delete(label)
+  }
 
   function refresh() {
     if (isStopped) return
     refreshedAt = performance.now()
     const [z, center, bounds] = [map.getZoom() + 0.001, map.getCenter(), map.getBounds().pad(PADDING)]
-    for (const label of labels) {
-      const position = { lat: label.latitude, lng: nearestCopy(label.longitude, center.lng) }
-      const name = shown.get(label)
-      if (z < label.minZ || z >= label.maxZ || !bounds.contains(position)) {
-        name?.remove()
-        shown.delete(label)
-      } else if (!name) shown.set(label, createName(label).setLatLng(position).addTo(map))
-      else if (!name.getLatLng().equals(position)) name.setLatLng(position)
+    const isDue = ({ minZ, maxZ }: PlaceLabel, position: LatLngLiteral) =>
+      z >= minZ && z < maxZ && bounds.contains(position)
+    const positionOf = ({ latitude, longitude }: PlaceLabel) => ({
+      lat: latitude,
+      lng: nearestCopy(longitude, center.lng),
+    })
+    for (const [label, name] of shown) {
+      const position = positionOf(label)
+      if (!isDue(label, position) || position.lng !== name.position.lng) hide(label, name)
     }
+    for (const label of labels) {
+      const position = positionOf(label)
+      if (!shown.has(label) && isDue(label, position)) show(label, position)
+    }
+    // Once the names are laid out. Measured at once, they would need a layout of their own.
+    requestAnimationFrame(() => setTimeout(coverNames))
+  }
+
+  function coverNames() {
+    if (isStopped) return
     hideCovered(
-      [...shown.values()].map(name => name.getElement()!),
+      Array.from(shown.values(), ({ element }) => element),
       map.getPane('markerPane')!,
     )
+  }
+
+  function moveAll() {
+    for (const name of shown.values()) moveTo(name, map.latLngToLayerPoint(name.position))
+  }
+
+  /** Leaflet's style sheet animates the names to where they are at the end of the zoom. */
+  function moveToTarget({ center, zoom }: ZoomAnimEvent) {
+    const middle = map.containerPointToLayerPoint(map.getSize().divideBy(2))
+    const shift = middle.subtract(map.project(center, zoom))
+    for (const name of shown.values()) moveTo(name, map.project(name.position, zoom).add(shift).round())
   }
 
   let trailing: ReturnType<typeof setTimeout> | undefined
@@ -59,6 +105,8 @@ export function showPlaceNames(map: LeafletMap, loading: Promise<readonly PlaceL
     clearTimeout(trailing)
     trailing = setTimeout(refresh, Math.max(0, refreshedAt + REFRESH_MS - performance.now()))
   }
+  map.on('zoom viewreset', moveAll)
+  map.on('zoomanim', moveToTarget)
   map.on('move moveend', refreshSoon)
   map.on('layeradd layerremove', ({ layer }) => layer.options.pane === 'markerPane' && refreshSoon())
   void loading.then(loaded => {
