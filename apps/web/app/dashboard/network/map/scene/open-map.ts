@@ -1,3 +1,4 @@
+import { isSameJson } from '@zenqo/contracts/json.ts'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import { MAP_MAX_ZOOM } from '../geometry/projection.ts'
 import type { MapKit, MapView } from '../mapkit/types.ts'
@@ -51,10 +52,13 @@ export interface ViewportListeners {
 export function followViewport({ kit, map, container }: Stage, time: Time, listeners: ViewportListeners): Stop {
   let frame: number | null = null
   let isStopped = false
+  let reported: Viewport | null = null
 
-  function report() {
-    const viewport = isStopped ? null : readViewport(map, container)
-    if (viewport) listeners.onViewport(viewport)
+  /** A gesture ends with two events for the same viewport. */
+  function report(viewport = isStopped ? null : readViewport(map, container)) {
+    if (!viewport || isSameJson(viewport, reported)) return
+    reported = viewport
+    listeners.onViewport(viewport)
   }
   function startGesture() {
     if (frame !== null || isStopped) return
@@ -85,7 +89,7 @@ export function followViewport({ kit, map, container }: Stage, time: Time, liste
       if (region) map.setRegionAnimated(region, false)
       return
     }
-    listeners.onViewport(viewport)
+    report(viewport)
     listeners.onCamera(cameraOf(viewport))
   }
 
@@ -94,7 +98,7 @@ export function followViewport({ kit, map, container }: Stage, time: Time, liste
   map.addEventListener('zoom-end', endGesture)
   map.addEventListener('scroll-end', endGesture)
   map.addEventListener('region-change-end', settle)
-  const observer = new ResizeObserver(report)
+  const observer = new ResizeObserver(() => report())
   observer.observe(container)
   report()
   return () => {
