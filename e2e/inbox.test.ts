@@ -34,6 +34,12 @@ async function showImportant() {
   return rowIds()
 }
 
+test('the first key after a click on Inbox in the sidebar enters the list', LONG, async () => {
+  await rows().first().waitFor()
+  await page.keyboard.press('j')
+  await soon(focusedId).toBeTruthy()
+})
+
 test('the keys move, archive and open without losing the focus, and Undo brings the row back', LONG, async () => {
   const [, second, third] = await showImportant()
   await page.keyboard.press('j')

@@ -1,8 +1,8 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
-/** Whether the element with the focus went out of sight, so that the next key would lead anywhere. */
+/** Whether no control has the focus: it went out of sight, or only the page around it has the focus. */
 export const isFocusLost = (): boolean =>
-  document.activeElement === document.body || document.activeElement?.checkVisibility() === false
+  document.activeElement?.matches('body, main') === true || document.activeElement?.checkVisibility() === false
 
 /**
  * To call while what has the focus is about to go: once it has gone, the focus returns to this element, or to the page

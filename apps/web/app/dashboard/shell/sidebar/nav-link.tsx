@@ -18,7 +18,11 @@ export function NavLink({ item, collapsed }: { item: NavigationItem; collapsed: 
       <Link
         href={href}
         aria-current={isActive ? 'page' : undefined}
-        onClick={() => isHomePath(href) && isHomePath(path) && requestHomeRest()}
+        onClick={({ currentTarget, detail: clicks }) => {
+          // After a click of the mouse, the next key belongs to the page, such as j in the inbox.
+          if (clicks > 0 && !isActive) currentTarget.blur()
+          if (isHomePath(href) && isHomePath(path)) requestHomeRest()
+        }}
         className={cn(sidebarRow, isActive ? 'bg-tab-pill text-ink-1' : 'text-ink-3')}
       >
         <Icon size={16} className="shrink-0" />
