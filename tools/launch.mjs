@@ -22,6 +22,7 @@ export async function launch(setUp) {
     process.exit(await run(setUp))
   } catch (error) {
     console.error(error instanceof Error ? error.message : error)
+    if (isUnknownFlag(error)) console.error('README.md lists the flags.')
     process.exit(1)
   }
 }
@@ -40,9 +41,11 @@ async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
     return (await (await start({ ...options, server: 'http://unused' })).ended) ?? 1
   }
 
+  console.log('Building Zenqo…')
   const setup = await setUp({ build, startStandIn })
   const standIn = server ? null : await setup.startStandIn(`--people=${people}`, dataFlag)
   const isHeadless = options.isHeadless ?? !hasDisplay()
+  if (isHeadless && !options.isHeadless) console.log('There is no display, so no window opens.')
   // The debugging port hands the user's tokens to any local program, so a window on the screen has none unasked.
   const isDriven = isHeadless || options.debuggingPort !== undefined
   const application = await start({
@@ -66,5 +69,8 @@ async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
   const [code] = await Promise.all([application.stop(), standIn?.stop(), setup.stop?.()])
   return hasServerEnded ? 1 : (code ?? 1)
 }
+
+const isUnknownFlag = (/** @type {unknown} */ error) =>
+  error instanceof Error && 'code' in error && error.code === 'ERR_PARSE_ARGS_UNKNOWN_OPTION'
 
 const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
