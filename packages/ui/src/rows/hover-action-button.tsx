@@ -8,7 +8,7 @@ export const HoverActionButton = ({ size = 'sm', className, onClick, ...attribut
     data-row-action=""
     size={size}
     className={cn(
-      'opacity-0 transition-[color,background-color,opacity] group-engaged/row:opacity-100 touch:opacity-100',
+      'opacity-0 transition-[color,background-color,opacity] row-engaged:opacity-100 touch:opacity-100',
       className,
     )}
     onClick={event => {

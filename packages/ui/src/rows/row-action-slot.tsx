@@ -21,14 +21,14 @@ export function RowActionSlot({ resting, className, children, ...attributes }: R
     >
       <div
         data-row-resting=""
-        className={cn(children !== undefined && 'transition-opacity group-engaged/row:opacity-0 touch:opacity-0')}
+        className={cn(children !== undefined && 'transition-opacity row-engaged:opacity-0 touch:opacity-0')}
       >
         {resting}
       </div>
       {children !== undefined && (
         <div
           data-row-actions=""
-          className="pointer-events-none relative flex items-center opacity-0 transition-opacity group-engaged/row:pointer-events-auto group-engaged/row:opacity-100 touch:pointer-events-auto touch:opacity-100"
+          className="pointer-events-none relative flex items-center opacity-0 transition-opacity row-engaged:pointer-events-auto row-engaged:opacity-100 touch:pointer-events-auto touch:opacity-100"
         >
           {isSettled && children}
         </div>

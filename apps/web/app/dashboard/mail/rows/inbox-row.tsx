@@ -133,9 +133,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
   return (
     <span data-row-action={selection ? '' : undefined} className="grid size-4 place-items-center *:[grid-area:1/1]">
       {dotColor && !isTicking && (
-        <span
-          className={cn('size-1.5 rounded-pill', DOTS[dotColor], selection && 'not-touch:group-engaged/row:invisible')}
-        />
+        <span className={cn('size-1.5 rounded-pill', DOTS[dotColor], selection && 'not-touch:row-engaged:invisible')} />
       )}
       {selection && (
         <Checkbox
@@ -144,7 +142,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
           onClick={event => selection.toggle(id, event.shiftKey)}
           className={cn(
             'relative border-ink-4 after:absolute after:-inset-2.5',
-            !isTicking && 'opacity-0 group-engaged/row:opacity-100 touch:invisible',
+            !isTicking && 'opacity-0 row-engaged:opacity-100 touch:invisible',
           )}
         />
       )}
