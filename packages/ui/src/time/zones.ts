@@ -1,10 +1,14 @@
-import { TZDate } from '@date-fns/tz'
+import { TZDate, tzOffset } from '@date-fns/tz'
 import { format } from 'date-fns'
 
 // What the clock on the wall shows. Every zone is an IANA name, such as "Europe/Paris".
 
 /** The pattern is made of Unicode date fields: "EEE d MMM". */
-export const formatInTz = (date: Date, zone: string, pattern: string) => format(new TZDate(date, zone), pattern)
+export function formatInTz(date: Date, zone: string, pattern: string): string {
+  // Where the device's clock shows the same, a plain date does, which is formatted several times faster.
+  const isDeviceTime = tzOffset(zone, date) === -date.getTimezoneOffset()
+  return format(isDeviceTime ? date : new TZDate(date, zone), pattern)
+}
 
 export const getHourInTz = (date: Date, zone: string) => new TZDate(date, zone).getHours()
 export const getMinuteInTz = (date: Date, zone: string) => new TZDate(date, zone).getMinutes()
