@@ -4,6 +4,7 @@ import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { directoryCoverageFromRows, type SavedPage } from '@zenqo/local-db/replication/slices/coverage.ts'
 import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
+import { useState } from 'react'
 
 export const DIRECTORY_WINDOW_SIZE = 120
 
@@ -21,6 +22,21 @@ function coverageSql(workspaceId: string, table: string) {
     WHERE ${isPage} AND EXISTS (SELECT FROM _sync_coverage WHERE ${isPage} AND value -> 'complete' = 'true')`
 }
 
+/** A row that was in the last window too gives the same item again, so that its card doesn't render again. */
+function createItemCache<Item>(toItem: (row: Row) => Item) {
+  let items = new Map<string, Item>()
+  return (rows: readonly Row[]) => {
+    const last = items
+    items = new Map()
+    return rows.map(row => {
+      const text = JSON.stringify(row)
+      const item = last.get(text) ?? toItem(row)
+      items.set(text, item)
+      return item
+    })
+  }
+}
+
 /** One window of a directory, while the whole table is read into the mirror. The last window stays until the next is there. */
 export function useDirectoryWindow<Item>(
   { table, query, toItem }: Directory<Item>,
@@ -29,12 +45,13 @@ export function useDirectoryWindow<Item>(
   const { enabled } = wanted
   const limit = Math.min(DIRECTORY_WINDOW_SIZE, Math.max(1, wanted.limit))
   const offset = Math.max(0, wanted.offset)
+  const [toItems] = useState(() => createItemCache(toItem))
   const population = useIdentityDirectory(table, enabled)
   const rows = useRows(
     scope => (enabled ? query.rows(query.from(scope), sql`LIMIT ${limit} OFFSET ${offset}`) : null),
     {
       window: { key: `${table}:${limit}`, offset },
-      transform: found => found.map(toItem),
+      transform: toItems,
     },
   )
   // A query of its own, so that scrolling doesn't count again.
