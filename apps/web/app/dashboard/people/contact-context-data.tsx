@@ -1,7 +1,7 @@
 import { isUuid } from '@zenqo/contracts/fields.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { limits } from '@zenqo/local-db/schema/loading-policies.ts'
-import { createContext, use, useCallback, useState, type ReactNode } from 'react'
+import { createContext, startTransition, use, useCallback, useState, type ReactNode } from 'react'
 import { ContactPreparationContext } from '../rail/contact-preparation.ts'
 import { useContextPanelState } from '../rail/context-panel.tsx'
 import { type ContactSelection, useContactContextQuery } from './context/use-contact-context-query.ts'
@@ -33,10 +33,12 @@ export function ContactContextDataProvider({ children }: { children: ReactNode }
     setInterests(all => [...all, interest])
     return () => setInterests(all => all.filter(other => other !== interest))
   }, [])
-  const registerVisible = useCallback(
-    (contacts: readonly string[]) => register({ contacts, mailbox: [], visible: true }),
-    [register],
-  )
+  const registerVisible = useCallback((contacts: readonly string[]) => {
+    const interest: ContactInterest = { contacts, mailbox: [], visible: true }
+    // A list that comes into view is painted first.
+    startTransition(() => setInterests(all => [...all, interest]))
+    return () => startTransition(() => setInterests(all => all.filter(other => other !== interest)))
+  }, [])
   // The shown contact is read at once, before its panel has loaded and registered.
   const { view } = useContextPanelState().state
   const query = useContactContextQuery(selectContacts(interests, view?.type === 'profile' ? view.contactId : undefined))

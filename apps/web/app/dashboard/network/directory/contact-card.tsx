@@ -25,7 +25,6 @@ const TouchGlyph = SEMANTIC_ICONS['action.touch']
 
 export const ContactCard = memo(({ contact }: { contact: DirectoryContact }) => {
   const { id, fullName, primaryEmail, photoUrl } = contact
-  usePrepareContacts([id])
   return (
     <Card name={fullName} href={profileHref(id)}>
       <div className="flex min-h-0 items-start justify-between gap-4">
@@ -67,6 +66,8 @@ function StatusLine({ contact }: { contact: DirectoryContact }) {
 function ContactActions({ contact }: { contact: DirectoryContact }) {
   const { showCompose } = useContextPanelDispatch()
   const { id, fullName, linkedinUrl } = contact
+  // Here, so that people who are only scrolled past aren't read.
+  usePrepareContacts([id])
   const touch = `Touch ${fullName}`
   return (
     <>
