@@ -51,7 +51,9 @@ test('the index follows the events, and starts again after its rules have change
   ]
   expect(await readIndex()).toEqual(facts)
 
-  await engine.exec(`UPDATE _feed_read_index SET projection_version = 0, render_kind = 'old'`)
+  await engine.exec(`
+    UPDATE _feed_read_index SET projection_version = 0, render_kind = 'old';
+    COMMENT ON TABLE _schema_version IS 'the seal of an older client'`)
   await applyLocalSchema(engine, { ownerUserId: owner })
   expect(await readIndex()).toEqual(facts)
 

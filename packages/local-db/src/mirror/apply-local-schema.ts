@@ -66,9 +66,9 @@ async function applyInTransaction(
     for (const { sql } of LOCAL_SCHEMA_MIGRATIONS.slice(record.version)) await transaction.exec(sql)
     mirrorMigrated = await updateMirror(transaction, record, release)
     if (!isCurrent(record, release)) await recordSchema(transaction, release)
+    if (mirrorMigrated || !(await isFeedIndexCurrent(transaction))) await rebuildFeedReadIndex(transaction)
     await sealCatalog(transaction, release)
   }
-  if (mirrorMigrated || !(await isFeedIndexCurrent(transaction))) await rebuildFeedReadIndex(transaction)
   await noteTime(transaction)
   return {
     replicatedTables: release.schema.tableNames.length,

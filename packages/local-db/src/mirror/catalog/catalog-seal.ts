@@ -1,11 +1,13 @@
 import type { SqlRunner } from '../../engine/sql-runner.ts'
+import { FEED_READ_INDEX_VERSION } from '../../feed/feed-read-index.ts'
 import { quoteLiteral } from '../../schema/column-sql.ts'
 import { fnv1a32 } from '../../schema/schema-hash.ts'
 import { INTERNAL_CATALOG_DIGEST, type MirrorRelease } from '../mirror-release.ts'
 
 // A backend that has just started is slow to print its whole catalog, and every start would wait for that. But it gives
 // a row of the catalog a new `xmin` whenever it changes the row. So a check that went well leaves a seal over those, as
-// the remark on the version record's table, and needn't be made again until the catalog or the client is another.
+// the remark on the version record's table, and needn't be made again until the catalog or the client is another. The
+// same goes for the feed's index, which is as long as the feed.
 
 const FINGERPRINT_SQL = `md5(concat(
   ARRAY(SELECT xmin FROM pg_class WHERE relnamespace = 'public'::regnamespace),
@@ -38,5 +40,6 @@ async function readSeals(transaction: SqlRunner, { schema, digests, version }: M
   )
   const { fingerprint, found } = rows[0]!
   const indexes = fnv1a32(Object.keys(schema.indexManifest).join())
-  return { found, due: [fingerprint, digests[version], INTERNAL_CATALOG_DIGEST, indexes].join(' ') }
+  const parts = [fingerprint, digests[version], INTERNAL_CATALOG_DIGEST, indexes, FEED_READ_INDEX_VERSION]
+  return { found, due: parts.join(' ') }
 }
