@@ -3,8 +3,9 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
-import { useLayoutEffect, useMemo, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useMemo, type ReactNode } from 'react'
 import { reportHandledError } from '../../telemetry/monitoring.ts'
+import { useIsForegroundDone } from '../../window/startup-session.tsx'
 import { useCanonicalRetry } from './history/use-canonical-retry.ts'
 import { useTranscriptWarmup } from './kept/use-transcript-warmup.ts'
 import { desktopLocalToolBridge } from './local-tools/bridge.ts'
@@ -39,6 +40,9 @@ export function AgentChatProvider({ userId, workspaceId, children }: AccountScop
     [keep, lease, canRead, queryClient],
   )
   useLayoutEffect(() => session.open(), [session])
+  // The database answers one query at a time, and the first screen's rows come first.
+  const isForegroundDone = useIsForegroundDone()
+  useEffect(() => (isForegroundDone ? session.followGroupFills() : undefined), [isForegroundDone, session])
 
   return (
     <AgentChatContext value={session}>

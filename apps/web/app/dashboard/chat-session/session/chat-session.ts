@@ -23,6 +23,8 @@ export interface AgentChatSession {
   setWorkingSelection(selection: WorkingSelection | null): void
   /** After the returned function was called, no late answer changes anything. */
   open(): Stop
+  /** Reads each group's latest fill turn, and follows them. */
+  followGroupFills(): Stop
 }
 
 export function createAgentChatSession(options: SessionOptions): AgentChatSession {
@@ -60,7 +62,6 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
 
     open() {
       session.isClosed = false
-      const stopFollowing = options.hasAccess ? session.groupFills.follow() : null
       // A lapsed lease starts a session too. It must not spend one of the turn's attempts while offline.
       if (options.hasAccess && !hasTriedRecovery) void recoverInitialTurnOnMount(session)
       hasTriedRecovery = true
@@ -68,8 +69,8 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
         session.isClosed = true
         session.beginThread()
         session.update({ status: 'idle', isHydrating: false })
-        stopFollowing?.()
       }
     },
+    followGroupFills: () => (options.hasAccess ? session.groupFills.follow() : () => {}),
   }
 }

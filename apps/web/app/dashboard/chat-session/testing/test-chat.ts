@@ -83,7 +83,8 @@ export function createTestChat() {
       reportError() {},
       ...options,
     })
-    close = session.open()
+    const stops = [session.open(), session.followGroupFills()]
+    close = () => stops.forEach(stop => stop())
     await time.advance(0)
     return {
       ...session,

@@ -2,6 +2,7 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { type AcquisitionDescriptor, tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useEffect, useState } from 'react'
+import { useForegroundRead } from '../../../window/startup-session.tsx'
 import { cityPointQuery, hasAllContactsQuery, nearbyCountQuery, selfQuery } from './nearby-queries.ts'
 import { geocodeSelf, type Origin, originFromSelf, placeFromSelf } from './origin.ts'
 import { lastCount, rememberCount } from './remembered-count.ts'
@@ -31,9 +32,11 @@ export function useNearby(): Nearby {
   const [row] = useRows(account => (origin && canCount ? nearbyCountQuery(account, origin) : null), {
     acquisitions,
   }).data
-  const [coverage] = useRows(hasAllContactsQuery).data
+  const coverage = useRows(hasAllContactsQuery)
+  // It is read after the user's place, and waits for no server.
+  useForegroundRead(coverage.isLoading)
   const count = row?.count ?? remembered
-  const isSure = count !== null && (count > 0 || coverage?.has_all === true)
+  const isSure = count !== null && (count > 0 || coverage.data[0]?.has_all === true)
   useEffect(() => {
     if (origin && row) rememberCount(scopeKey, origin, row.count)
   })
