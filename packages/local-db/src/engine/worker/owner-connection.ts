@@ -106,7 +106,8 @@ export function connectToOwner(options: OwnerConnectionOptions) {
     announceTimer?.cancel()
     if (!channels || connected || endedBy) return
     channels.broadcast.postMessage({ type: 'tab-here', id: tabId } satisfies BroadcastMessage)
-    announceTimer = time.after(ANNOUNCE_EVERY_MS, announce)
+    // An owner that is known has heard this, and answers once the store is open.
+    if (fence.ownerId === undefined) announceTimer = time.after(ANNOUNCE_EVERY_MS, announce)
   }
 
   function handleOwnerMessage(ownerId: string) {
