@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { prepare } from './prepare.mjs'
 
 const FOLDER = join(import.meta.dirname, '../docs/screenshots')
-/** Lets entrance animations end and portraits and map tiles arrive. */
+/** Lets entrance animations end and portraits arrive. */
 const SETTLE_MS = 8000
 
 prepare()
@@ -35,7 +35,17 @@ try {
   await shoot('network')
 
   await page.goto(new URL('/dashboard/home?map=1', page.url()).href)
-  await page.getByRole('button', { name: /^London/ }).click()
+  const london = page.getByRole('button', { name: /^London/ })
+  await london.waitFor()
+  // The sea to the west gives way to more of Europe.
+  await page.mouse.move(500, 600)
+  await page.mouse.down()
+  await page.mouse.move(250, 600, { steps: 10 })
+  await page.mouse.up()
+  await london.click()
+  await page.waitForFunction(
+    () => document.querySelector('.leaflet-tile') && !document.querySelector('.leaflet-tile:not(.leaflet-tile-loaded)'),
+  )
   await shoot('map')
 } finally {
   await application.stop()
