@@ -76,6 +76,21 @@ test('requests that can wait share a save, and a forced one has its own', async 
   await engine.close()
 })
 
+test("a user's change goes before reads and delivered rows that wait, and changes keep their order", async () => {
+  const { engine } = await openObserved()
+  const order: string[] = []
+  const note = (name: string) => async () => void order.push(name)
+  await Promise.all([
+    engine._zenqoReplayableRequestTransaction(note('delivered')),
+    engine.query('SELECT 1').then(note('read')),
+    engine._zenqoReplayableRequestTransaction(note('delivered later')),
+    engine.transaction(note('change')),
+    engine.transaction(note('next change')),
+  ])
+  expect(order).toEqual(['delivered', 'change', 'next change', 'read', 'delivered later'])
+  await engine.close()
+})
+
 test('after a failed save nothing runs, and only the first failure counts', async () => {
   const { engine, flush } = await openObserved()
   const full = new Error('The disk is full')

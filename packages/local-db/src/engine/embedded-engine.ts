@@ -86,8 +86,8 @@ export class EmbeddedEngine extends EngineBase {
     return this.#querySection.run(work)
   }
 
-  _runExclusiveTransaction<T>(work: () => Promise<T>) {
-    return this.#transactionSection.run(work)
+  _runExclusiveTransaction<T>(work: () => Promise<T>, isUrgent?: boolean) {
+    return this.#transactionSection.run(work, isUrgent)
   }
 
   async syncToFs(force = false) {

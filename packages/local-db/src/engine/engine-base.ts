@@ -27,6 +27,12 @@ import {
   runStatement,
 } from './statements/run-statements.ts'
 
+export interface BeginOptions {
+  admission: AdmissionScope | undefined
+  /** For the user's own changes, which must not wait until a long queue of reads and delivered rows is done. */
+  isUrgent: boolean
+}
+
 type TransactionWork<T> = (transaction: EngineTransaction) => Promise<T>
 
 /**
@@ -46,7 +52,8 @@ export abstract class EngineBase implements Engine, Backend {
 
   /** Waits until the engine has started; fails when it is closing or closed. */
   abstract _checkReady(): Promise<unknown>
-  abstract _runExclusiveTransaction<T>(work: () => Promise<T>): Promise<T>
+  /** Urgent work goes before all other that still waits. */
+  abstract _runExclusiveTransaction<T>(work: () => Promise<T>, isUrgent?: boolean): Promise<T>
   abstract _runExclusiveQuery<T>(work: () => Promise<T>): Promise<T>
   abstract syncToFs(force?: boolean): Promise<void>
   abstract execProtocolStream(message: Uint8Array, options?: ExchangeOptions): Promise<BackendMessage[]>
@@ -119,30 +126,33 @@ export abstract class EngineBase implements Engine, Backend {
 
   async _zenqoTransaction<T>(work: TransactionWork<T>, forceCommit: boolean, admission?: AdmissionScope): Promise<T> {
     await this._checkReady()
-    return this._runBegunTransaction(async () => {
-      const { handle, durable, end } = openTransaction(this.#statements, this.listen.bind(this))
-      try {
-        const result = await work(handle)
-        if (handle.closed) return result
-        end()
-        await this._commit(forceCommit || durable())
-        return result
-      } catch (error) {
-        if (!handle.closed) {
+    return this._runBegunTransaction(
+      async () => {
+        const { handle, durable, end } = openTransaction(this.#statements, this.listen.bind(this))
+        try {
+          const result = await work(handle)
+          if (handle.closed) return result
           end()
-          await this.#statements.exec('ROLLBACK').catch(() => {})
+          await this._commit(forceCommit || durable())
+          return result
+        } catch (error) {
+          if (!handle.closed) {
+            end()
+            await this.#statements.exec('ROLLBACK').catch(() => {})
+          }
+          throw error
         }
-        throw error
-      }
-    }, admission)
+      },
+      { admission, isUrgent: forceCommit },
+    )
   }
 
   /** `work` ends the transaction that it finds. */
-  protected _runBegunTransaction<T>(work: () => Promise<T>, admission?: AdmissionScope): Promise<T> {
+  protected _runBegunTransaction<T>(work: () => Promise<T>, { admission, isUrgent }: BeginOptions): Promise<T> {
     return this._runExclusiveTransaction(async () => {
       await this._begin(admission)
       return work()
-    })
+    }, isUrgent)
   }
 
   async _begin(admission?: AdmissionScope): Promise<void> {

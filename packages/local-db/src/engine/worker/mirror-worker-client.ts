@@ -1,6 +1,6 @@
 import { type Stop, systemTime, type Time } from '@zenqo/contracts/time.ts'
-import { EngineBase } from '../engine-base.ts'
-import type { AdmissionScope, EngineOptions, Extensions, Namespaces, QueryOptions, Row } from '../engine.ts'
+import { type BeginOptions, EngineBase } from '../engine-base.ts'
+import type { EngineOptions, Extensions, Namespaces, QueryOptions, Row } from '../engine.ts'
 import { createExclusiveSection } from '../exclusive-section.ts'
 import type { LiveViews } from '../live/view-request.ts'
 import type { BackendMessage } from '../statements/backend-message.ts'
@@ -108,9 +108,9 @@ export class MirrorWorkerClient extends EngineBase {
     return this.#runInTransactionSection(() => this.#owner.call('_acquireTransactionLock'), work)
   }
 
-  protected override _runBegunTransaction<T>(work: () => Promise<T>, admission?: AdmissionScope): Promise<T> {
+  protected override _runBegunTransaction<T>(work: () => Promise<T>, { admission, isUrgent }: BeginOptions) {
     this._checkDurability()
-    return this.#runInTransactionSection(() => this.#owner.call('beginTransaction', admission), work)
+    return this.#runInTransactionSection(() => this.#owner.call('beginTransaction', admission, isUrgent), work)
   }
 
   /** The owner leaves the section by itself. */

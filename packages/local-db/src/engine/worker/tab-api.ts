@@ -13,7 +13,7 @@ import { tabCloseLockName } from './messages.ts'
 /** What a window can have the owner do, by the names that it calls. Once the window has gone, all that it held is given back. */
 export function createTabApi(tabId: string, engine: EmbeddedEngine) {
   const querySection = createHeldSection(work => engine._runExclusiveQuery(work))
-  const transactionSection = createHeldSection(work => engine._runExclusiveTransaction(work))
+  const transactionSection = createHeldSection((work, isUrgent) => engine._runExclusiveTransaction(work, isUrgent))
   let lastExchange: Promise<unknown> = Promise.resolve()
   const views = createLiveViews(engine)
   const openingViews = new Map<string, Promise<OpenedView>>()
@@ -53,8 +53,8 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
       exchange(engine.execProtocolStream(message, options)),
     execProtocolRaw: async (message: Uint8Array, options?: ExchangeOptions) =>
       ofItsOwn(await exchange(engine.execProtocolRaw(message, options))),
-    async beginTransaction(admission?: AdmissionScope) {
-      await transactionSection.enter()
+    async beginTransaction(admission?: AdmissionScope, isUrgent?: boolean) {
+      await transactionSection.enter(isUrgent)
       if (!transactionSection.isHeld()) throw new Error('The window has gone')
       try {
         await exchange(engine._begin(admission))
@@ -102,11 +102,11 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
 }
 
 /** A section of the engine that is held on behalf of a window, from one of its calls to another. */
-function createHeldSection(runExclusive: (work: () => Promise<void>) => Promise<void>) {
+function createHeldSection(runExclusive: (work: () => Promise<void>, isUrgent?: boolean) => Promise<void>) {
   let release: Stop | null = null
   let departed = false
   return {
-    enter: () =>
+    enter: (isUrgent?: boolean) =>
       new Promise<void>((entered, failed) => {
         const hold = () =>
           new Promise<void>(leave => {
@@ -114,7 +114,7 @@ function createHeldSection(runExclusive: (work: () => Promise<void>) => Promise<
             else release = leave
             entered()
           })
-        runExclusive(hold).catch(failed)
+        runExclusive(hold, isUrgent).catch(failed)
       }),
     leave() {
       release?.()
