@@ -20,14 +20,14 @@ function watchAnalyses() {
   return { analysed, watched: { query } }
 }
 
-test('analyses what is missing or stale, all in one statement', async () => {
+test('analyses what is missing or stale, one table at a time', async () => {
   const { analysed, watched } = watchAnalyses()
   await engine.exec(`
     CREATE TABLE first AS SELECT generate_series(1, 1000) AS id;
     CREATE TABLE "Second one" AS SELECT 1 AS id;
     CREATE TABLE empty (id int);
     CREATE SCHEMA elsewhere; CREATE TABLE elsewhere.third AS SELECT 1 AS id`)
-  await refreshPlannerStatistics(watched, ['first'])
+  await refreshPlannerStatistics(watched, ['empty'])
   await refreshPlannerStatistics(watched, [])
   await refreshPlannerStatistics(watched)
   await engine.query('UPDATE first SET id = -id WHERE id <= 100')

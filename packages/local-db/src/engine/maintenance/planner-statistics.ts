@@ -31,7 +31,8 @@ export async function refreshPlannerStatistics(
   try {
     await engine.query('SELECT pg_stat_force_next_flush(), pg_stat_clear_snapshot()')
     const { rows } = await engine.query<{ name: string }>(STALE_TABLES_SQL, [tables ?? null])
-    if (rows.length > 0) await engine.query(`ANALYZE ${rows.map(row => row.name).join(', ')}`)
+    // One at a time: of a large table it takes about a second, and others can go in between.
+    for (const { name } of rows) await engine.query(`ANALYZE ${name}`)
   } catch (error) {
     logger.warn('local-db.planner-statistics.failed', { error: error instanceof Error ? error.message : String(error) })
   }
