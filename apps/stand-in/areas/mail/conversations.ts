@@ -12,9 +12,13 @@ export const writeContext = (
   now: number,
 ): LocalMutationContext => ({ userId, workspaceId, localDb: transaction, intentCreatedAt: now, delivered: null })
 
-/** Recomputes the conversations' rows from their mails. One without mails is deleted. */
-export async function refreshConversations(context: LocalMutationContext, ids: Iterable<string | null>) {
-  for (const id of new Set(ids)) if (id) await refreshConversation(context, id)
+/** Recomputes the rows of these mails' conversations. A conversation without mails is deleted. */
+export async function refreshConversations(
+  context: LocalMutationContext,
+  mails: readonly { conversation_id: string | null }[],
+) {
+  const ids = new Set(mails.map(mail => mail.conversation_id))
+  for (const id of ids) if (id) await refreshConversation(context, id)
 }
 
 async function refreshConversation(context: LocalMutationContext, id: string) {
@@ -40,8 +44,5 @@ export async function wakeSnoozedMail(context: LocalMutationContext) {
      WHERE user_id = $1 AND folder = 'snoozed' AND snoozed_until <= $2 RETURNING conversation_id`,
     [context.userId, new Date(context.intentCreatedAt)],
   )
-  await refreshConversations(
-    context,
-    rows.map(row => row.conversation_id),
-  )
+  await refreshConversations(context, rows)
 }

@@ -43,10 +43,7 @@ export function withMailEffects(operation: Operation): Operation {
          WHERE id = ANY ($1::uuid[]) AND is_outbound AND NOT is_draft AND (folder = 'inbox' OR (folder = 'archive' AND $2))`,
         [mails.map(({ id }) => id), isOnConversation],
       )
-      await refreshConversations(
-        context,
-        mails.map(mail => mail.conversation_id),
-      )
+      await refreshConversations(context, mails)
       return outcome
     },
   }

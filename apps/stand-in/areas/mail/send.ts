@@ -109,6 +109,6 @@ export async function sendDraft(
      FROM json_to_recordset($3) AS r (role text, email text, name text, position int)`,
     [draftId, owner.userId, JSON.stringify(addressed)],
   )
-  await refreshConversations(context, [conversation.id])
+  await refreshConversations(context, [{ conversation_id: conversation.id }])
   return sent
 }

@@ -43,10 +43,7 @@ export async function unsubscribe(
        WHERE user_id = $1 AND folder = 'inbox' AND from_email = $2 AND id <> $3 RETURNING conversation_id`,
       [userId, mail.from_email, messageId, now],
     )
-    await refreshConversations(
-      context,
-      archived.rows.map(row => row.conversation_id),
-    )
+    await refreshConversations(context, archived.rows)
   }
 
   const target = targetOf(mail)
