@@ -20,9 +20,8 @@ export function conversationRoutes(server: AreaContext): Routes {
   async function findTextingThreads(account: AccountScope) {
     const rows = await readRows(
       database,
-      sql<{
-        id: string
-      }>`SELECT id FROM chat_conversations c WHERE ${ownedBy(account, 'c')} AND ${SURFACE} = 'texting'`,
+      sql<{ id: string }>`
+        SELECT id FROM chat_conversations c WHERE ${ownedBy(account, 'c')} AND ${SURFACE} = 'texting'`,
     )
     return rows.map(({ id }) => id)
   }

@@ -47,9 +47,8 @@ export function turnRoutes(server: AreaContext): Routes {
     if (run) return run.isHandedOver ? run.response() : notReady(run.conversationId)
     const [known] = await readRows(
       database,
-      sql<{
-        id: string
-      }>`SELECT conversation_id AS id FROM agent_runs r WHERE id = ${turnId} AND ${ownedBy(account, 'r')}`,
+      sql<{ id: string }>`
+        SELECT conversation_id AS id FROM agent_runs r WHERE id = ${turnId} AND ${ownedBy(account, 'r')}`,
     )
     if (!known) return null
     const [saved] = await database.read(reader => readTurns(reader, account, { turnId }))
