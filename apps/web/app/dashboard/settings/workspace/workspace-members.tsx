@@ -18,6 +18,9 @@ const COPY = {
   close: 'Close details',
 }
 
+/** In a small window the details begin below its edge. */
+const scrollIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 export function WorkspaceMembers({ members }: { members: readonly WorkspaceMember[] }) {
   const [selectedId, select] = useState<string | null>(null)
   const selected = members.find(member => member.userId === selectedId)
@@ -34,7 +37,11 @@ export function WorkspaceMembers({ members }: { members: readonly WorkspaceMembe
           </ButtonRow>
         ))}
       </SettingsGroup>
-      {selected && <MemberDetails member={selected} onClose={() => select(null)} />}
+      {selected && (
+        <div key={selected.userId} ref={scrollIntoView} className="mt-8 scroll-mb-8">
+          <MemberDetails member={selected} onClose={() => select(null)} />
+        </div>
+      )}
     </section>
   )
 }
