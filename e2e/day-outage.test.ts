@@ -2,8 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../tools/application.mjs'
-import { openApplication } from '../tools/open-application.mjs'
 import { createFolder } from './folder.ts'
+import { openForTest, signIn } from './open.ts'
 import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
@@ -34,10 +34,8 @@ async function startServer() {
 }
 
 async function start(options: { server: string; userDataDirectory: string }) {
-  const application = await openApplication(options)
+  const application = await openForTest(options)
   const { page, child, ended } = application
-  onTestFinished(async () => void (await application.stop()))
-  page.setDefaultTimeout(TIMEOUT_MS)
   return {
     ...application,
     ...watchPage(page, options.server),
@@ -60,6 +58,7 @@ function controlsOf(page: Page) {
     button,
     link,
     question: page.getByRole('textbox', { name: /^(Ask anything|Reply to Qiro)/ }),
+    reminder: page.getByRole('textbox', { name: 'New reminder' }),
     mailText: composer.getByRole('textbox', { name: 'Message' }),
     async write(subject: string, text: string) {
       await page.keyboard.press('ControlOrMeta+n')
@@ -96,7 +95,7 @@ test('an outage and a killed application lose nothing that was saved, and send n
 
   const first = await start(options)
   const { page } = first
-  await first.button('Continue with Google').click()
+  await signIn(page)
   await first.openImportant()
   await first.link('Home').click()
   await first.question.fill('show prose')
@@ -105,6 +104,8 @@ test('an outage and a killed application lose nothing that was saved, and send n
   await first.question.fill('And who do I know in Paris?')
   await first.write('Shore power', 'Hello')
   await first.composer.getByText('Saved', { exact: true }).waitFor()
+  await first.link('Reminders').click()
+  await first.reminder.fill('Renew the berth')
   await first.link('Inbox').click()
 
   server.freeze()
@@ -116,6 +117,8 @@ test('an outage and a killed application lose nothing that was saved, and send n
   await page.getByText('Reconnecting…').waitFor({ state: 'hidden' })
   await soon(() => mails('Shore power')).toEqual([{ folder: 'drafts', text: 'Hello from the quay' }])
   await soon(() => foldersOf(archived)).not.toContain('inbox')
+  await first.link('Reminders').click()
+  await soon(() => first.reminder.textContent()).toBe('Renew the berth')
 
   // The mail goes out, and its answer is lost.
   await server.setFaults({ path: '/api/effects/mail.send', losesResponse: true, times: 1 })
@@ -153,10 +156,9 @@ test('after a sign-out nothing of the user is left in the page, and the host cap
   const server = await startServer()
   const application = await start({ server: server.origin, userDataDirectory: createFolder() })
   const { page, button } = application
-  await button('Continue with Google').click()
+  await signIn(page)
   await application.openImportant()
   const other = await openSecondWindow(page, '/dashboard/inbox')
-  other.setDefaultTimeout(TIMEOUT_MS)
   const otherWatch = watchPage(other, server.origin)
   await other.locator('[data-inbox-row-id]:visible').first().waitFor()
   await page.bringToFront()
@@ -166,6 +168,8 @@ test('after a sign-out nothing of the user is left in the page, and the host cap
   expect(await connected).toMatchObject({ ok: true })
   // In the middle of the first pass over the network.
   await soon(async () => (await server.get('capture')).pass?.coverage.rich).toBeGreaterThan(0)
+  await application.link('Reminders').click()
+  await application.reminder.fill('Never saved')
   await application.write('Unsent', 'Typed as they left')
 
   await page.getByRole('button', { name: /^Account/ }).click()
