@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core'
 
-/** Another window of the application. The host has a bridge for its main window alone, which passes this one's calls on. */
+/**
+ * Another window of the application. The host has a bridge for its main window alone, which passes this one's calls on.
+ * A callback can't be passed on, so whatever the host streams fails here, such as the history of a conversation.
+ */
 export async function openSecondWindow(main: Page, path: string): Promise<Page> {
   await main.addInitScript(passCallsOn)
   await main.evaluate(passCallsOn)
