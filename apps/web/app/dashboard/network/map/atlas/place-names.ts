@@ -53,29 +53,25 @@ export function showPlaceNames(map: LeafletMap, loading: Promise<readonly PlaceL
     moveTo(name, map.latLngToLayerPoint(position))
   }
 
-  function hide(label: PlaceLabel, { element }: PlaceName) {
-    element.hidden = true
-    spare.push(element)
-    shown.delete(label)
-  }
-
   function refresh() {
     if (isStopped) return
     refreshedAt = performance.now()
     const [z, center, bounds] = [map.getZoom() + 0.001, map.getCenter(), map.getBounds().pad(PADDING)]
-    const isDue = ({ minZ, maxZ }: PlaceLabel, position: LatLngLiteral) =>
-      z >= minZ && z < maxZ && bounds.contains(position)
-    const positionOf = ({ latitude, longitude }: PlaceLabel) => ({
-      lat: latitude,
-      lng: nearestCopy(longitude, center.lng),
-    })
-    for (const [label, name] of shown) {
-      const position = positionOf(label)
-      if (!isDue(label, position) || position.lng !== name.position.lng) hide(label, name)
-    }
+    const gone = new Map(shown)
+    shown.clear()
     for (const label of labels) {
-      const position = positionOf(label)
-      if (!shown.has(label) && isDue(label, position)) show(label, position)
+      const position = { lat: label.latitude, lng: nearestCopy(label.longitude, center.lng) }
+      if (z < label.minZ || z >= label.maxZ || !bounds.contains(position)) continue
+      const name = gone.get(label)
+      if (name?.position.lng === position.lng) {
+        shown.set(label, name)
+        gone.delete(label)
+      } else show(label, position)
+    }
+    // Only now, since an element that is used again at once wouldn't fade in.
+    for (const { element } of gone.values()) {
+      element.hidden = true
+      spare.push(element)
     }
     // Once the names are laid out. Measured at once, they would need a layout of their own.
     requestAnimationFrame(() => setTimeout(coverNames))
