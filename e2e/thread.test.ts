@@ -139,3 +139,26 @@ test('the sheet keeps the focus, so that no key reaches the thread behind it', L
     expect(await isInside()).toBe(true)
   }
 })
+
+test('in a small window, an ask and a minimised draft leave the buttons of a reply free', LONG, async () => {
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ width: 960, height: 640 })
+  await openThread('Building berth 4: the running log')
+  await press('ControlOrMeta+n')
+  const composeWindow = page.locator('[data-compose-layout]')
+  await composeWindow.getByRole('textbox', { name: 'Subject' }).fill('For later')
+  await composeWindow.getByRole('button', { name: 'Minimize' }).click()
+  await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.locator('[data-ask-id]').waitFor()
+
+  // A trial click fails on a covered button.
+  const tryButton = (name: string) => dock().getByRole('button', { name, exact: true }).click({ trial: true })
+  await dock().getByRole('button').first().click()
+  await editor().fill('Line\n'.repeat(20))
+  await tryButton('Minimize')
+  await tryButton('Send')
+  await dock().getByRole('button', { name: 'Open in a bigger window' }).click()
+  await tryButton('Send')
+  await page.setViewportSize(size)
+})

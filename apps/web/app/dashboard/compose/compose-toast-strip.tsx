@@ -21,6 +21,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
   const withoutWindow = useSonner().toasts.length > 0 ? RIGHT.besideAppToasts : RIGHT.edge
   return (
     <div
+      data-compose-toasts=""
       aria-live="polite"
       role={toasts.length > 0 ? 'status' : undefined}
       className="pointer-events-none fixed bottom-20 z-50 flex flex-col items-end gap-2 transition-[right]"

@@ -37,6 +37,7 @@ export function PanelComposer({ autoFocus }: { autoFocus: boolean }) {
       onSubmit={submit}
       holdSend={composer.holdSend || isAttaching}
       placeholder={askFile ? ASK_FILE_PLACEHOLDER : composerPlaceholder(hasThread)}
+      className="[anchor-name:--composer]"
       context={askFile && <AskFileChip file={askFile} onRemove={() => clearAskFile(askFile.documentId)} />}
     />
   )

@@ -54,7 +54,7 @@ export function HomeAskBar(props: HomeAskBarProps) {
       placeholder={composerPlaceholder(hasThread)}
       raised={inConversation}
       menuPlacement={inConversation ? 'above' : 'below'}
-      className={inConversation ? 'min-h-0' : 'min-h-34'}
+      className={inConversation ? 'min-h-0 [anchor-name:--composer]' : 'min-h-34'}
     />
   )
 }
