@@ -9,12 +9,12 @@ import { useDockFocus } from './use-dock-focus.ts'
 import { useDockKeys } from './use-dock-keys.ts'
 import { type Dock, type ReplyDockProps, useReplyDock } from './use-reply-dock.ts'
 
-/** Toasts stand above the anchor. No room is left above a sheet, so there they only clear its footer. */
+/** Toasts stand above the anchors. No room is left above a sheet, so there they only clear its footer. */
 const SHAPES = {
   bar: '[anchor-name:--composer] transition-colors hover:border-hairline-strong',
   dock: 'max-h-[55vh] [anchor-name:--composer] in-[.zenqo-dashboard:has(>[data-draft-pills])]:max-h-[calc(55vh-60px)] shadow-xs focus-within:border-hairline-strong',
   sheet:
-    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover outline-hidden [app-region:no-drag] *:data-compose-footer:[anchor-name:--composer]',
+    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover outline-hidden [app-region:no-drag] *:data-compose-footer:[anchor-name:--sheet-footer]',
 }
 
 function useFileDrop({ core, isCleared }: Dock) {
