@@ -98,9 +98,9 @@ test('after a failed save nothing runs, and only the first failure counts', asyn
   const told = vi.fn()
   engine.onFailure(told)
   await expect(engine.query(addOne(1))).rejects.toBe(full)
-  for (const work of [engine.query('SELECT 1'), engine.exec('SELECT 1'), engine.transaction(async () => {})]) {
-    await expect(work).rejects.toMatchObject({ code: 'LOCAL_DB_PERSISTENCE_FAILED', cause: full })
-  }
+  const later = [engine.query('SELECT 1'), engine.exec('SELECT 1'), engine.transaction(async () => {})]
+  const failure = { code: 'LOCAL_DB_PERSISTENCE_FAILED', cause: full }
+  await Promise.all(later.map(work => expect(work).rejects.toMatchObject(failure)))
   expect(told).toHaveBeenCalledTimes(1)
   await engine.close()
   await expect(engine.close()).rejects.toThrow('closed')

@@ -1,4 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { nextTask } from './next-task.ts'
 
 export interface ExclusiveSection {
   /** Waits until the section is free; returns how to leave it. Urgent work goes before all other that still waits. */
@@ -13,17 +14,20 @@ export function createExclusiveSection(): ExclusiveSection {
   let isHeld = false
 
   function letNextIn() {
-    const next = urgent.shift() ?? others.shift()
-    isHeld = next !== undefined
-    next?.()
+    isHeld = true
+    const letIn = urgent.shift() ?? others.shift()
+    letIn?.()
   }
 
   function enter(isUrgent = false) {
     return new Promise<Stop>(entered => {
       let hasLeft = false
       const leave = () => {
-        if (!hasLeft) letNextIn()
+        if (hasLeft) return
         hasLeft = true
+        if (urgent.length + others.length === 0) isHeld = false
+        // The next may block the thread for long, so whoever waits for the result of this one gets it before.
+        else void nextTask().then(letNextIn)
       }
       const waiting = isUrgent ? urgent : others
       waiting.push(() => entered(leave))

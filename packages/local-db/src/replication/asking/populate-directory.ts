@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../engine/local-db.ts'
 import { loadingPolicies } from '../../schema/loading-policies.ts'
 import { assertAdmitted } from '../admitted-db.ts'
-import { nextTask } from '../next-task.ts'
+import { nextTask } from '../../engine/next-task.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
 import { holdsDirectory } from '../slices/held-pages.ts'
 import { tableKey } from '../table-key.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { nextTask } from '../next-task.ts'
+import { nextTask } from '../../engine/next-task.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { type SnapshotMetadata, snapshotMetadataSchema } from '../rows/snapshot-barriers.ts'
 

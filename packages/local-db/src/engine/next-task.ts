@@ -1,4 +1,4 @@
-/** Lets the window do whatever else waits. Unlike a timer, it isn't slowed down while the window is hidden. */
+/** Lets the thread do whatever else waits. Unlike a timer, it isn't slowed down while the window is hidden. */
 export function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise(resolve => {
