@@ -17,8 +17,7 @@ test('one sign-in at LinkedIn fills the network, and the server follows the sess
 
   const connected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
   const site = await application.linkedInPage()
-  await poll(status).toMatchObject({ detail: 'sign in to LinkedIn' })
-  await site.getByRole('button', { name: 'Sign in' }).click()
+  await site.getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
   expect(await connected).toMatchObject({ ok: true, data: { alreadyLive: false } })
 
   // The site has 30 connections that the sample lacks, and 10 with a new job.

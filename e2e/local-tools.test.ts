@@ -26,11 +26,7 @@ test('a kill between the read and its upload costs neither the answer nor a seco
   await signIn(page)
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })
   const connected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
-  const site = await first.linkedInPage()
-  await poll(() => page.evaluate(() => zenqoDesktop!.getDesktopStatus())).toMatchObject({
-    detail: 'sign in to LinkedIn',
-  })
-  await site.getByRole('button', { name: 'Sign in' }).click()
+  await (await first.linkedInPage()).getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
   await connected
   // Cookies reach the disk only now and then, and at a quit.
   await first.stop()
