@@ -26,7 +26,7 @@ export function createExclusiveSection(): ExclusiveSection {
         if (hasLeft) return
         hasLeft = true
         if (urgent.length + others.length === 0) isHeld = false
-        // The next may block the thread for long, so whoever waits for the result of this one gets it before.
+        // The next may keep the thread busy for long, so the result of this one is delivered first.
         else void nextTask().then(letNextIn)
       }
       const waiting = isUrgent ? urgent : others

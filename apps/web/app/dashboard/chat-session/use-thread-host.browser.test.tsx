@@ -1,6 +1,7 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
+import type { AgentChatSession } from './session/chat-session.ts'
 import { DONE, events, noConnection, textEvents } from './testing/fixtures.ts'
 import { CONVERSATION, createTestChat, saved } from './testing/test-chat.ts'
 import { AgentChatContext } from './use-agent-chat.ts'
@@ -11,18 +12,23 @@ function Probe({ onRender }: { onRender: (host: ThreadHost) => void }) {
   return null
 }
 
-test.each([
-  ['search_contacts', true],
-  ['take_action', false],
-])('words and keys cause no render, and after %s trying again is offered: %s', async (toolName, isOffered) => {
-  const { server, openSession } = createTestChat()
-  const chat = await openSession()
+function renderHost(chat: AgentChatSession) {
   const onRender = vi.fn<(host: ThreadHost) => void>()
   render(
     <AgentChatContext value={chat}>
       <Probe onRender={onRender} />
     </AgentChatContext>,
   )
+  return onRender
+}
+
+test.each([
+  ['search_contacts', true],
+  ['take_action', false],
+])('words and keys cause no render, and after %s trying again is offered: %s', async (toolName, isOffered) => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  const onRender = renderHost(chat)
   await chat.ask('Hi')
   await server.write(events({ type: 'tool-input-available', toolCallId: 'c', toolName, input: {} }))
   expect(onRender.mock.lastCall).toMatchObject([{ busy: true, sendCount: 1, tryAgain: undefined }])
@@ -38,12 +44,7 @@ test.each([
 test('a conversation that could not load can be opened again', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
-  const onRender = vi.fn<(host: ThreadHost) => void>()
-  render(
-    <AgentChatContext value={chat}>
-      <Probe onRender={onRender} />
-    </AgentChatContext>,
-  )
+  const onRender = renderHost(chat)
   server.onRead = noConnection
   await chat.hydrateConversation(CONVERSATION)
   server.onRead = null
