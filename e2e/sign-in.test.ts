@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -56,7 +56,7 @@ const NOTHING = {
   credential: { kind: 'absent' },
 }
 
-test('a sign-in in the browser ends in the dashboard, and so does the next start', LONG, async () => {
+test('a sign-in ends in the dashboard, and so does the next start unless the keychain lost its key', LONG, async () => {
   const userDataDirectory = createFolder()
   const first = await open({ userDataDirectory })
   await google(first.page).click()
@@ -64,7 +64,14 @@ test('a sign-in in the browser ends in the dashboard, and so does the next start
   expect(await first.page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/token|refresh/)
   expect(await first.stop()).toBe(0)
 
+  const second = await open({ userDataDirectory })
+  await dashboard(second.page).waitFor()
+  await second.stop()
+
+  // As after a keychain reset, or on another Mac to which the data was moved.
+  rmSync(join(userDataDirectory, 'keychain.key'))
   const { page } = await open({ userDataDirectory })
+  await google(page).click()
   await dashboard(page).waitFor()
 })
 

@@ -56,7 +56,7 @@ async function ask(question: string) {
       }
       return createMacLocalToolHost({
         store: { ...store, set: (key, value) => step('write', store.set(key, value)) },
-        vault: { get: () => credential, put() {}, clear() {} },
+        vault: { get: () => credential, put() {}, clear() {}, isLost: () => false },
         serverTransport: {
           async request({ url, ...init }) {
             const answer = await step('server', fetch(url.replace(API_ORIGIN, site.origin()), init))

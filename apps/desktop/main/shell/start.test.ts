@@ -4,6 +4,7 @@ import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createShellEvent } from '../../platform/shell-event.ts'
 import { createFakeShell } from '../../platform/testing/fake-shell.ts'
+import { createFileStore } from './storage/file-store.ts'
 import { createSecretsVault } from './storage/secrets-vault.ts'
 import { start } from './start.ts'
 
@@ -94,6 +95,26 @@ test('the next user does not inherit the LinkedIn session of the former one', as
   expect(shell.session('persist:linkedin').timesCleared).toBe(timesCleared)
   await provision('7d1f0d6e-0000-4000-8000-000000000002')
   expect(shell.session('persist:linkedin').timesCleared).toBe(timesCleared + 1)
+})
+
+test.each([
+  ['has another key', true, [{ kind: 'absent' }, null, 1]],
+  ['is locked', false, [{ kind: 'unavailable' }, 'LinkedIn', 0]],
+])('a start whose keychain %s lets a new user in only without the former one', async (_, isAvailable, expected) => {
+  const shell = createFakeShell({ keychain: { isAvailable } })
+  const { userDataDirectory } = shell.process
+  const formerKeychain = { ...shell.keychain, isAvailable: true, encrypt: (text: string) => Buffer.from(text) }
+  const vault = createSecretsVault(formerKeychain, join(userDataDirectory, 'vault'))
+  vault.put('device-credential-v1', JSON.stringify(CREDENTIAL))
+  const store = createFileStore(join(userDataDirectory, 'store'))
+  await store.set('connections:bulk-hash-cache', 'LinkedIn')
+  await run(shell)
+  const { content } = appWindows(shell)[0]!
+  expect([
+    await content.invoke('auth:credential-state'),
+    await store.get('connections:bulk-hash-cache'),
+    shell.session('persist:linkedin').timesCleared,
+  ]).toEqual(expected)
 })
 
 test('a second instance quits at once', async () => {

@@ -25,6 +25,7 @@ import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTI
 import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
 import { registerAuthSessionIpc } from '../credential/auth-session.ts'
 import { forgetFormerUser } from '../credential/former-user.ts'
+import { discardLostSecrets } from '../credential/lost-secrets.ts'
 import { createProvisioning } from '../credential/provisioning.ts'
 import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
@@ -63,7 +64,8 @@ export interface BootOptions {
 
 /**
  * Creates every long-lived component of the host, each from those before it, and last decides whether a window opens.
- * It waits only for an owed revocation and for the local relay, neither of which takes long.
+ * It waits only for what a former user or a lost keychain key left to clean up, and for the local relay. None of it
+ * takes long.
  */
 export async function boot(options: BootOptions): Promise<void> {
   const { shell, time, devlog, deepLinks, pageFiles, devServer, hasSamplePhone } = options
@@ -110,6 +112,9 @@ export async function boot(options: BootOptions): Promise<void> {
   // What lasts: text, and secrets under the system's keychain.
   const storage = createMacStorage(join(userData, 'store'))
   const vault = createSecretsVault(shell.keychain, join(userData, 'vault'))
+  const serverSession = shell.session(SERVER_PARTITION)
+  const forgetUser = () => forgetFormerUser(storage.durable, [serverSession, connectHost.session])
+  await discardLostSecrets(vault, forgetUser).catch(error => devlog(`boot: lost secrets are still there: ${error}`))
 
   // What the user does in the system's browser, and how it comes back to the page.
   const signIn = createSignIn({ shell, mainWindow, store: storage.durable, time, devlog })
@@ -117,11 +122,10 @@ export async function boot(options: BootOptions): Promise<void> {
   // The device credential, and whom its change concerns.
   const attention = createDesktopAttentionStore()
   const localToolCredentials = new MacLocalToolCredentialLifecycle()
-  const serverSession = shell.session(SERVER_PARTITION)
   const provisioning = createProvisioning(
     { vault, store: storage.durable },
     {
-      forgetFormerUser: () => forgetFormerUser(storage.durable, [serverSession, connectHost.session]),
+      forgetFormerUser: forgetUser,
       onCredentialTransition(kind) {
         attention.clear()
         localToolCredentials.transition()
@@ -147,7 +151,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
   registerApiProxy({ messages, server, serverClock, time })
   registerAccountExport({ shell, serverSession, time })
-  registerSaveFile(shell, time)
+  registerSaveFile(shell)
 
   // LinkedIn, which nobody may read while no daemon watches over the pace.
   const engine = composeEngine({

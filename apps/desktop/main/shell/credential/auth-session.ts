@@ -4,7 +4,7 @@ import type { HostMessages } from '../../../platform/desktop-shell.ts'
 import { answerAppPage } from '../channels/app-page.ts'
 import type { SecretsVault } from '../storage/secrets-vault.ts'
 
-const AUTH_SESSION_KEY = 'auth-session-v1'
+export const AUTH_SESSION_KEY = 'auth-session-v1'
 const SessionText = boundedText(1, 65_536)
 
 /** Keeps the page's session at the authentication service, which holds the tokens of the signed-in user. */

@@ -11,7 +11,7 @@ import type { SecretsVault } from '../storage/secrets-vault.ts'
 import { DEVICE_CREDENTIAL_KEY, inspectStoredDeviceCredential } from './stored-credential.ts'
 
 /** Outlives the credential, so that the next sign-in on this computer can present the same device. */
-const DEVICE_IDENTITY_KEY = 'device-identity-v1'
+export const DEVICE_IDENTITY_KEY = 'device-identity-v1'
 const SavedIdentitySchema = z.strictObject({ userId: uuid, deviceId: uuid })
 
 /** Names the user whose credential is to go, from the first attempt until it is gone or another one is kept. */

@@ -5,11 +5,16 @@ import type { ShellKeychain } from '../../../platform/desktop-shell.ts'
 import { writeDurably } from './durable-write.ts'
 import { readIfThere } from './read-if-there.ts'
 
-/** Secrets, one encrypted file a key. Every operation has finished when it returns, and throws when it fails. */
+/** Secrets in JSON, one encrypted file a key. Every operation has finished when it returns, and throws when it fails. */
 export interface SecretsVault {
   put(key: string, value: string): void
   /** Null when there is no such secret. */
   get(key: string): string | null
+  /**
+   * True when the keychain works, but its key is not the one that encrypted this secret: the keychain was reset,
+   * or the data came from another computer. Nothing brings the secret back then.
+   */
+  isLost(key: string): boolean
   clear(key: string): void
 }
 
@@ -42,6 +47,17 @@ export function createSecretsVault(keychain: ShellKeychain, directory: string): 
       if (!bytes) return null
       needKeychain()
       return keychain.decrypt(bytes)
+    },
+    isLost(key) {
+      const bytes = readIfThere(pathOf(key))
+      if (!bytes || !keychain.isAvailable) return false
+      try {
+        // Once in 256 times a wrong key decrypts without an error, into noise.
+        JSON.parse(keychain.decrypt(bytes))
+        return false
+      } catch {
+        return true
+      }
     },
     clear: key => rmSync(pathOf(key), { force: true }),
   }

@@ -15,6 +15,7 @@ export function createMemoryVault(): SecretsVault {
   return {
     put: (key, value) => void secrets.set(key, value),
     get: key => secrets.get(key) ?? null,
+    isLost: () => false,
     clear: key => void secrets.delete(key),
   }
 }
