@@ -89,7 +89,7 @@ async function* inPieces(body: NonNullable<FakeAnswer['body']>, signal?: AbortSi
   while (true) {
     const { done, value } = await orAbort(Promise.resolve(iterator.next()), signal)
     if (done) return
-    yield typeof value === 'string' ? new TextEncoder().encode(value) : value
+    yield typeof value === 'string' ? Buffer.from(value) : value
   }
 }
 

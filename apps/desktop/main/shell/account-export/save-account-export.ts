@@ -1,13 +1,10 @@
-import { randomUUID } from 'node:crypto'
-import { open, rename, rm, type FileHandle } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import type { FileHandle } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { createAccountExportVerifier } from '@zenqo/contracts/account-export-verifier.ts'
 import type { SessionResponse } from '../../../platform/desktop-shell.ts'
+import { writeChosenFile } from '../save-file/write-chosen-file.ts'
 
-/**
- * Streams the server's export into a hidden file beside its destination, and moves it there once the whole of it has
- * arrived and is proven complete. On any failure nothing is left behind, and an older file stays as it was.
- */
+/** Streams the server's export to its destination, where it appears once all of it has arrived and proven complete. */
 export async function saveAccountExport(
   response: SessionResponse,
   destination: string,
@@ -17,16 +14,8 @@ export async function saveAccountExport(
   const isExport = response.headers['content-type']?.startsWith('application/x-ndjson')
   if (response.status < 200 || response.status > 299 || !isExport) throw new Error('Export could not be downloaded.')
 
-  const partial = join(dirname(destination), `.zenqo-export-${randomUUID()}.part`)
-  const file = await open(partial, 'wx', 0o600)
-  try {
-    const totalRecords = await receive(response.body, file, owner, signal).finally(() => file.close())
-    signal.throwIfAborted()
-    await rename(partial, destination)
-    return { filename: basename(destination), totalRecords }
-  } finally {
-    await rm(partial, { force: true })
-  }
+  const totalRecords = await writeChosenFile(destination, 0o600, file => receive(response.body, file, owner, signal))
+  return { filename: basename(destination), totalRecords }
 }
 
 async function receive(
@@ -43,5 +32,6 @@ async function receive(
   }
   const { complete } = verifier.finish()
   await file.sync()
+  signal.throwIfAborted()
   return complete.totalRecords
 }

@@ -22,13 +22,13 @@ function start() {
 const call = (page: FakeContent, request: unknown) => page.invoke(CH.API_REQUEST, request) as Promise<ApiProxyResponse>
 const startStream = (page: FakeContent, id: unknown, request: unknown = { path: '/api/chat' }) =>
   page.invoke(CH.API_STREAM_START, id, request) as Promise<ApiStreamStart>
-const textOf = ({ body }: ApiProxyResponse) => new TextDecoder().decode(body)
+/** Electron sends a page all the memory that the bytes lie in. */
+const decode = ({ buffer }: Uint8Array) => new TextDecoder().decode(buffer)
+const textOf = ({ body }: ApiProxyResponse) => decode(body)
 const eventsOf = (page: FakeContent) =>
   page.sent.map(({ value }) => {
     const event = value as ApiStreamEvent
-    return event.type === 'chunk'
-      ? `${event.id}: ${new TextDecoder().decode(event.chunk)}`
-      : `${event.id} ${event.type}`
+    return event.type === 'chunk' ? `${event.id}: ${decode(event.chunk)}` : `${event.id} ${event.type}`
   })
 /** An event stream that goes on for as long as the test wants. */
 function openEnded() {

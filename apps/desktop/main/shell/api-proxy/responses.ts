@@ -43,9 +43,11 @@ export function headOf({ url, redirected, status, headers }: ProductServerRespon
 }
 
 export async function readWhole(response: ProductServerResponse): Promise<ApiProxyResponse> {
-  // A small buffer lies in Node's shared pool, all of which would be sent to the page.
-  return { ...headOf(response), body: new Uint8Array(await readAll(response.body)) }
+  return { ...headOf(response), body: copyForPage(await readAll(response.body)) }
 }
+
+/** A small buffer lies in Node's shared pool, all of which would be sent to the page with it. */
+export const copyForPage = (bytes: Uint8Array) => new Uint8Array(bytes)
 
 /** What the host answers by itself. */
 export const refuse = (status: number, text: string): ApiProxyResponse => ({

@@ -6,7 +6,7 @@ import { onAppPageMessage, isZoneA } from '../channels/app-page.ts'
 import { REFUSALS } from '../channels/refusals.ts'
 import { whenDocumentGone } from '../window/when-document-gone.ts'
 import { admit, type AdmittedRequest } from './admission.ts'
-import { headOf, NETWORK_ERROR, readWhole, refuse } from './responses.ts'
+import { copyForPage, headOf, NETWORK_ERROR, readWhole, refuse } from './responses.ts'
 
 const MAX_OPEN_STREAMS_PER_SENDER = 16
 const MAX_ID_LENGTH = 64
@@ -77,7 +77,7 @@ async function relay(
 ) {
   let type: 'end' | 'error' = 'end'
   try {
-    for await (const chunk of body) push({ id, type: 'chunk', chunk })
+    for await (const chunk of body) push({ id, type: 'chunk', chunk: copyForPage(chunk) })
   } catch {
     type = 'error'
   }

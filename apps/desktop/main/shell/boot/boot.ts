@@ -151,7 +151,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
   registerApiProxy({ messages, server, serverClock, time })
   registerAccountExport({ shell, serverSession, time })
-  registerSaveFile(shell)
+  registerSaveFile(shell, time)
 
   // LinkedIn, which nobody may read while no daemon watches over the pace.
   const engine = composeEngine({

@@ -1,10 +1,11 @@
-import { randomUUID } from 'node:crypto'
-import { rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { extname } from 'node:path'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import type { DesktopShell } from '../../../platform/desktop-shell.ts'
 import { answerAppPage } from '../channels/app-page.ts'
+import { quarantine } from './quarantine.ts'
+import { writeChosenFile } from './write-chosen-file.ts'
 
 const FALLBACK_NAME = 'download'
 const MAX_NAME_BYTES = 200
@@ -13,23 +14,20 @@ const MAX_EXTENSION_LENGTH = 16
 const Request = z.strictObject({ name: z.string().max(10_000), bytes: z.instanceof(Uint8Array) })
 
 /** Lets the app page save bytes to a place that the user picks. */
-export function registerSaveFile({ messages, system, windows }: Pick<DesktopShell, 'messages' | 'system' | 'windows'>) {
+export function registerSaveFile({ messages, process, system, windows }: DesktopShell, time: Time) {
   answerAppPage(messages, CH.SAVE_FILE, async (untrusted, { content: page }) => {
     const request = Request.safeParse(untrusted).data
     const parent = windows.all().find(({ content }) => content.id === page.id)
     if (!request || !parent) return 'failed'
     const destination = await system.showSaveDialog({ defaultPath: safeFileName(request.name), parent })
     if (!destination) return 'cancelled'
-    // A write that fails halfway must not destroy the file that it replaces.
-    const partial = join(dirname(destination), `.zenqo-${randomUUID()}.part`)
     try {
-      await writeFile(partial, request.bytes, { flag: 'wx' })
-      await rename(partial, destination)
-      return 'saved'
+      await writeChosenFile(destination, 0o666, file => file.writeFile(request.bytes))
     } catch {
-      await rm(partial, { force: true })
       return 'failed'
     }
+    if (process.platform === 'darwin') await quarantine(destination, time.now())
+    return 'saved'
   })
 }
 
