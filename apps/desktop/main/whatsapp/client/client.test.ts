@@ -73,11 +73,9 @@ test('the adapter reads the close code, and swaps the keys of a reaction', () =>
   })
   const listener = vi.fn()
   socket.on('connection.update', listener)
-  const stop = socket.on('messages.reaction', listener)
+  socket.on('messages.reaction', listener)
   ev.emit('connection.update', { connection: 'close', lastDisconnect: { error: { output: { statusCode: 401 } } } })
   ev.emit('messages.reaction', [{ key: { id: 'target' }, reaction: { key: { id: 'own' }, text: '👍' } }])
-  stop()
-  ev.emit('messages.reaction', [])
   expect(listener.mock.calls).toEqual([
     [{ connection: 'close', closeCode: 401 }],
     [[{ key: { id: 'own' }, reaction: { key: { id: 'target' }, text: '👍' } }]],

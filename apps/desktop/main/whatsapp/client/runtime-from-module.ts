@@ -64,17 +64,21 @@ const ADAPTERS: { [Event in keyof SocketEvents]: (payload: Baileys.BaileysEventM
 }
 
 function adaptSocket(socket: Baileys.WASocket): WhatsAppSocket {
+  const flush = () => void socket.ev.flush()
+  // The client acknowledges a message before it reports it, so WhatsApp won't send it again. A closed client would
+  // discard the events that it still buffers, and those of a history that it is still downloading.
+  socket.ev.destroy = flush
   return {
-    on(event, listener) {
-      const adapted = (payload: Baileys.BaileysEventMap[typeof event]) => listener(ADAPTERS[event](payload))
-      socket.ev.on(event, adapted)
-      return () => socket.ev.off(event, adapted)
-    },
+    on: (event, listener) => socket.ev.on(event, payload => listener(ADAPTERS[event](payload))),
     isOpen: () => socket.ws.isOpen,
     requestPairingCode: phoneDigits => socket.requestPairingCode(phoneDigits),
     resyncAppState: collections => socket.resyncAppState(collections, false),
     fetchGroups: async () => Object.values(await socket.groupFetchAllParticipating()),
     logout: () => socket.logout(),
-    end: async () => socket.end(undefined),
+    async end() {
+      // Without a network, the socket takes 30 s to close.
+      flush()
+      await socket.end(undefined)
+    },
   }
 }

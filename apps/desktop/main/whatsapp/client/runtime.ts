@@ -1,4 +1,3 @@
-import type { Stop } from '@zenqo/contracts/time.ts'
 import type { WhatsAppLogger } from '../logger.ts'
 import type {
   ChatRecord,
@@ -79,13 +78,15 @@ export const APP_STATE_KEYS = [
 ] as const
 
 export interface WhatsAppSocket {
-  on<Event extends keyof SocketEvents>(event: Event, listener: (payload: SocketEvents[Event]) => void): Stop
+  /** An ended socket can still report what it had received. */
+  on<Event extends keyof SocketEvents>(event: Event, listener: (payload: SocketEvents[Event]) => void): void
   /** Whether the transport is open. */
   isOpen(): boolean
   requestPairingCode(phoneDigits: string): Promise<string>
   resyncAppState(collections: typeof APP_STATE_KEYS): Promise<void>
   fetchGroups(): Promise<GroupRecord[]>
   logout(): Promise<void>
+  /** Resolves once the socket has closed. */
   end(): Promise<void>
 }
 

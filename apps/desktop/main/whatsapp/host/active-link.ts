@@ -165,11 +165,9 @@ export function createActiveLink(deps: ActiveLinkDeps) {
     },
     /** Resolves once all that was captured is in the outbox. */
     captured: intake.idle,
-    /** From here on the link's callbacks are ignored. The caller stops its session. */
-    detach(): Link | null {
-      const link = current
+    /** From here on the link's callbacks are ignored. The caller has stopped its session. */
+    detach() {
       current = null
-      return link
     },
   }
 }

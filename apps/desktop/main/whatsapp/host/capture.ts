@@ -109,9 +109,11 @@ export function createCapture(deps: WhatsAppHostDeps) {
   }
 
   async function teardown({ logout, discard, keepLogin, state = 'unpaired', error = null }: Teardown) {
-    const session = link.detach()?.session
+    const session = link.current()?.session
     reports.cancelTimer()
     await (logout ? session?.logout(LOGOUT_TIMEOUT_MS) : session?.stop())
+    // Only now: a session reports its last messages while it stops.
+    link.detach()
     await link.captured()
     try {
       if (!keepLogin) clearStoredLogin(vault)

@@ -44,10 +44,7 @@ function createScriptedSocket(creds: Credentials): ScriptedSocket {
     creds,
     isEnded: false,
     isLoggedOut: false,
-    on(event, listener) {
-      events.on(event, listener)
-      return () => void events.off(event, listener)
-    },
+    on: (event, listener) => void events.on(event, listener),
     emit: (event, payload) => void events.emit(event, payload),
     isOpen: () => isOpen,
     showQr: qr => socket.emit('connection.update', { qr }),

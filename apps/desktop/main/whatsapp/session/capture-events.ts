@@ -1,4 +1,4 @@
-import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import type { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
 import type { SocketEvents, WhatsAppSocket } from '../client/runtime.ts'
 import { chatsOps, chatUpdateOps, contactOps } from '../normalize/chats.ts'
@@ -8,31 +8,29 @@ import { messagesOps, reactionOps } from '../normalize/messages.ts'
 import type { OwnIdentity } from '../normalize/payloads.ts'
 import { chunk } from '../normalize/values.ts'
 
-/** Turns a socket's content events into operations. Returns what removes each listener. */
+/** Turns a socket's content events into operations. */
 export function captureEvents(
   socket: WhatsAppSocket,
   { own, time, onOps }: { own(): OwnIdentity; time: Pick<Time, 'now'>; onOps(ops: Iterable<Operation>): void },
-): Stop[] {
+): void {
   const capture = <Event extends keyof SocketEvents>(
     event: Event,
     convert: (payload: SocketEvents[Event]) => Iterable<Operation>,
   ) => socket.on(event, payload => onOps(convert(payload)))
 
-  return [
-    capture('messaging-history.set', history => historyOps(history, own(), time.now())),
-    capture('messages.upsert', ({ messages }) => messagesOps(messages, own(), time.now())),
-    capture('messages.update', messageUpdateOps),
-    capture('messages.delete', messageDeleteOps),
-    capture('messages.reaction', reactions => reactionOps(reactions, own(), time.now())),
-    capture('chats.upsert', chatsOps),
-    capture('chats.update', chatUpdateOps),
-    capture('contacts.upsert', contactOps),
-    capture('contacts.update', contactOps),
-    capture('lid-mapping.update', ({ lid, pn }) => contactOps([{ id: lid, lid, phoneNumber: pn }])),
-    capture('groups.upsert', groupOps),
-    capture('groups.update', groupOps),
-    capture('group-participants.update', change => groupParticipantOps(change, own())),
-  ]
+  capture('messaging-history.set', history => historyOps(history, own(), time.now()))
+  capture('messages.upsert', ({ messages }) => messagesOps(messages, own(), time.now()))
+  capture('messages.update', messageUpdateOps)
+  capture('messages.delete', messageDeleteOps)
+  capture('messages.reaction', reactions => reactionOps(reactions, own(), time.now()))
+  capture('chats.upsert', chatsOps)
+  capture('chats.update', chatUpdateOps)
+  capture('contacts.upsert', contactOps)
+  capture('contacts.update', contactOps)
+  capture('lid-mapping.update', ({ lid, pn }) => contactOps([{ id: lid, lid, phoneNumber: pn }]))
+  capture('groups.upsert', groupOps)
+  capture('groups.update', groupOps)
+  capture('group-participants.update', change => groupParticipantOps(change, own()))
 }
 
 /** A few milliseconds of work. */

@@ -1,4 +1,4 @@
-import type { Stop, Time, Timer } from '@zenqo/contracts/time.ts'
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
 import type { DeviceSessionState, PairingCodeResult } from '@zenqo/contracts/whatsapp/session-state.ts'
 import type { AuthStore } from '../auth/auth-store.ts'
@@ -18,6 +18,8 @@ import {
 
 /** The close code with which WhatsApp logs a device out. */
 const LOGGED_OUT_STATUS = 401
+/** The host waits 3 s for a session before it quits. */
+const SOCKET_END_TIMEOUT_MS = 2000
 export const NOT_PAIRING: PairingCodeResult = { ok: false, error: 'not_pairing' }
 
 export type PairingEndReason = 'qr_expired' | 'pairing_refused'
@@ -48,7 +50,8 @@ export class WhatsAppSession {
   readonly #deps: SessionDeps
   #snapshot: WhatsAppSessionSnapshot
   #socket: WhatsAppSocket | null = null
-  #listeners: Stop[] = []
+  /** Until the last socket has closed. */
+  #ending: Promise<void> = Promise.resolve()
   /** Counts the calls of `openSocket`, so that one that was overtaken opens nothing. */
   #openings = 0
   #policy = FRESH_RECONNECT_STATE
@@ -130,10 +133,15 @@ export class WhatsAppSession {
     await this.stop()
   }
 
-  /** Resolves once the auth store has been saved and closed. */
+  /** Resolves once the last events are in, and the auth store has been saved and closed. */
   stop(): Promise<void> {
     this.#halt()
-    return (this.#stopping ??= this.#deps.auth.close())
+    return (this.#stopping ??= this.#close())
+  }
+
+  async #close() {
+    const { auth, time } = this.#deps
+    await Promise.all([auth.close(), waitAtMost(time, SOCKET_END_TIMEOUT_MS, this.#ending)])
   }
 
   async #openSocket() {
@@ -157,20 +165,20 @@ export class WhatsAppSession {
   #wire(socket: WhatsAppSocket) {
     const { auth, time, onOps } = this.#deps
     this.#socket = socket
-    this.#listeners = [
-      socket.on('creds.update', auth.markDirty),
-      socket.on('connection.update', update => this.#handleConnectionUpdate(update)),
-      ...captureEvents(socket, { own: this.#own, time, onOps }),
-    ]
+    socket.on('creds.update', auth.markDirty)
+    socket.on('connection.update', update => {
+      if (socket === this.#socket) this.#handleConnectionUpdate(update)
+    })
+    captureEvents(socket, { own: this.#own, time, onOps })
   }
 
-  /** Removes the listeners first, so that a close caused here never reaches the reconnect policy. */
+  /** Forgets the socket first, so that a close caused here never reaches the reconnect policy. */
   #teardownSocket() {
-    for (const stop of this.#listeners.splice(0)) stop()
-    // A socket that fails to end is already unusable.
-    this.#socket?.end().catch(() => {})
+    const socket = this.#socket
     this.#socket = null
     this.#codeRequest = null
+    // A socket that fails to end is already unusable.
+    if (socket) this.#ending = socket.end().catch(() => {})
   }
 
   #handleConnectionUpdate({ qr, isNewLogin, connection, closeCode }: ConnectionUpdate) {
