@@ -44,6 +44,15 @@ export function mcpStdioUnavailableFrame(frame: string, message: string): string
   return id === undefined ? undefined : unavailableEnvelope(id, message)
 }
 
+/** The data of each event; empty for an event that has none. */
+export function readEventData(stream: string): string[] {
+  const events = stream.replace(/\r\n?/g, '\n').split('\n\n')
+  return events.map(event => {
+    const lines = event.split('\n').filter(line => line.startsWith('data:'))
+    return lines.map(line => line.replace(/^data: ?/, '')).join('\n')
+  })
+}
+
 /** The server leaves the id out when it refuses a request unread, and the client would wait for its answer forever. */
 export function stampMissingErrorIds(frame: string, body: string): string {
   const request = parseJson(frame)

@@ -28,7 +28,7 @@ test.each([
 })
 
 test.each([
-  [REQUEST, 202, '{}', undefined],
+  [REQUEST, 202, '{}'],
   [REQUEST, 500, '{"id":8, "error":{}}', '{"id":8, "error":{}}'],
   [REQUEST, 401, '{"id":null, "error":{}}', '{"id":7,"error":{}}'],
   [REQUEST, 200, '{\r\n "result": "a\\nb"\n}\n', '{ "result": "a\\nb"}'],
@@ -36,11 +36,21 @@ test.each([
   [REQUEST, 200, '', NO_ANSWER],
   ['{"method":"a"}', 200, '', undefined],
   ['[{"id":1},{"id":2}]', 200, '[{"result":1},{"error":{}}]', '[{"result":1},{"error":{},"id":2}]'],
-])('%s answered with %i %j gives the client %j', async (frame, status, body, responseFrame) => {
-  const send = async () => ({ status, headers: { 'mcp-session-id': 's' }, text: () => body })
+  [
+    REQUEST,
+    200,
+    'id: 1\ndata:\n\ndata: {"method":"a"}\r\n\r\ndata: {"id":7,\ndata:"result":1}\n\n',
+    '{"method":"a"}',
+    '{"id":7,"result":1}',
+  ],
+  [REQUEST, 200, 'data: {"method":"a"}\n\ndata: {"id":7,"resu', '{"method":"a"}', NO_ANSWER],
+  ['{"method":"a"}', 200, ': nothing\n\n', undefined],
+])('%s answered with %i %j gives the client %j', async (frame, status, body, ...responseFrames) => {
+  const type = /^[[{<]|^$/.test(body) ? 'application/json' : 'text/event-stream; charset=utf-8'
+  const send = async () => ({ status, headers: { 'mcp-session-id': 's', 'content-type': type }, text: () => body })
   expect(await relayMcpStdioFrame({ frame, state: {}, authorization: 'a' }, send)).toEqual({
     state: SESSION,
-    responseFrame,
+    responseFrames,
     authorizationChanged: false,
   })
 })

@@ -10,7 +10,14 @@ import {
 } from '@zenqo/contracts/mcp/protocol.ts'
 import { isCredentialRejected } from '../server/credential-rejection.ts'
 import type { ServerTransportRequest, ServerTransportResponse } from '../server/transport.ts'
-import { inspectFrame, isObject, mcpStdioUnavailableFrame, parseJson, stampMissingErrorIds } from './frames.ts'
+import {
+  inspectFrame,
+  isObject,
+  mcpStdioUnavailableFrame,
+  parseJson,
+  readEventData,
+  stampMissingErrorIds,
+} from './frames.ts'
 
 const MCP_LOCAL_DEVICE_RESOURCE = API_ORIGIN + MCP_DEVICE_PATH
 const UNREACHABLE_MESSAGE = 'Open zenqo and try again.'
@@ -32,7 +39,7 @@ export interface McpRelayRequest {
 
 export interface McpRelayResult {
   state: McpRelayState
-  responseFrame: string | undefined
+  responseFrames: (string | undefined)[]
   /** The server refused the device credential. */
   authorizationChanged: boolean
 }
@@ -92,18 +99,25 @@ export async function relayMcpStdioFrame(
   const { frame, state } = request
   const response = await send(buildMcpStdioHttpRequest(request)).catch(() => null)
   if (!response) {
-    return { state, responseFrame: mcpStdioUnavailableFrame(frame, UNREACHABLE_MESSAGE), authorizationChanged: false }
+    const responseFrames = [mcpStdioUnavailableFrame(frame, UNREACHABLE_MESSAGE)]
+    return { state, responseFrames, authorizationChanged: false }
   }
   const legacySessionId = response.headers[MCP_SESSION_HTTP_HEADER.toLowerCase()]
   return {
     state: legacySessionId ? { negotiatedProtocolVersion: MCP_LEGACY_PROTOCOL_VERSION, legacySessionId } : state,
-    responseFrame: response.status === 202 ? undefined : toResponseFrame(frame, response.text()),
+    responseFrames: response.status === 202 ? [] : toResponseFrames(frame, response),
     authorizationChanged: isCredentialRejected(response),
   }
 }
 
 /** An HTML error page or indented JSON would break the line protocol. JSON has line breaks only between tokens. */
-function toResponseFrame(frame: string, body: string) {
-  if (parseJson(body) === undefined) return mcpStdioUnavailableFrame(frame, NO_ANSWER_MESSAGE)
-  return stampMissingErrorIds(frame, body).replace(/[\r\n]/g, '')
+function toResponseFrames(frame: string, { headers, text }: ServerTransportResponse) {
+  const isStream = /^text\/event-stream\b/i.test(headers['content-type'] ?? '')
+  const messages = (isStream ? readEventData(text()) : [text()]).filter(message => parseJson(message) !== undefined)
+  const frames = messages.map(message => stampMissingErrorIds(frame, message).replace(/[\r\n]/g, ''))
+  // A stream also has notifications, and can break off before the answer.
+  const isAnswered = isStream
+    ? frames.some(each => inspectFrame(each).id === inspectFrame(frame).id)
+    : frames.length > 0
+  return isAnswered ? frames : [...frames, mcpStdioUnavailableFrame(frame, NO_ANSWER_MESSAGE)]
 }

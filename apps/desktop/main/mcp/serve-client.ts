@@ -1,7 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'node:net'
 import type { ServerTransport } from '../server/transport.ts'
-import { isObject, mcpStdioUnavailableFrame, parseJson, writeFrame } from './frames.ts'
+import { inspectFrame, isObject, mcpStdioUnavailableFrame, parseJson, writeFrame } from './frames.ts'
 import { McpStdioLineDecoder, type DecodedLines } from './line-decoder.ts'
 import { relayMcpStdioFrame, type McpRelayState } from './relay-frame.ts'
 
@@ -37,10 +37,19 @@ export function serveClient(socket: Socket, deps: ClientDeps): void {
   function receive({ frames, overflow }: DecodedLines) {
     if (overflow) return void socket.destroy()
     for (const frame of frames) {
+      dropCancelled(frame)
       if (queue.length < MCP_LOCAL_SOCKET_QUEUE_CAPACITY) queue.push(frame)
       else writeFrame(socket, mcpStdioUnavailableFrame(frame, QUEUE_FULL_MESSAGE))
       drain()
     }
+  }
+
+  /** The user has stopped that request. In its turn it would still send its mail. */
+  function dropCancelled(frame: string) {
+    const { method, params } = inspectFrame(frame)
+    if (method !== 'notifications/cancelled' || params?.requestId === undefined) return
+    const index = queue.findIndex(waiting => inspectFrame(waiting).id === params.requestId)
+    if (index !== -1) queue.splice(index, 1)
   }
 
   function drain() {
@@ -70,7 +79,7 @@ export function serveClient(socket: Socket, deps: ClientDeps): void {
     )
     if (socket.destroyed) return
     state = result.state
-    writeFrame(socket, result.responseFrame)
+    for (const responseFrame of result.responseFrames) writeFrame(socket, responseFrame)
     if (result.authorizationChanged) deps.onCredentialRejected()
   }
 

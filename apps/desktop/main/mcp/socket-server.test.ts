@@ -5,6 +5,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { PassThrough, type Readable } from 'node:stream'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
+import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -93,6 +97,17 @@ test('a half-closed client gets its answers in order, and a refusal for what exc
   expect(lines).toEqual([expect.stringContaining('faster than'), 1, 2, 3, 4, 5, 6, 7, 8])
 })
 
+test('a request that is cancelled while it waits is never relayed', async () => {
+  const { start, dial, handshake, send } = setUp()
+  await start()
+  const { socket, lines, closed } = dial()
+  const cancel = '{"method":"notifications/cancelled","params":{"requestId":2}}\n'
+  socket.end(handshake() + request(1) + request(2) + cancel + request(3))
+  await closed
+  expect(lines.filter(Boolean)).toEqual([1, 3])
+  expect(send.mock.calls.map(([{ body }]) => body)).not.toContain(request(2).trim())
+})
+
 test('signed out or offline, requests get an error and notifications nothing', async () => {
   const { start, dial, handshake, readCredential, send } = setUp()
   await start()
@@ -146,4 +161,23 @@ test('the shim says when the application is away, and finds it again with its ne
   }
   input.end()
   await done
+})
+
+test('the SDK’s server answers the SDK’s client, by event streams', async () => {
+  const { start, dial, handshake, send } = setUp()
+  await start()
+  const server = new McpServer({ name: 'server', version: '1' })
+  server.registerTool('greet', {}, () => ({ content: [{ type: 'text', text: 'Hello' }] }))
+  const route = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: () => 's' })
+  await server.connect(route)
+  send.mockImplementation(async ({ url, method, headers, body = '' }) => {
+    const response = await route.handleRequest(new Request(url, { method, headers, body }))
+    const text = await response.text()
+    return { status: response.status, headers: Object.fromEntries(response.headers), text: () => text }
+  })
+  const { socket } = dial()
+  socket.write(handshake())
+  const client = new Client({ name: 'client', version: '1' })
+  await client.connect(new StdioServerTransport(socket, socket))
+  expect(await client.callTool({ name: 'greet' })).toMatchObject({ content: [{ text: 'Hello' }] })
 })
