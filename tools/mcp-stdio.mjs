@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { BUILT } from './build.mjs'
+import { findUserData } from './user-data.mjs'
 
 const { values: flags } = parseArgs({ options: { 'user-data-dir': { type: 'string' } } })
 const entry = join(BUILT, 'main/entry.js')
@@ -18,7 +19,7 @@ process.env.ZENQO_SHELL = JSON.stringify({
   isHeadless: true,
   isPackaged: false,
   origins: {},
-  userDataDirectory: flags['user-data-dir'] && resolve(flags['user-data-dir']),
+  userDataDirectory: resolve(flags['user-data-dir'] ?? findUserData(process.platform)),
 })
 process.argv.push('--mcp-stdio')
 await import(pathToFileURL(entry).href)

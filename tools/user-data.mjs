@@ -50,3 +50,11 @@ export function isInUse(/** @type {string | undefined} */ given) {
     return false
   }
 }
+
+/** The folder of the application that started last without one of its own. */
+export function findUserData(/** @type {string} */ platform) {
+  const startedAt = (/** @type {string} */ directory) =>
+    statSync(join(directory, 'mcp-local.token'), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const isInElectron = platform === 'darwin' && startedAt(ELECTRON_DIRECTORY) >= startedAt(DEFAULT_DIRECTORY)
+  return isInElectron ? ELECTRON_DIRECTORY : DEFAULT_DIRECTORY
+}
