@@ -85,6 +85,12 @@ test('the next profile is the server’s, or none', async () => {
   expect(none.onTokenRejected).not.toHaveBeenCalled()
 })
 
+test('a profile goes out without the characters that no database stores', async () => {
+  const { port, sent } = start({ body: '{}' })
+  await port.getNextEnrichment({ contactId: 'a', profile: { headline: 'Chef\0 at \ud800Acme', skills: ['\0'] } })
+  expect(JSON.parse(sent[0]!.body!).enriched.profile).toEqual({ headline: 'Chef at \ufffdAcme', skills: [''] })
+})
+
 test('a company comes with what the host needs of it', async () => {
   const company = { linkedinId: 7, name: 'Acme', contactCount: 3, payloadHash: null }
   const { port } = start({ body: JSON.stringify({ next: { ...company, priority: 2 } }) })

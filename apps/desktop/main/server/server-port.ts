@@ -11,6 +11,7 @@ import {
 } from '@zenqo/contracts/linkedin/first-pass.ts'
 import { IdentityReadResponse, type IdentityReadRequest } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { type EnrichmentDiff, EnrichmentNext } from '@zenqo/contracts/linkedin/profile-enrichment.ts'
+import { toStorableData } from '@zenqo/contracts/storable-text.ts'
 import { z } from 'zod'
 import {
   createServerCalls,
@@ -89,4 +90,5 @@ export function createMacServerPort(transport: ServerTransport, credential: Serv
   }
 }
 
-const post = (body: unknown) => ({ method: 'POST', body: JSON.stringify(body) })
+/** People write characters into their profiles that no database stores, and one would fail the whole batch. */
+const post = (body: unknown) => ({ method: 'POST', body: JSON.stringify(toStorableData(body)) })

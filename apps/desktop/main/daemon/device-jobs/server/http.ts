@@ -1,4 +1,5 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { toStorableData } from '@zenqo/contracts/storable-text.ts'
 import { tryParseJson } from '../../../linkedin/parsing/json-values.ts'
 import { deviceHeaders } from '../../../server/device-headers.ts'
 import type { ServerTransport } from '../../../server/transport.ts'
@@ -20,7 +21,7 @@ export function createDeviceJobTransportHttp(deps: {
       ...request,
       url: API_ORIGIN + path,
       headers: deviceHeaders(token),
-      ...(body !== undefined && { body: JSON.stringify(body) }),
+      ...(body !== undefined && { body: JSON.stringify(toStorableData(body)) }),
     })
     return { status: response.status, body: tryParseJson(response.text()) ?? {} }
   }
