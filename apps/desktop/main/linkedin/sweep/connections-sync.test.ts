@@ -59,6 +59,10 @@ test('what was exported before a failure is not exported again', async () => {
 })
 
 const failWith = (status: number) => ({ fetchConnectionsPage: () => Promise.reject(new VoyagerError('', status)) })
+const repeat = (total: number) => ({
+  fetchConnectionsPage: async (from: number) =>
+    parseConnectionsResponse(connectionsPayload(people(40), total), from, 1000),
+})
 test.each<[string, number, Overrides, object]>([
   [
     'LinkedIn counts members that it never lists',
@@ -67,6 +71,8 @@ test.each<[string, number, Overrides, object]>([
     { status: 'completed', pagesFetched: 4, dropped: 20 },
   ],
   ['there is no total', 10, { total: 0 }, { status: 'completed', pagesFetched: 4, dropped: 0 }],
+  ['every page is the same, without a total', 0, repeat(0), { status: 'completed', contactsSent: 40, pagesFetched: 1 }],
+  ['every page is the same, and the total says more', 0, repeat(80), { status: 'error', contactsSent: 40 }],
   ['the first page is empty', 0, {}, { status: 'error', reason: 'empty-first-page' }],
   ['the budget is used up', 10, { acquireBudget: async () => false }, { status: 'budget-exhausted', pagesFetched: 0 }],
   ['LinkedIn shows a checkpoint', 10, failWith(999), { status: 'checkpoint', reason: 'voyager-999' }],

@@ -50,6 +50,7 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
   let total: number | undefined
   let cursor = 0
   let emptyStreak = 0
+  const seen = new Set<string>()
 
   async function exportChanged(connections: VoyagerConnection[]) {
     const changed = findChanged(connections, cache)
@@ -73,6 +74,13 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     const reason = `voyager-${status}`
     deps.onCheckpoint(reason)
     return { status: 'checkpoint', reason }
+  }
+
+  /** LinkedIn can ignore the position that it is asked for, and then lists the same people on every page. */
+  function isRepeated({ connections }: ConnectionsPage): boolean {
+    const before = seen.size
+    for (const { publicIdentifier } of connections) seen.add(publicIdentifier)
+    return connections.length > 0 && seen.size === before
   }
 
   /** Returns true at the end of the list. */
@@ -102,6 +110,11 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
       return endForReadError(error)
     }
     if ((page.paging.total ?? 0) > 0) total = page.paging.total
+    if (isRepeated(page)) {
+      const isComplete = total === undefined || seen.size + counts.dropped >= total
+      log(`[sync] a page repeats people: ${seen.size} of ${total ?? 'an unknown number'} read`)
+      return { status: isComplete ? 'completed' : 'error' }
+    }
     counts.dropped += page.dropped
     const advance = observedConnectionPageAdvance(page)
     if (cursor === 0 && advance === 0) return { status: 'error', reason: 'empty-first-page' }
