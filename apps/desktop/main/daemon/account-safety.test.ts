@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { urnOf, uuidOf } from '../linkedin/testing/payloads.ts'
+import { createMemoryStore } from '../shell/storage/key-value-store.ts'
 import { healthySite, MINUTE_MS, startDaemon } from './testing/start-daemon.ts'
 
 type Started = ReturnType<typeof startDaemon>
 
-function start() {
-  const started = startDaemon()
+function start(store = createMemoryStore()) {
+  const started = startDaemon({ store })
   started.site.signIn()
   return started
 }
@@ -74,14 +75,50 @@ test('after a 429 on profiles, neither the schedule nor due work reads before th
   expect(reads('/profiles')).toBe(2)
 })
 
-test('a request that waits behind the one which meets a challenge is not sent', async () => {
-  const { engine, site, time, reads } = start()
-  await time.advance(20_000)
+test('a 429 to a read for the user pauses all background work for 15 minutes, also over a restart', async () => {
+  const started = start()
+  const { daemon, engine, site, time, store, routes, sent, reads } = started
+  const offerAll = (to: Started) => [offerProfiles, offerCompanies, offerDeviceJob].forEach(offer => offer(to))
+  offerAll(started)
+  await time.advance(80_000)
+  site.answer = () => ({ status: 429 })
+  const { url } = site.requests[0]!
+  await engine.runWithForegroundProviderLease(() =>
+    engine.localToolHttp.fetch({ url, method: 'GET', headers: {}, timeoutMs: 1000 }),
+  )
+  site.answer = healthySite
   const before = reads()
-  site.answer = () => ({ status: 403, body: 'cf-chl-widget' })
-  await Promise.allSettled([engine.client.fetchProfile('ida'), engine.client.fetchCompanyProfile(1)])
-  expect(reads() - before).toBe(1)
+  const budget = async () => JSON.parse((await store.get('linkedin:budget'))!).envelope as number
+
+  const jobs = [{ jobId: uuidOf(3), kind: 'linkedin.enrich_contact', payload: { contactId: uuidOf(4) } }]
+  routes['poll'] = ({ claim }) => ({ next: (claim && jobs.pop()) || null })
+  expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true })
+  await time.advance(10 * MINUTE_MS)
+  expect([reads() - before, jobs.length, await budget()]).toEqual([1, 1, 400])
+  expect(sent('heartbeat').filter(({ at }) => at > 2 * MINUTE_MS).length).toBeGreaterThan(7)
+
+  const restarted = start(store)
+  restarted.time.jump(80_000 + 10 * MINUTE_MS)
+  offerAll(restarted)
+  await restarted.time.advance(4.9 * MINUTE_MS)
+  expect(restarted.reads()).toBe(0)
+
+  const sweeps = reads('/connections')
+  await time.advance(6 * MINUTE_MS)
+  expect([reads('/connections') - sweeps, jobs.length, sent('disarm')]).toEqual([1, 0, []])
 })
+
+test.each([{ status: 403, body: 'cf-chl-widget' }, { status: 429 }])(
+  'a request that waits behind the one which meets %j is not sent',
+  async answer => {
+    const { engine, site, time, reads } = start()
+    await time.advance(20_000)
+    const before = reads()
+    site.answer = () => answer
+    await Promise.allSettled([engine.client.fetchProfile('ida'), engine.client.fetchCompanyProfile(1)])
+    expect(reads() - before).toBe(1)
+  },
+)
 
 test('a fleet job reads no profile once its user has been replaced', async () => {
   const started = start()

@@ -37,7 +37,7 @@ export function createCapture(
     coordinator,
     firstPass,
     companyGate,
-    resyncRetryAt: () => resync.retryAt(),
+    resyncRetryInMs: () => resync.retryInMs(),
   })
   const resync: Resync = createResync(context, { coordinator, receipts, readiness, firstPass, enrichment })
 

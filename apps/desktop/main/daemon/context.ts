@@ -25,15 +25,19 @@ export interface DaemonContext {
   scheduler: Scheduler
   transport: ServerTransport
   account: DeviceAccount
-  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness'>
+  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness' | 'throttlePause'>
   lanes: LinkedInLanes
 }
 
 export const needsReconnect = ({ status }: Pick<DaemonContext, 'status'>) => status.get().state === 'needs-reconnect'
 
-/** Asked before each background read, so that a checkpoint met by other work, or withdrawn access, ends a run at once. */
-export async function mayRead(context: Pick<DaemonContext, 'account' | 'status'>): Promise<boolean> {
-  return !needsReconnect(context) && (await context.account.hasSyncAccess()) && !needsReconnect(context)
+/**
+ * Asked before each background read, so that a checkpoint or a throttled answer that other work has met, or withdrawn
+ * access, ends a run at once.
+ */
+export async function mayRead(context: Pick<DaemonContext, 'account' | 'engine' | 'status'>): Promise<boolean> {
+  const isHeld = async () => needsReconnect(context) || (await context.engine.throttlePause.leftMs()) > 0
+  return !(await isHeld()) && (await context.account.hasSyncAccess()) && !(await isHeld())
 }
 
 /** Whether the sync work that the server asks for may start. */

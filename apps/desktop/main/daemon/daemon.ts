@@ -136,7 +136,8 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   function refreshOnWake() {
     readiness.recordWake()
     updates.checkNow()
-    void refreshNow()
+    // A network that fails to be read is not asked again at each unlock of the screen.
+    if (!resync.retryInMs()) void refreshNow()
   }
 
   function showInMenuBar(): Stop {

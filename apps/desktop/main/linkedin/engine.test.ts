@@ -135,7 +135,7 @@ test('after a challenge only the probe that asks for it is sent, and no company 
 test.each([
   [401, 'not-ready', 0],
   [429, 'unknown', 1],
-  [999, 'unknown', 0],
+  [999, 'unknown', 1],
 ])('status %i makes the session %s', async (status, verdict, anomalies) => {
   const { engine, site, onPacingAnomaly } = start()
   site.answer = () => ({ status })

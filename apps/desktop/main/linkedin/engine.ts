@@ -2,6 +2,12 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { HostMessages } from '../../platform/desktop-shell.ts'
 import type { MacStorage } from '../shell/storage/mac-storage.ts'
 import { FETCH_TIMEOUT_MS, type LinkedInHttpPort } from './http-port.ts'
+import {
+  createThrottlePause,
+  holdWhileThrottled,
+  isAnomalyStatus,
+  type ThrottlePause,
+} from './pacing/throttle-pause.ts'
 import { DEFAULT_VOYAGER_PINS } from './pins/pins.ts'
 import { MacProviderAccessArbiter, withMacProviderLease } from './provider-lease.ts'
 import { createMacMemberProbe } from './session/member-probe.ts'
@@ -12,7 +18,7 @@ import type { ChallengeLatch } from './voyager/challenge-guard.ts'
 import { CONNECTIONS_PAGE_SIZE, createVoyagerClient, type VoyagerClient } from './voyager/client.ts'
 import { createMacLinkedInApiPort } from './window/api-port.ts'
 import type { ConnectHost } from './window/connect-host.ts'
-import { createIpcRunFetch } from './window/run-fetch.ts'
+import { createIpcRunFetch, type RunFetch } from './window/run-fetch.ts'
 
 export interface LinkedInEngine {
   client: VoyagerClient
@@ -21,6 +27,8 @@ export interface LinkedInEngine {
   /** The only port for use inside `runWithForegroundProviderLease`: `client` and `http` would wait there for ever. */
   localToolHttp: LinkedInHttpPort
   runWithForegroundProviderLease<Value>(operation: (signal: AbortSignal) => Promise<Value>): Promise<Value>
+  /** Begun by any throttled answer, also to foreground work. Background work asks it before each thing it begins. */
+  throttlePause: ThrottlePause
   session: LinkedInSessionPort
   sessionManager: SessionManager
   readiness: LinkedInSessionReadiness
@@ -35,7 +43,7 @@ export interface EngineDeps extends ChallengeLatch {
   onReauth(reason: string): void
   /** A request met a checkpoint or sign-in page at this URL. */
   onCheckpoint(url: string): void
-  /** The member probe met a rate limit. */
+  /** LinkedIn throttled a request. Called once for each. */
   onPacingAnomaly(): void
 }
 
@@ -43,17 +51,31 @@ export interface EngineDeps extends ChallengeLatch {
 export function composeEngine(deps: EngineDeps): LinkedInEngine {
   const { connectHost, messages, time } = deps
   const session = createMacSessionPort(connectHost.session, deps.onReauth)
+  const throttlePause = createThrottlePause({
+    store: deps.storage.engine.persistent,
+    time,
+    onThrottled: deps.onPacingAnomaly,
+  })
+  const askPage = createIpcRunFetch({ messages, webContents: connectHost.webContents, time })
+  const runFetch: RunFetch = async request => {
+    const result = await askPage(request)
+    // Here, since further up a checkpoint page has a 999 too.
+    if (isAnomalyStatus(result.status)) throttlePause.begin(result.status)
+    return result
+  }
   const localToolHttp = createMacLinkedInApiPort({
-    runFetch: createIpcRunFetch({ messages, webContents: connectHost.webContents, time }),
+    runFetch,
     ensureOnLinkedIn: connectHost.ensureFeedLoaded,
     onCheckpoint: deps.onCheckpoint,
   })
   const arbiter = new MacProviderAccessArbiter()
+  const backgroundHttp = holdWhileThrottled(localToolHttp, throttlePause)
   const withLease = (port: LinkedInHttpPort) => withMacProviderLease(port, arbiter, 'maintenance')
   const client = createVoyagerClient({
     session,
     withLease,
-    http: localToolHttp,
+    http: backgroundHttp,
+    foregroundHttp: localToolHttp,
     pins: DEFAULT_VOYAGER_PINS,
     connectionsPageSize: CONNECTIONS_PAGE_SIZE,
     fetchTimeoutMs: FETCH_TIMEOUT_MS,
@@ -61,12 +83,13 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     challengeBlocked: deps.challengeBlocked,
     now: time.now,
   })
-  const probe = createMacMemberProbe(client, deps.onPacingAnomaly)
+  const probe = createMacMemberProbe(client)
   return {
     client,
-    http: withLease(localToolHttp),
+    http: withLease(backgroundHttp),
     localToolHttp,
     runWithForegroundProviderLease: operation => arbiter.run('foreground', operation),
+    throttlePause,
     session,
     sessionManager: createSessionManager({ session, storage: deps.storage.engine, probe, now: time.now }),
     readiness: createSessionReadiness({ session, probe }),

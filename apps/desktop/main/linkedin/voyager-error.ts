@@ -14,13 +14,19 @@ export class VoyagerError extends Error {
 }
 
 /**
- * LinkedIn challenged the session, or reads are paused since it did. The status is 403, but unlike a plain 403 it says
- * nothing about the profile or company that was asked for.
+ * LinkedIn challenged the session. The status is 403, but unlike a plain 403 it says nothing about the profile or
+ * company that was asked for.
  */
 export class ChallengeError extends VoyagerError {
-  /** Without a receipt, the request was never sent. */
-  constructor(receipt?: LinkedInReadReceipt) {
-    super(receipt ? 'LinkedIn challenge' : 'LinkedIn background reads paused after challenge', 403, receipt)
+  constructor(receipt: LinkedInReadReceipt) {
+    super('LinkedIn challenge', 403, receipt)
+  }
+}
+
+/** Background reads are paused. The request was never sent, so it must not be reported as a read that failed. */
+export class ReadsPausedError extends VoyagerError {
+  constructor(after: 'challenge' | 'throttling') {
+    super(`LinkedIn background reads paused after ${after}`, after === 'challenge' ? 403 : 0)
   }
 }
 

@@ -15,6 +15,8 @@ const CONNECT_TRANSITION_RESERVE = 1
 interface ConnectRunDeps {
   credentials(): Promise<SessionPresence>
   probeReadiness(): Promise<LinkedInReadiness>
+  /** Whether LinkedIn has throttled requests lately, and only time will change that. */
+  isRateLimited(): Promise<boolean>
   onReadiness(verdict: LinkedInReadiness, fingerprint: string): void
   showHost(): void
   hideHost(): void
@@ -37,6 +39,7 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
   const retried = new Set<string>()
   let hadLastLook = false
   let isLateRetrySpent = false
+  let isRateLimited = false
 
   async function validate(fingerprint: string, tick: number): Promise<boolean> {
     validations++
@@ -44,6 +47,7 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     const verdict = await deps.probeReadiness()
     deps.onReadiness(verdict, fingerprint)
     ambiguousSince = verdict === 'unknown' ? (ambiguousSince ?? tick) : null
+    isRateLimited = verdict === 'unknown' && (await deps.isRateLimited())
     return verdict === 'ready'
   }
 
@@ -70,11 +74,13 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
 
   const initial = await deps.credentials()
   if (initial.kind === 'present' && (await validate(initial.fingerprint, -1))) return finish(true)
-  deps.showHost()
-  log('[connect] LinkedIn host shown — waiting for sign-in')
+  if (!isRateLimited) {
+    deps.showHost()
+    log('[connect] LinkedIn host shown — waiting for sign-in')
+  }
 
   for (let tick = 0; tick < CONNECT_LOGIN_TICKS; tick++) {
-    if (validations >= CONNECT_VALIDATION_ATTEMPTS) break
+    if (isRateLimited || validations >= CONNECT_VALIDATION_ATTEMPTS) break
     await deps.sleep(CONNECT_TICK_MS)
     const presence = await deps.credentials()
     if (presence.kind === 'unavailable') continue

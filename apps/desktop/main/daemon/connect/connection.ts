@@ -42,6 +42,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
   async function onSignedIn() {
     // The user has just passed whatever LinkedIn put in the way, which this run's own probes may have met.
     await context.lanes.automation.clearChallenge()
+    await engine.throttlePause.endDenial()
     status.setCheckpoint(null)
     if (status.get().state === 'needs-reconnect') status.setState('connecting', SIGN_IN_DETAIL)
     await signInRecord.record()
@@ -64,6 +65,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
         // A disconnect during the probe has wiped the session that it proved.
         return account.isDisconnected() ? 'not-ready' : verdict
       },
+      isRateLimited: engine.throttlePause.isRateLimited,
       onReadiness: readiness.recordVerdict,
       showHost: connectHost.showForReauth,
       hideHost: connectHost.hide,

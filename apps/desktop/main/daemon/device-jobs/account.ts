@@ -30,6 +30,8 @@ export function createLinkedInAccount(deps: {
       const urn = cached?.fingerprint === fingerprint ? known() : null
       if (urn) return ok(urn)
       const self = await deps.readMember()
+      // The same session is still that member's, however long LinkedIn may not be asked.
+      if (!self.ok && self.error.kind === 'paused' && cached?.fingerprint === fingerprint) return ok(cached.urn)
       if (!self.ok) return self
       cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.now() }
       return ok(cached.urn)

@@ -43,6 +43,8 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
     challengeBlocked: async () =>
       needsReconnect(context) || account.isDisconnected() || context.lanes.automation.challengeBlocked(),
     recordChallenge: () => context.lanes.automation.recordChallenge(),
+    isPaused: async () => (await engine.throttlePause.leftMs()) > 0,
+    recordAnomaly: engine.throttlePause.recordAnomaly,
     time,
     random: Math.random,
     log: devlog,

@@ -30,6 +30,8 @@ const execute = (op: DeviceJobOp, response: LinkedInHttpResponse, deps: Partial<
     readCsrf: async () => 'csrf',
     challengeBlocked: async () => false,
     recordChallenge: async () => {},
+    isPaused: async () => false,
+    recordAnomaly: async () => {},
     time,
     ...deps,
   })

@@ -48,6 +48,8 @@ async function setUp() {
     readCsrf: async () => site.csrf(),
     challengeBlocked: async () => challenge.isRecorded,
     recordChallenge: async () => void (challenge.isRecorded = true),
+    isPaused: async () => false,
+    recordAnomaly: async () => {},
     time,
     random: Math.random,
     log() {},

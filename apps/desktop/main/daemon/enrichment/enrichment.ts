@@ -1,6 +1,5 @@
 import { runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
 import { runEnrichmentSync } from '../../linkedin/enrichment/profile-run.ts'
-import { THROTTLED_BACKOFF_MS } from '../../linkedin/enrichment/read-errors.ts'
 import {
   describeRun,
   enrichmentRefusal,
@@ -31,16 +30,14 @@ interface EnrichmentDeps {
   coordinator: AutomationCoordinator
   firstPass: FirstPass
   companyGate: CompanyReadGate
-  resyncRetryAt(): number | null
+  resyncRetryInMs(): number | null
 }
 
 export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): Enrichment {
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
-  /** The scheduler's delay alone would not keep the pause: a kick ends it, and a sweep's own profile run sets none. */
-  let throttledUntil = 0
-  const throttleLeftMs = () => Math.max(0, throttledUntil - clock.now())
+  const pauseLeftMs = context.engine.throttlePause.leftMs
 
   async function whileShowing(detail: string, label: string, work: () => Promise<EnrichmentRunResult>) {
     // Restoring "connecting" after the connect has ended would leave the daemon in that state for good.
@@ -51,13 +48,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   }
 
   async function enrichProfiles(owner: Owner): Promise<EnrichmentRunResult> {
-    if (throttleLeftMs() > 0) return { status: 'backoff', processed: 0, errors: 0, backoffMs: throttleLeftMs() }
-    const result = await runProfileTick(owner)
-    if ((result.backoffMs ?? 0) >= THROTTLED_BACKOFF_MS) throttledUntil = clock.now() + THROTTLED_BACKOFF_MS
-    return result
-  }
-
-  async function runProfileTick(owner: Owner): Promise<EnrichmentRunResult> {
+    const backoffMs = await pauseLeftMs()
+    if (backoffMs > 0) return { status: 'backoff', processed: 0, errors: 0, backoffMs }
     if (isProfileReadDue) {
       isProfileReadDue = false
       await firstPass.unpark(owner)
@@ -105,7 +97,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     // The profile run may have met a checkpoint.
     if (enrichmentRefusal(owner.owns(), status.get())) return false
     if (profiles.status === 'done' || profiles.status === 'no-work') return true
-    if (!companyGate.isDue() || throttleLeftMs() > 0) return false
+    if (!companyGate.isDue() || (await pauseLeftMs()) > 0) return false
     return profiles.status === 'stopped' || !(await openEnrichmentState(store, owner).read()).initialContext
   }
 
@@ -123,7 +115,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     async run(signal) {
       await account.restored
       // A tick could still hold the lease when the sweep's retry is due.
-      const isRetryNear = (deps.resyncRetryAt() ?? Infinity) - clock.now() <= ENRICHMENT_TICK_DEADLINE_MS
+      const isRetryNear = (deps.resyncRetryInMs() ?? Infinity) <= ENRICHMENT_TICK_DEADLINE_MS
       if (account.isDisconnected() || isRetryNear) return
       return deps.coordinator.run('enrichment', signal, () => runLeased(signal))
     },

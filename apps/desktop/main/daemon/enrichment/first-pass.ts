@@ -1,10 +1,11 @@
 import { isSameJson } from '@zenqo/contracts/json.ts'
 import { InitialEnrichmentContext } from '@zenqo/contracts/linkedin/first-pass.ts'
 import { z } from 'zod'
-import { runInitialProfileBatchTick } from '../../linkedin/enrichment/first-pass-tick.ts'
+import { InitialProfileReadDeferred, runInitialProfileBatchTick } from '../../linkedin/enrichment/first-pass-tick.ts'
 import { type EnrichmentRunResult, toRunResult } from '../../linkedin/enrichment/run-result.ts'
 import type { EnrichmentState } from '../../linkedin/enrichment/run-state.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
+import { ReadsPausedError } from '../../linkedin/voyager-error.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, ENRICHMENT, syncReady } from '../context.ts'
 import { DUE_RESTART_FLOOR_MS } from '../sync/sync-due-runner.ts'
@@ -28,6 +29,16 @@ export function createFirstPass(context: DaemonContext): FirstPass {
   const { account, store, clock, devlog } = context
   let lastStop: { sweepId: string; at: number } | null = null
 
+  /** Anything but a deferral would stop the pass, or report its profiles as unreadable. */
+  async function deferWhilePaused() {
+    const leftMs = await context.engine.throttlePause.leftMs()
+    if (leftMs > 0) throw new InitialProfileReadDeferred(leftMs)
+  }
+  async function rethrowPause(error: unknown): Promise<never> {
+    if (error instanceof ReadsPausedError) await deferWhilePaused()
+    throw error
+  }
+
   async function tick(owner: Owner, maxBatches?: number): Promise<EnrichmentRunResult> {
     const stored = openEnrichmentState(store, owner)
     const state = await stored.read()
@@ -42,10 +53,14 @@ export function createFirstPass(context: DaemonContext): FirstPass {
       initialProcessed: state.processed,
       checkpoint: state.pendingBatch ?? null,
       deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
-      readSourceProfileUrn: identityReadPort(context, owner).readSourceProfileUrn,
-      fetchProfiles: context.engine.client.fetchProfiles,
+      async readSourceProfileUrn() {
+        const urn = await identityReadPort(context, owner).readSourceProfileUrn()
+        if (urn === null) await deferWhilePaused()
+        return urn
+      },
+      fetchProfiles: urns => context.engine.client.fetchProfiles(urns).catch(rethrowPause),
       request: owner.server.enrichInitialBatch,
-      recordAnomaly: context.lanes.automation.recordAnomaly,
+      recordAnomaly: context.engine.throttlePause.recordAnomaly,
       async shouldContinue() {
         const { isRunning, initialContext } = await stored.read()
         return owner.owns() && isRunning && initialContext?.sweepId === sweepId

@@ -19,9 +19,9 @@ export function identityReadPort(context: DaemonContext, owner: Owner): Identity
 }
 
 export function enrichmentBudget(context: DaemonContext): PassBudget {
-  const { lanes } = context
+  const { engine, lanes } = context
   return {
     acquireBudget: async () => (await mayRead(context)) && lanes.acquireEnrichmentRead(),
-    recordAnomaly: lanes.automation.recordAnomaly,
+    recordAnomaly: engine.throttlePause.recordAnomaly,
   }
 }

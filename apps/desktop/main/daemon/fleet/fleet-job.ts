@@ -8,7 +8,7 @@ export async function executeFleetJob(
   context: DaemonContext,
   job: FleetJob,
   signal: AbortSignal,
-): Promise<FleetJobOutcome> {
+): Promise<FleetJobOutcome | null> {
   if (job.kind !== ENRICH_CONTACT_JOB) return { ok: false, errorCode: 'unsupported_kind' }
   const { contactId } = job.payload
   if (typeof contactId !== 'string' || !contactId) return { ok: false, errorCode: 'bad_payload' }

@@ -91,7 +91,8 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
       log: devlog,
       async snapshot() {
         const device = await describeDevice(context, deps.engineVersion, await readiness.refresh())
-        return { device, claim: mayClaim() && !signal.aborted }
+        const isPaused = (await context.engine.throttlePause.leftMs()) > 0
+        return { device, claim: mayClaim() && !isPaused && !signal.aborted }
       },
     })
     if (claimed > 0) devlog(`[daemon] fleet claimed=${claimed} reported=${reported}`)

@@ -79,7 +79,8 @@ export function createReadinessMonitor(
 
   async function probeAndReport() {
     const presence = await engine.readiness.credentials()
-    const mayProbe = !isProbing && !deps.isConnecting()
+    const isPaused = (await engine.throttlePause.leftMs()) > 0
+    const mayProbe = !isProbing && !isPaused && !deps.isConnecting()
     if (mayProbe && shouldProbeReadiness(status.get().state, presence, evidence, time.now())) await probe(presence)
     if (account.isDisconnected()) return showDisconnected()
     status.setLinkedInReadiness(reportedReadiness(status.get().state, presence, evidence))

@@ -29,13 +29,17 @@ export interface ResyncRunDeps {
   enrichment: Pick<Enrichment, 'enrichProfiles'>
 }
 
-/** "failed" asks for a retry soon; after "ended" the next hourly check is early enough. */
-type ResyncEnding = 'completed' | 'failed' | 'ended'
+/**
+ * "failed" asks for a retry soon, and "paused" for one once LinkedIn may be read again; after "ended" the next hourly
+ * check is early enough.
+ */
+type ResyncEnding = 'completed' | 'failed' | 'paused' | 'ended'
 
 /** Sweeps the network when that is forced or due. The caller holds the automation lease. */
 export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run: ResyncRun): Promise<ResyncEnding> {
   const { account, status, store, time, devlog } = context
   const { readiness } = deps
+  const isPaused = async () => (await context.engine.throttlePause.leftMs()) > 0
 
   async function admit(): Promise<Owner | null> {
     await account.restored
@@ -48,7 +52,11 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     else if (run.takeForce() || (await isDue())) return owner
     return null
   }
-  const isDue = async () => time.now() - (Number(await store.get(LAST_SYNC_KEY)) || 0) >= RESYNC_INTERVAL_MS
+  async function isDue() {
+    const ageMs = time.now() - (Number(await store.get(LAST_SYNC_KEY)) || 0)
+    // The clock was ahead when a sync from the future was stored.
+    return ageMs < 0 || ageMs >= RESYNC_INTERVAL_MS
+  }
 
   /** Leaves alone what a checkpoint, a connect or a disconnect has put there since. */
   function endStatus(detail: string) {
@@ -68,7 +76,9 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     devlog(`[daemon] sync ${outcome.status} pages=${pagesFetched} sent=${contactsSent} dropped=${dropped}`)
 
     if (run.captured && owner.owns()) return complete(owner, pass, contactsSent)
-    return outcome.status === 'error' && owner.owns() ? 'failed' : 'ended'
+    if (!owner.owns()) return 'ended'
+    if (outcome.status === 'budget-exhausted' && (await isPaused())) return 'paused'
+    return outcome.status === 'error' ? 'failed' : 'ended'
   }
 
   async function complete(owner: Owner, pass: SweepPass | null, contactsSent: number): Promise<ResyncEnding> {
@@ -93,6 +103,7 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
   try {
     const owner = await admit()
     if (!owner) return 'ended'
+    if (await isPaused()) return 'paused'
     pass = await prepareSweepPass(context, owner)
     return await sweep(owner, pass)
   } catch (error) {

@@ -21,8 +21,8 @@ export interface Resync {
   /** Sweeps for a user who has just connected, and tells the server that this device is capturing. */
   arm(): SweepAdmission
   cancelRequests(): void
-  /** When the retry of a failed sweep is due. */
-  retryAt(): number | null
+  /** How long until the retry of a failed or paused sweep. Null when none is to come. */
+  retryInMs(): number | null
 }
 
 export function createResync(
@@ -30,17 +30,18 @@ export function createResync(
   deps: ResyncRunDeps & { coordinator: AutomationCoordinator; receipts: CaptureReceiptReporter },
 ): Resync {
   const { status, scheduler, time } = context
-  let forceSweepUntil = 0
+  // By the monotonic clock, as `retryAt` is.
+  let forceSweepUntil = -1
   /** What waits for the end of the current run. */
   let rerun: 'armed' | 'plain' | null = null
   let failures = 0
   let retryAt: number | null = null
   let current: ResyncRun | null = null
-  /** Its end tells the server what became of the arm. */
-  let armed: ResyncRun | null = null
+  /** Its end tells the server what became of the arm. "next" while LinkedIn may not be read yet. */
+  let armed: ResyncRun | 'next' | null = null
 
   function force() {
-    forceSweepUntil = time.now() + FORCE_SWEEP_TTL_MS
+    forceSweepUntil = time.monotonic() + FORCE_SWEEP_TTL_MS
     return scheduler.kick(RESYNC_CHECK)
   }
 
@@ -50,9 +51,10 @@ export function createResync(
     void deps.receipts.report('armed')
   }
 
-  function scheduleRetry() {
-    const delayMs = Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
-    retryAt = time.now() + delayMs
+  async function scheduleRetry(ending: 'failed' | 'paused') {
+    const backoffMs = ending === 'failed' ? Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS) : 0
+    const delayMs = Math.max(backoffMs, await context.engine.throttlePause.leftMs())
+    retryAt = time.monotonic() + delayMs
     forceSweepUntil = retryAt + FORCE_SWEEP_TTL_MS
     const detail = delayMs === RETRY_BASE_MS ? RETRY_SHORTLY_DETAIL : 'network refresh will retry automatically'
     if (status.get().state === 'idle') status.setState('idle', detail)
@@ -61,22 +63,28 @@ export function createResync(
 
   async function run(signal: AbortSignal) {
     // All of this precedes the wait for the lease, which enrichment can hold for longer than a forced request lasts.
-    const startedAt = time.now()
+    const startedAt = time.monotonic()
     function takeForce() {
       const isForced = startedAt <= forceSweepUntil
-      forceSweepUntil = 0
+      forceSweepUntil = -1
       return isForced
     }
     const own: ResyncRun = { signal, takeForce, isSweeping: false, captured: false }
     current = own
     retryAt = null
+    if (armed === 'next') armed = own
+    let isPaused = false
     try {
       const ending = await deps.coordinator.run('sweep', signal, () => runResync(context, deps, own))
       if (ending === 'completed') failures = 0
-      return ending === 'failed' && !signal.aborted ? scheduleRetry() : undefined
+      if (signal.aborted || (ending !== 'failed' && ending !== 'paused')) return
+      isPaused = ending === 'paused'
+      return await scheduleRetry(ending)
     } finally {
       if (current === own) current = null
-      if (armed === own) {
+      if (armed === own && isPaused) {
+        armed = 'next'
+      } else if (armed === own) {
         armed = null
         if (!own.captured) status.setCaptureArmed(false)
         void deps.receipts.report(own.captured ? 'armed' : 'retired')
@@ -87,7 +95,7 @@ export function createResync(
   return {
     run,
     force,
-    retryAt: () => retryAt,
+    retryInMs: () => retryAt && Math.max(0, retryAt - time.monotonic()),
     onRunComplete() {
       const wanted = rerun
       rerun = null
@@ -112,7 +120,10 @@ export function createResync(
     },
     cancelRequests() {
       rerun = null
-      forceSweepUntil = 0
+      forceSweepUntil = -1
+      if (armed !== 'next') return
+      armed = null
+      void deps.receipts.report('retired')
     },
   }
 }

@@ -13,7 +13,7 @@ export interface CompanyReadGate extends PassBudget {
 }
 
 export function createCompanyReadGate(context: DaemonContext): CompanyReadGate {
-  const { lanes, store, time } = context
+  const { engine, lanes, store, time } = context
   const allowance = createFirstSyncAllowance({ store, now: time.now })
   let dueUntil = 0
   const isDue = () => time.now() < dueUntil
@@ -26,7 +26,7 @@ export function createCompanyReadGate(context: DaemonContext): CompanyReadGate {
     },
     async recordAnomaly() {
       await allowance.block()
-      await lanes.automation.recordAnomaly()
+      await engine.throttlePause.recordAnomaly()
     },
   }
 }

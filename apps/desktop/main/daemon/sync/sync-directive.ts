@@ -24,7 +24,7 @@ export function createSyncDirective(
     hooks: {
       self: { isBusy: () => false, start: () => exportOwnProfile(context) },
       connections: {
-        isBusy: () => scheduler.isRunning(RESYNC_CHECK) || (resync.retryAt() ?? 0) > context.time.now(),
+        isBusy: () => scheduler.isRunning(RESYNC_CHECK) || (resync.retryInMs() ?? 0) > 0,
         start: resync.force,
       },
       // A resync ends with a profile run of its own.

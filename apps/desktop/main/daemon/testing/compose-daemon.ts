@@ -29,6 +29,8 @@ export function composeDaemon({ shell, time, store, transport, ...page }: Surrou
   const linkedIn = startFakeEngine(shell, time, {
     onReauth: reason => daemon.onCheckpoint(`reauth:${reason}`),
     onCheckpoint: url => daemon.onCheckpoint(`linkedin:${url}`),
+    onPacingAnomaly: () => daemon.recordPacingAnomaly(),
+    storage: { engine: { persistent: store } },
     recordChallenge: () => daemon.recordChallenge(),
     challengeBlocked: () => daemon.challengeBlocked(),
   })

@@ -8,6 +8,7 @@ import type {
 } from '@zenqo/contracts/linkedin/first-pass.ts'
 import type { Result } from '@zenqo/contracts/result.ts'
 import type { PacingClock } from '../pacing/clock.ts'
+import { isAnomalyStatus, THROTTLED_BACKOFF_MS } from '../pacing/throttle-pause.ts'
 import type { ProfileBatchResult } from '../profiles/batch-reader.ts'
 import type { IdentityReadFailure } from '../voyager/identity-failure.ts'
 import {
@@ -18,7 +19,7 @@ import {
   submitFailedBatch,
   submitProfileBatch,
 } from './first-pass-batch.ts'
-import { EXCHANGE_BACKOFF_MS, isAnomalyStatus, THROTTLED_BACKOFF_MS } from './read-errors.ts'
+import { EXCHANGE_BACKOFF_MS } from './read-errors.ts'
 import type { InitialBatchCheckpoint } from './run-state.ts'
 import { backoff, type BatchTickOutcome, stopped, type TickEnding } from './tick-loop.ts'
 

@@ -4,13 +4,13 @@ import type {
   IdentityReadSubmission,
   LinkedInReadReceipt,
 } from '@zenqo/contracts/linkedin/identity-reads.ts'
+import { isAnomalyStatus } from '../pacing/throttle-pause.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
 import { isCanonicalProfileUrn } from '../profiles/batch-reader.ts'
 import { emptyReadReceipt } from '../profiles/read-receipt.ts'
-import { VoyagerError, voyagerStatusOf } from '../voyager-error.ts'
+import { ReadsPausedError, VoyagerError, voyagerStatusOf } from '../voyager-error.ts'
 import type { VoyagerClient } from '../voyager/client.ts'
 import { boundedProfileSnapshot } from './profile-snapshot.ts'
-import { isAnomalyStatus } from './read-errors.ts'
 
 // Reads claimed profiles and tells the server, by a receipt for each, what became of them.
 
@@ -32,7 +32,7 @@ const failed = (id: string, receipt: LinkedInReadReceipt, classification = recei
 /** For a read that was never sent, or whose answer was lost. */
 export const unread = (id: string): IdentityReadSubmission => failed(id, emptyReadReceipt(), 'transport')
 
-/** One request for all of them. Never rejects. */
+/** One request for all of them. Rejects only when LinkedIn was not asked, since reads are paused. */
 export async function readByUrn(reads: ProfileReads, claims: IdentityReadClaim[]): Promise<IdentityReadSubmission[]> {
   let receipt = emptyReadReceipt()
   try {
@@ -46,11 +46,12 @@ export async function readByUrn(reads: ProfileReads, claims: IdentityReadClaim[]
       return failed(claim.id, receipt, BY_PROVIDER_STATUS[result.providerStatus ?? 0] ?? 'malformed')
     })
   } catch (error) {
+    if (error instanceof ReadsPausedError) throw error
     return claims.map(({ id }) => ({ id, receipt: failureReceipt(error, receipt) }))
   }
 }
 
-/** Never rejects. */
+/** Rejects as `readByUrn` does. */
 export async function readByAddress(reads: ProfileReads, claim: IdentityReadClaim): Promise<IdentityReadSubmission> {
   let receipt = emptyReadReceipt()
   try {
@@ -58,6 +59,7 @@ export async function readByAddress(reads: ProfileReads, claim: IdentityReadClai
     if (profile) return completed(claim, profile, receipt)
     return failed(claim.id, receipt, receipt.classification === 'unknown' ? 'malformed' : receipt.classification)
   } catch (error) {
+    if (error instanceof ReadsPausedError) throw error
     return { id: claim.id, receipt: failureReceipt(error, receipt) }
   }
 }

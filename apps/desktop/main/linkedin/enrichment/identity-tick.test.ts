@@ -122,8 +122,8 @@ test.each([
   ],
   ['a missing profile', 1, 404, true, { ok: false, errorCode: 'profile_not_found' }],
   ['a failed read', 1, 500, true, { ok: false, errorCode: 'enrich_error' }],
-  ['no budget', 1, 200, false, { ok: false, errorCode: 'enrich_error' }],
-])('a fleet job that finds %s says so', async (_, count, status, isGranted, outcome) => {
+  ['no budget', 1, 200, false, null],
+])('a fleet job that finds %s reports just that', async (_, count, status, isGranted, outcome) => {
   const { deps } = start(count, { status })
   expect(
     await runFleetEnrichContact(uuidOf(1), { ...deps, owns: () => true, acquireBudget: async () => isGranted }),

@@ -8,10 +8,11 @@ import {
   LinkedInIdentityCapability,
 } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { randomDelay } from '../pacing/clock.ts'
+import { THROTTLED_BACKOFF_MS } from '../pacing/throttle-pause.ts'
 import { isCanonicalProfileUrn, PROFILE_BATCH_SIZE } from '../profiles/batch-reader.ts'
 import { type ProfileReads, readByAddress, readByUrn, unread } from './identity-submissions.ts'
 import type { ProfileTickDeps, ProfileTickResult } from './profile-tick.ts'
-import { EXCHANGE_BACKOFF_MS, THROTTLED_BACKOFF_MS } from './read-errors.ts'
+import { EXCHANGE_BACKOFF_MS } from './read-errors.ts'
 import type { IdentityCheckpoint } from './run-state.ts'
 import { backoff, stopped, type TickEnding } from './tick-loop.ts'
 
@@ -114,18 +115,23 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     let granted = 0
     while (granted < candidates.length && (await deps.acquireBudget())) granted++
     if (granted === 0) return stopped('budget_exhausted')
+    if (!(await deps.isRunning())) return stopped('cancelled')
     const selected = candidates.slice(0, granted)
     const nextStartAt = clock.now() + granted * randomDelay(clock, policy)
     await save({ readingIds: selected.map(({ id }) => id), nextStartAt })
 
-    const submissions = first.mode === 'urn' ? await readByUrn(port, selected) : [await readVanity(first)]
+    let submissions: IdentityReadSubmission[]
+    try {
+      submissions = first.mode === 'urn' ? await readByUrn(port, selected) : [await readByAddress(port, first)]
+    } catch {
+      await save({ readingIds: [] })
+      return stopped('reads_paused')
+    }
     await save({ submissions, readingIds: [] })
     if (anyClassified(submissions, 'challenge')) await port.recordChallenge()
     if (anyClassified(submissions, 'rate_limited')) await deps.recordAnomaly()
     return null
   }
-  const readVanity = async (claim: IdentityReadClaim) =>
-    (await deps.isRunning()) ? readByAddress(port, claim) : unread(claim.id)
 
   async function step(): Promise<TickEnding | null> {
     if (!(await deps.isRunning())) return stopped('cancelled')

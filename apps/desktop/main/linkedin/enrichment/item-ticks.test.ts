@@ -4,7 +4,7 @@ import type { EnrichmentDiff, EnrichmentNext } from '@zenqo/contracts/linkedin/p
 import { expect, test, vi } from 'vitest'
 import { createInstantClock } from '../testing/instant-clock.ts'
 import { profileOf, uuidOf } from '../testing/payloads.ts'
-import { ChallengeError, readError } from '../voyager-error.ts'
+import { readError, ReadsPausedError } from '../voyager-error.ts'
 import { type CompanyRunDeps, runCompanyEnrichmentSync } from './company-run.ts'
 import type { ContactPort } from './contact-tick.ts'
 import { runEnrichmentSync } from './profile-run.ts'
@@ -67,7 +67,7 @@ test.each([
 })
 
 test.each([
-  ['a challenge', new ChallengeError(), { status: 'stopped', errors: 0 }, 0],
+  ['a pause after a challenge', new ReadsPausedError('challenge'), { status: 'stopped', errors: 0 }, 0],
   ['a sign-out', readError(401), { status: 'stopped', errors: 0 }, 0],
   ['a rate limit', readError(429), { status: 'backoff', backoffMs: 1_800_000 }, 1],
   ['locked cookies', readError(503), { status: 'backoff', backoffMs: 60_000, errors: 0 }, 0],
@@ -147,7 +147,7 @@ test.each<[object, Partial<EnrichmentNext>, unknown]>([
 })
 
 test.each([
-  ['a challenge', new ChallengeError(), { status: 'stopped', errors: 0 }],
+  ['a pause after a challenge', new ReadsPausedError('challenge'), { status: 'stopped', errors: 0 }],
   ['a rate limit', readError(429), { status: 'backoff', backoffMs: 60_000, errors: 1 }],
 ])('%s keeps the contact claimed', async (_, error, outcome) => {
   const { run, submitted, result } = await runContacts({}, () => Promise.reject(error))

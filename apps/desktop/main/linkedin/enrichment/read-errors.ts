@@ -1,14 +1,10 @@
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
-import { ChallengeError, voyagerStatusOf } from '../voyager-error.ts'
+import { ChallengeError, ReadsPausedError, voyagerStatusOf } from '../voyager-error.ts'
 import { CREDENTIALS_UNAVAILABLE_STATUS } from '../voyager/client.ts'
 
 export const CREDENTIALS_BACKOFF_MS = 60_000
-/** The pause of a batch pass after LinkedIn has throttled it. */
-export const THROTTLED_BACKOFF_MS = 900_000
 /** The pause after an exchange with the server that failed or was only partly acknowledged. */
 export const EXCHANGE_BACKOFF_MS = 5000
-
-export const isAnomalyStatus = (status: number | null | undefined) => status === 429 || status === 999
 
 /** "forbidden" and "not-found" concern the one item; "blocked" needs the user. */
 export type ReadErrorKind = 'blocked' | 'no-credentials' | 'rate-limited' | 'forbidden' | 'not-found' | 'other'
@@ -23,7 +19,8 @@ const KINDS: Record<number, ReadErrorKind> = {
 }
 
 export function classifyReadError(error: unknown): ReadErrorKind {
-  return error instanceof ChallengeError ? 'blocked' : (KINDS[voyagerStatusOf(error) ?? 0] ?? 'other')
+  const isBlocked = error instanceof ChallengeError || error instanceof ReadsPausedError
+  return isBlocked ? 'blocked' : (KINDS[voyagerStatusOf(error) ?? 0] ?? 'other')
 }
 
 /** Reads one item. That LinkedIn refuses it or doesn't have it is a result; other errors are thrown. */

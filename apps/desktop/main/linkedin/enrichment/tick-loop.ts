@@ -1,7 +1,8 @@
 import { type DelayRange, type PacingClock, randomDelay } from '../pacing/clock.ts'
 import type { PassBudget } from '../pacing/lanes.ts'
+import { isAnomalyStatus } from '../pacing/throttle-pause.ts'
 import { voyagerStatusOf } from '../voyager-error.ts'
-import { classifyReadError, CREDENTIALS_BACKOFF_MS, isAnomalyStatus, type ReadErrorKind } from './read-errors.ts'
+import { classifyReadError, CREDENTIALS_BACKOFF_MS, type ReadErrorKind } from './read-errors.ts'
 
 // Enrichment runs in ticks: slices of work that end by a deadline, and that the scheduler starts again and again.
 

@@ -14,11 +14,14 @@ interface Report {
   submitted: 'enriched' | 'unchanged' | 'photoOnly' | 'failed' | 'unreadable' | 'none'
 }
 
-/** Refreshes one contact now, in a tick that stores nothing: the server hands out an interrupted job again. */
+/**
+ * Refreshes one contact now, in a tick that stores nothing: the server hands out an interrupted job again. Resolves with
+ * null when the contact was never asked for.
+ */
 export async function runFleetEnrichContact(
   contactId: string,
   deps: PassBudget & { source: ProfileSource; clock: PacingClock; owns(): boolean; log(line: string): void },
-): Promise<FleetJobOutcome> {
+): Promise<FleetJobOutcome | null> {
   const report: Report = { name: 'the contact', submitted: 'none' }
   const source =
     'identity' in deps.source
@@ -38,6 +41,7 @@ export async function runFleetEnrichContact(
 
   if (submitted === 'failed') return { ok: false, errorCode: 'profile_not_found' }
   const wasCutShort = processed === 0 && (errors > 0 || outcome.type !== 'done')
+  if (wasCutShort && submitted === 'none') return null
   if (wasCutShort || submitted === 'unreadable') return { ok: false, errorCode: 'enrich_error' }
   if (submitted === 'enriched') return { ok: true, resultSummary: `Refreshed ${name}'s LinkedIn profile.` }
   return { ok: true, resultSummary: `${name}'s LinkedIn profile is already up to date.` }

@@ -16,7 +16,8 @@ export async function runFleetLane(deps: {
   /** Taken before every poll, so that a session which a job has lost claims no further one. */
   snapshot(): Promise<{ device: FleetDevice; claim: boolean }>
   poll(body: FleetPollRequest): Promise<{ next: FleetJob | null }>
-  execute(job: FleetJob): Promise<FleetJobOutcome>
+  /** Resolves with null when LinkedIn could not be asked yet. The server hands such a job out again. */
+  execute(job: FleetJob): Promise<FleetJobOutcome | null>
   log(line: string): void
 }): Promise<{ claimed: number; reported: number }> {
   const counts = { claimed: 0, reported: 0 }
@@ -28,7 +29,7 @@ export async function runFleetLane(deps: {
     const claim = isLive && counts.claimed < MAX_JOBS_PER_FIRE
     const { next } = await deps.poll({ device, claim, ...(result && { result }) })
     if (result) counts.reported++
-    if (!isLive) deps.log('[fleet] claims halted — session no longer live')
+    if (!isLive) deps.log('[fleet] claims halted')
     if (!claim || !next) return counts
 
     counts.claimed++
@@ -36,6 +37,7 @@ export async function runFleetLane(deps: {
       deps.log(`[fleet] execute ${next.kind} threw: ${errorMessage(error)}`)
       return { ok: false, errorCode: 'execute_error' }
     })
+    if (!outcome) return counts
     result = { ...outcome, jobId: next.jobId }
   }
 }

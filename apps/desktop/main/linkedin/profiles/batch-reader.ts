@@ -3,7 +3,7 @@ import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { asNumber, asRecord, asText, isRecord, member, tryParseJson } from '../parsing/json-values.ts'
 import { indexProfileAnswer, parseProfileResponseByUrn } from '../parsing/profile.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
-import { voyagerStatusOf } from '../voyager-error.ts'
+import { ReadsPausedError, voyagerStatusOf } from '../voyager-error.ts'
 import { type ProfileReaderDeps, type ReceiptObserver, requestProfiles } from './profile-request.ts'
 
 export const PROFILE_BATCH_SIZE = 25
@@ -14,7 +14,8 @@ export type ProfileBatchResult =
   | { urn: string; status: 'unavailable' | 'retryable'; providerStatus: number | null }
 
 export interface ProfileBatchError {
-  kind: 'invalid_request' | 'provider' | 'oversized' | 'malformed' | 'transport'
+  /** "paused" means that LinkedIn was not asked. */
+  kind: 'invalid_request' | 'provider' | 'oversized' | 'malformed' | 'transport' | 'paused'
   status: number | null
 }
 
@@ -36,6 +37,7 @@ export function createLinkedInProfileBatchReader(deps: ProfileReaderDeps, observ
       if (!isRecord(member(payload, 'data', 'results'))) return err({ kind: 'malformed', status: 502 })
       return ok(parseProfileBatchResponse(payload, urns))
     } catch (error) {
+      if (error instanceof ReadsPausedError) return err({ kind: 'paused', status: null })
       const status = voyagerStatusOf(error)
       return err({ kind: status === null ? 'transport' : 'provider', status })
     }

@@ -17,15 +17,6 @@ export function classifyIdentityRead(read: Result<string, IdentityReadFailure>):
   return { kind: isSignedOut ? 'expired' : 'inconclusive' }
 }
 
-export function createMacMemberProbe(
-  client: Pick<VoyagerClient, 'fetchOwnPublicIdStrict'>,
-  onPacingAnomaly?: () => void,
-): MemberProbe {
-  return {
-    async probe(options) {
-      const read = await client.fetchOwnPublicIdStrict(options)
-      if (!read.ok && read.error.kind === 'rate-limited') onPacingAnomaly?.()
-      return classifyIdentityRead(read)
-    },
-  }
+export function createMacMemberProbe(client: Pick<VoyagerClient, 'fetchOwnPublicIdStrict'>): MemberProbe {
+  return { probe: async options => classifyIdentityRead(await client.fetchOwnPublicIdStrict(options)) }
 }

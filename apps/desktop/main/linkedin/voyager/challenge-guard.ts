@@ -1,6 +1,6 @@
 import { bodyOf, type LinkedInHttpPort } from '../http-port.ts'
 import { readResponseReceipt } from '../profiles/read-receipt.ts'
-import { ChallengeError } from '../voyager-error.ts'
+import { ChallengeError, ReadsPausedError } from '../voyager-error.ts'
 
 export interface ChallengeLatch {
   recordChallenge?: (() => Promise<void>) | undefined
@@ -12,7 +12,7 @@ export interface ChallengeLatch {
 export function guardAgainstChallenge(http: LinkedInHttpPort, latch: ChallengeLatch): LinkedInHttpPort {
   return {
     async fetch(request) {
-      if (await latch.challengeBlocked?.()) throw new ChallengeError()
+      if (await latch.challengeBlocked?.()) throw new ReadsPausedError('challenge')
       const response = await http.fetch(request)
       if (response.status !== 403) return response
 

@@ -9,7 +9,7 @@ import { createLinkedInProfileBatchReader, type ProfileBatchResult } from '../pr
 import { createDirectLinkedInProfileReader } from '../profiles/direct-reader.ts'
 import type { ReceiptObserver } from '../profiles/profile-request.ts'
 import type { LinkedInSessionPort } from '../session/session-port.ts'
-import { ChallengeError, readError, VoyagerError, voyagerStatusOf } from '../voyager-error.ts'
+import { ChallengeError, readError, ReadsPausedError, VoyagerError, voyagerStatusOf } from '../voyager-error.ts'
 import { type ChallengeLatch, guardAgainstChallenge } from './challenge-guard.ts'
 import { voyagerHeaders } from './headers.ts'
 import { classifyIdentityFailure, type IdentityReadFailure } from './identity-failure.ts'
@@ -25,7 +25,7 @@ export const CONNECTIONS_PAGE_SIZE = 1000
 export const CREDENTIALS_UNAVAILABLE_STATUS = 503
 
 export interface ProbeOptions {
-  /** Sends this one request while reads are paused, to learn whether the user has solved the challenge. */
+  /** Sends this one request although reads are paused, to learn whether the user has solved the challenge. */
   despiteChallenge?: boolean
 }
 
@@ -48,6 +48,8 @@ export interface VoyagerClient {
 interface VoyagerClientDeps extends ChallengeLatch {
   session: Pick<LinkedInSessionPort, 'readCredentials'>
   http: LinkedInHttpPort
+  /** For a probe that the user waits for, which no pause holds up. `http` by default. */
+  foregroundHttp?: LinkedInHttpPort
   /** Makes each request wait its turn. The latch is checked after that wait, in which another may meet a challenge. */
   withLease?(port: LinkedInHttpPort): LinkedInHttpPort
   pins: VoyagerPins
@@ -59,7 +61,9 @@ interface VoyagerClientDeps extends ChallengeLatch {
 export function createVoyagerClient(deps: VoyagerClientDeps): VoyagerClient {
   const { session, pins, connectionsPageSize, fetchTimeoutMs, withLease = port => port } = deps
   const guarded = withLease(guardAgainstChallenge(deps.http, deps))
-  const despiteLatch = withLease(guardAgainstChallenge(deps.http, { recordChallenge: deps.recordChallenge }))
+  const despiteLatch = withLease(
+    guardAgainstChallenge(deps.foregroundHttp ?? deps.http, { recordChallenge: deps.recordChallenge }),
+  )
 
   async function requireCsrf(): Promise<string> {
     const credentials = await session.readCredentials()
@@ -112,7 +116,8 @@ export function createVoyagerClient(deps: VoyagerClientDeps): VoyagerClient {
         return await voyagerFetch(pins.companyPathPrefix + companyId, await requireCsrf())
       } catch (error) {
         const status = voyagerStatusOf(error)
-        if (!(error instanceof ChallengeError) && (status === 403 || status === 404)) return null
+        const isAboutCompany = !(error instanceof ChallengeError || error instanceof ReadsPausedError)
+        if (isAboutCompany && (status === 403 || status === 404)) return null
         throw error
       }
     },
@@ -120,6 +125,7 @@ export function createVoyagerClient(deps: VoyagerClientDeps): VoyagerClient {
     async fetchProfiles(urns, observe) {
       const read = await createLinkedInProfileBatchReader(await readerDeps(), observe)(urns)
       if (read.ok) return read.data
+      if (read.error.kind === 'paused') throw new ReadsPausedError('throttling')
       throw new VoyagerError(`Profile batch read: ${read.error.kind}`, read.error.status ?? 503)
     },
     async sendDm(input) {

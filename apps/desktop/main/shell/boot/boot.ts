@@ -161,14 +161,14 @@ export async function boot(options: BootOptions): Promise<void> {
     time,
     onReauth: reason => lateDaemon.current?.onCheckpoint(`reauth:${reason}`),
     onCheckpoint: url => lateDaemon.current?.onCheckpoint(`linkedin:${url}`),
-    onPacingAnomaly: () => lateDaemon.current?.recordPacingAnomaly(),
+    onPacingAnomaly: () => lateDaemon.whenReady(daemon => daemon.recordPacingAnomaly()),
     recordChallenge: async () => lateDaemon.current?.recordChallenge(),
     challengeBlocked: async () => lateDaemon.current?.challengeBlocked() ?? true,
   })
   devlog('boot: engine composed (createVoyagerClient + createSessionManager)')
   // Its page may take its time, or fail to load. Without a session nothing is read from it until the user connects.
   const loadFeed = async () => {
-    if ((await engine.readiness.credentials()).kind === 'absent') return
+    if ((await engine.readiness.credentials()).kind === 'absent' || (await engine.throttlePause.leftMs()) > 0) return
     devlog('boot: connect host created (persist:linkedin), loading /feed')
     await connectHost.ensureFeedLoaded()
   }

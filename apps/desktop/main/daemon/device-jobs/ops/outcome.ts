@@ -1,13 +1,20 @@
 import type { DeviceJobOpResult, DeviceJobReceipt } from '@zenqo/contracts/devices/device-jobs.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 
-/** A result to post, or a failure that is worth another attempt. */
-export type DeviceJobOpOutcome = ({ kind: 'result' } & DeviceJobOpResult) | { kind: 'transient'; code: string }
+/**
+ * A result to post, or a failure that is worth another attempt. After "held" LinkedIn was not asked, so that does not
+ * count as an attempt.
+ */
+export type DeviceJobOpOutcome =
+  | ({ kind: 'result' } & DeviceJobOpResult)
+  | { kind: 'transient'; code: string }
+  | { kind: 'held' }
 export type OpResult = DeviceJobOpResult['result']
 
 const MAX_DURATION_MS = 600_000
 
 export const transient = (code: string): DeviceJobOpOutcome => ({ kind: 'transient', code })
+export const HELD: DeviceJobOpOutcome = { kind: 'held' }
 export const settled = (receipt: DeviceJobReceipt, result: OpResult): DeviceJobOpOutcome => ({
   kind: 'result',
   receipt,

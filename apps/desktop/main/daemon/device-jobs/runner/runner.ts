@@ -84,11 +84,12 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
       ? PROFILE_BATCH_PACING_MS
       : SEARCH_PACING_MIN_MS + Math.floor(deps.random() * SEARCH_PACING_SPREAD_MS)
 
-  /** Null for a transient failure that is to be tried again on a later tick. */
+  /** Null when the op is to be tried again on a later tick. */
   async function execute(job: QueuedDeviceJob, op: DeviceJobOp): Promise<DeviceJobOpResult | null> {
     const startedAt = time.now()
     const outcome = await executeBounded(deps.execute, op, time)
     if (outcome.kind === 'result') return { receipt: outcome.receipt, result: outcome.result }
+    if (outcome.kind === 'held') return null
     const durationMs = durationSince(startedAt, time)
     if ((await queue.noteUnstarted(job.id, op.seq)) < OP_UNSTARTED_ATTEMPTS) return null
     const classification = outcome.code.startsWith(DEVICE_TIMEOUT) ? 'unknown' : 'transport'

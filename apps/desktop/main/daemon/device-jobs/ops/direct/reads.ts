@@ -3,6 +3,7 @@ import type { LinkedInReadReceipt } from '@zenqo/contracts/linkedin/identity-rea
 import { parseDmConversationPage } from '../../../../linkedin/messaging/conversations.ts'
 import { type DmPageCoverage, parseDmMessagePage } from '../../../../linkedin/messaging/messages.ts'
 import { dmConversationPageUrl, dmMessagePageUrl } from '../../../../linkedin/messaging/page-urls.ts'
+import { isAnomalyStatus } from '../../../../linkedin/pacing/throttle-pause.ts'
 import type { VoyagerProfile } from '../../../../linkedin/parsing/records.ts'
 import { createLinkedInProfileBatchReader, PROFILE_BATCH_SIZE } from '../../../../linkedin/profiles/batch-reader.ts'
 import { type DeviceJobOpOutcome, durationSince, failure, settled, SIGNED_OUT, transient } from '../outcome.ts'
@@ -28,7 +29,9 @@ const accountChanged = (receipt?: DeviceJobReceipt) =>
   settled({ ...receipt, classification: 'restricted' }, { outcome: 'signed_out', code: 'account_changed' })
 const unsent = (code: string) => settled({ classification: 'unknown' }, failure(code))
 
-export function createDeviceJobReads(deps: DirectReadDeps & { ownerUrn: string | null }): DeviceJobReads {
+export function createDeviceJobReads(
+  deps: DirectReadDeps & { ownerUrn: string | null; recordAnomaly(): Promise<void> },
+): DeviceJobReads {
   const { pins, ownerUrn, time } = deps
   return {
     async profiles(urns) {
@@ -43,6 +46,10 @@ export function createDeviceJobReads(deps: DirectReadDeps & { ownerUrn: string |
           blockedOutcome(status, receipt) ?? (kind === 'transport' ? transient(kind) : settled(receipt, failure(kind)))
         )
       }
+      const isThrottled = batch.data.some(
+        entry => entry.status !== 'available' && isAnomalyStatus(entry.providerStatus),
+      )
+      if (isThrottled) await deps.recordAnomaly()
       const people = batch.data.flatMap(entry =>
         entry.status === 'available' ? [personOf(entry.urn, entry.profile)] : [],
       )

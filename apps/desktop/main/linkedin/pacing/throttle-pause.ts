@@ -1,0 +1,109 @@
+import { parseJsonAs } from '@zenqo/contracts/json.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
+import { z } from 'zod'
+import type { KeyValueStore } from '../../shell/storage/key-value-store.ts'
+import type { LinkedInHttpPort } from '../http-port.ts'
+import { createSerialQueue } from '../serial-queue.ts'
+import { ReadsPausedError } from '../voyager-error.ts'
+
+export const THROTTLED_BACKOFF_MS = 900_000
+const PAUSE_KEY = 'linkedin:throttle-pause'
+
+/** When the pause that each status began is over. */
+const StoredPause = z.object({ 429: z.number(), 999: z.number() })
+type ThrottleStatus = 429 | 999
+
+export const isAnomalyStatus = (status: number | null | undefined): status is ThrottleStatus =>
+  status === 429 || status === 999
+
+/**
+ * All background work pauses for a quarter of an hour after LinkedIn has answered any request with "too many
+ * requests". The pause lasts over restarts.
+ */
+export interface ThrottlePause {
+  /** Begins the pause, or begins it again. It holds at once, also when it cannot be stored. */
+  begin(status: ThrottleStatus): void
+  /** For a reader that finds a throttled entry in an answer. Does nothing when the answer itself has begun the pause. */
+  recordAnomaly(): Promise<void>
+  /** 0 when there is none. */
+  leftMs(): Promise<number>
+  /** Whether a 429 has begun it, which only time ends. */
+  isRateLimited(): Promise<boolean>
+  /** Ends what a 999 began, since the user has connected after it. */
+  endDenial(): Promise<void>
+}
+
+export function createThrottlePause(deps: {
+  store: KeyValueStore
+  time: Pick<Time, 'now' | 'monotonic'>
+  /** Called once for each throttled answer. */
+  onThrottled(): void
+}): ThrottlePause {
+  const { store, time } = deps
+  const enqueue = createSerialQueue()
+  /** By the monotonic clock, which no correction moves. */
+  const endsAt = { 429: 0, 999: 0 }
+  const leftOf = (status: ThrottleStatus) => Math.max(0, endsAt[status] - time.monotonic())
+
+  // A pause that is only in memory still holds until the next start.
+  const save = () =>
+    enqueue(() => {
+      const now = time.now()
+      return store.set(PAUSE_KEY, JSON.stringify({ 429: now + leftOf(429), 999: now + leftOf(999) }))
+    }).catch(() => {})
+
+  async function restore() {
+    const stored = parseJsonAs(StoredPause, await store.get(PAUSE_KEY))
+    if (!stored) return
+    const now = time.now()
+    for (const status of [429, 999] as const) {
+      // The clock may have been corrected since, and a pause is never longer than this.
+      const leftMs = Math.min(stored[status] - now, THROTTLED_BACKOFF_MS)
+      endsAt[status] = Math.max(endsAt[status], time.monotonic() + leftMs)
+    }
+    if (Math.max(stored[429], stored[999]) > now + THROTTLED_BACKOFF_MS) await save()
+  }
+  let restored: Promise<void> | undefined
+  // The latch of the daily budget stops all reads while the store cannot be read.
+  const whenRestored = () => (restored ??= restore().catch(() => {}))
+
+  function begin(status: ThrottleStatus) {
+    endsAt[status] = time.monotonic() + THROTTLED_BACKOFF_MS
+    void save()
+    deps.onThrottled()
+  }
+  async function leftMs() {
+    await whenRestored()
+    return Math.max(leftOf(429), leftOf(999))
+  }
+
+  return {
+    begin,
+    leftMs,
+    async recordAnomaly() {
+      if ((await leftMs()) === 0) begin(429)
+    },
+    async isRateLimited() {
+      await whenRestored()
+      return leftOf(429) > 0
+    },
+    async endDenial() {
+      await whenRestored()
+      endsAt[999] = 0
+      await save()
+    },
+  }
+}
+
+/**
+ * For background reads, which can wait for their turn while another one is throttled. The error tells them that LinkedIn
+ * was never asked.
+ */
+export function holdWhileThrottled(port: LinkedInHttpPort, pause: Pick<ThrottlePause, 'leftMs'>): LinkedInHttpPort {
+  return {
+    async fetch(request) {
+      if ((await pause.leftMs()) > 0) throw new ReadsPausedError('throttling')
+      return port.fetch(request)
+    },
+  }
+}
