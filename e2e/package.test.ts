@@ -52,6 +52,7 @@ test('packaged, the host names itself, declares its scheme and takes the lock, a
   expect(calls.filter(call => !/\.(on|get)/.test(call))).toEqual([
     'commandLine.appendSwitch ignore-connections-limit zenqo.example',
     'commandLine.appendSwitch enable-aggressive-domstorage-flushing',
+    'systemPreferences.setUserDefault NSAppSleepDisabled boolean',
     'app.setName zenqo',
     'app.setPath userData /data/zenqo',
     'protocol.registerSchemesAsPrivileged',

@@ -22,9 +22,10 @@ exports.protocol = recorder('protocol')
 exports.powerMonitor = recorder('powerMonitor')
 exports.autoUpdater = recorder('autoUpdater')
 exports.ipcMain = recorder('ipcMain')
+exports.systemPreferences = recorder('systemPreferences')
 // Imported, and not used before `ready`.
 exports.BrowserWindow = exports.Menu = exports.Tray = exports.dialog = exports.nativeImage = exports.nativeTheme = {}
-exports.net = exports.safeStorage = exports.screen = exports.session = exports.shell = exports.systemPreferences = {}
+exports.net = exports.safeStorage = exports.screen = exports.session = exports.shell = {}
 
 Object.defineProperty(process.versions, 'electron', { value: '45.0.0' })
 Object.assign(process, { getSystemVersion: () => '13.0', resourcesPath: __dirname })

@@ -41,6 +41,8 @@ export const packageConfiguration = (/** @type {{ staged: string, output: string
     extendInfo: {
       // Keeps a tray-only start out of the Dock.
       LSUIElement: true,
+      // App Nap would delay the timers of a start without a window.
+      LSAppNapIsDisabled: true,
       NSMicrophoneUsageDescription: 'Zenqo uses the microphone when you dictate or send Qiro a voice message.',
     },
   },

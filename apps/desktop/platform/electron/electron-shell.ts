@@ -1,4 +1,12 @@
-import { app, BrowserWindow, protocol, type Session, session as sessions, type WebContents } from 'electron'
+import {
+  app,
+  BrowserWindow,
+  protocol,
+  type Session,
+  session as sessions,
+  systemPreferences,
+  type WebContents,
+} from 'electron'
 import type { DesktopShell, ShellSession, ShellWindow, ShellWindows, WebContent } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
 import { createElectronContent } from './electron-content.ts'
@@ -29,6 +37,8 @@ export function createElectronShell({
   app.commandLine.appendSwitch('ignore-connections-limit', busyHosts.join(','))
   // By default localStorage reaches the disk up to a minute late, and a crash would lose a running turn's checkpoint.
   app.commandLine.appendSwitch('enable-aggressive-domstorage-flushing')
+  // Not every macOS heeds the package's own entry against App Nap. Unpackaged, this would change all of Electron.
+  if (app.isPackaged) systemPreferences.setUserDefault('NSAppSleepDisabled', 'boolean', true)
 
   const knownSessions = new WeakMap<Session, ShellSession>()
   const knownContents = new WeakMap<WebContents, WebContent>()
