@@ -8,8 +8,12 @@ const ROOT = join(import.meta.dirname, '..')
 
 /** Installs what the lock file names and finds a browser, when either is missing. */
 export function prepare() {
-  if (!packagesAreInstalled()) installPackages()
+  preparePackages()
   if (!findBrowser()) installBrowser()
+}
+
+export function preparePackages() {
+  if (!packagesAreInstalled()) installPackages()
 }
 
 function packagesAreInstalled() {
