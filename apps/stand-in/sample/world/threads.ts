@@ -35,6 +35,8 @@ export interface File {
 const MAX_AGE_MS = 90 * WORKING_DAY_MS
 /** Ids count back from this moment rather than from now, so that every start gives the same ones. */
 export const ID_EPOCH = Date.UTC(2026, 0, 1)
+const KEPT = ['archive', 'archive', 'archive', 'archive', 'trash'] as const
+const SORTED_OUT = ['archive', 'archive', 'archive', 'trash', 'spam'] as const
 const PORTS = ['Bergen', 'Rotterdam', 'Lisbon', 'Gdańsk', 'Valencia', 'Felixstowe', 'Gothenburg', 'Piraeus']
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday']
 
@@ -66,7 +68,7 @@ export function createThreads(
         id: random.uuidAt(times.idTime),
         providerId: random.hex(16),
         place:
-          isRecent || random.chance(0.3) ? 'inbox' : random.pick(['archive', 'archive', 'archive', 'trash', 'spam']),
+          isRecent || random.chance(0.3) ? 'inbox' : random.pick(thread.from.kind === 'person' ? KEPT : SORTED_OUT),
         isUnread: isRecent && !thread.messages.at(-1)!.isFromOwner && random.chance(0.6),
         isStarred: random.chance(0.08),
       }

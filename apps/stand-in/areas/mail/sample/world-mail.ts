@@ -24,7 +24,7 @@ export function conversationOf(owner: Owner, thread: Thread): SampleConversation
   const other =
     from.kind === 'person' ? partyOf(from.person) : { email: from.circular.fromEmail, name: from.circular.fromName }
   const isNewsletter = from.kind === 'circular' && from.circular.category === 'newsletter'
-  const ownFolder = place === 'trash' || place === 'spam' ? place : 'sent'
+  const ownFolder = place === 'trash' ? place : 'sent'
 
   const mails = messages.map((message, index): SampleMail => {
     const { id, providerId, headerId, sentAt, files, isFromOwner } = message
