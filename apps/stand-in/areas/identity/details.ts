@@ -13,7 +13,7 @@ const savedDetails = defineRecord<OwnerProfileDraft | null>('identity.details', 
 export const portraitPathOf = (userId: string) => `/api/identity/portraits/${userId}/portrait`
 
 export function describeOwner(context: AreaContext): OwnerProfile {
-  const { userId, workspaceId, contactId, name, title, place, work } = context.owner
+  const { userId, workspaceId, contactId, name, title, place, personal } = context.owner
   return {
     ...(context.record(savedDetails).get() ?? { expectedRevision: 'sample', name, headline: title, city: place.city }),
     contactId,
@@ -22,7 +22,7 @@ export function describeOwner(context: AreaContext): OwnerProfile {
     photoSource: 'linkedin',
     photoUpdatedAt: null,
     profileCheckedAt: null,
-    signInEmail: work.email,
+    signInEmail: personal.email,
     signInProvider: 'google',
     signInPhone: readBinding(context)?.phone ?? null,
   }
