@@ -1,10 +1,10 @@
-import type { PGlite } from '@electric-sql/pglite'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import type { SqlRunner } from '@zenqo/local-db/engine/sql-runner.ts'
 import { compileSql, sql, type Sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import type { ServerDatabase } from './server-database.ts'
 
 /** A database or a transaction. */
-export type Queryable = Pick<PGlite, 'query'>
+export type Queryable = Pick<SqlRunner, 'query'>
 
 export async function queryRows<Row>(on: Queryable, query: Sql<Row>): Promise<Row[]> {
   const { sql: text, params } = compileSql(query)

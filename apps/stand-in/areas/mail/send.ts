@@ -5,6 +5,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { mailDraftSave } from '@zenqo/local-db/outbox/operations/mail/drafts.ts'
 import type { LocalMutationContext } from '@zenqo/local-db/outbox/operations/operation.ts'
 import { insertRow, updateRows } from '@zenqo/local-db/outbox/operations/write-rows.ts'
+import { sql } from '@zenqo/local-db/schema/sql.ts'
 import type { RowOf } from '@zenqo/local-db/schema/table-row.ts'
 import { mailThreads } from '@zenqo/local-db/schema/tables/mail/mail-threads.ts'
 import { mailboxMessages } from '@zenqo/local-db/schema/tables/mail/mailbox-messages.ts'
@@ -13,6 +14,7 @@ import { createRandom } from '../../sample/world/random.ts'
 import type { Owner } from '../../sample/world/owner.ts'
 import { refreshConversations, writeContext } from './conversations.ts'
 import { moveDraftToAccount } from './operations.ts'
+import { noteMailTouches } from './touches.ts'
 
 /** Mail to this address is refused, so that a failed send can be tried. */
 export const REFUSED_ADDRESS = 'nobody@refused.example'
@@ -109,6 +111,7 @@ export async function sendDraft(
      FROM json_to_recordset($3) AS r (role text, email text, name text, position int)`,
     [draftId, owner.userId, JSON.stringify(addressed)],
   )
+  await noteMailTouches(transaction, owner, sql`m.id = ${draftId}`)
   await refreshConversations(context, [{ conversation_id: conversation.id }])
   return sent
 }
