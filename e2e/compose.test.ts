@@ -1,17 +1,18 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { type Application, openForFile, signIn } from './open.ts'
+import { type Application, openForFile, openForTest, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let application: Application
 let page: Page
-openForFile(async opened => {
+async function begin(opened: Application) {
   application = opened
   page = application.page
   await signIn(page)
   await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
-})
+}
+openForFile(begin)
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
 const composer = () => page.locator('[data-compose-layout]:visible')
@@ -116,4 +117,14 @@ test('closing the window during the undo window sends at once', LONG, async () =
   await toast('Sending…').waitFor()
   await page.close({ runBeforeUnload: true })
   await soon(() => onServer('On the way out')).toEqual([{ folder: 'sent', text: 'Hello' }])
+})
+
+test('quitting during the undo window sends at once', LONG, async () => {
+  await begin(await openForTest())
+  await write('Before the quit')
+  await button('Send').click()
+  await toast('Sending…').waitFor()
+  await application.system.press('Quit zenqo')
+  expect(await application.ended).toBe(0)
+  expect(await onServer('Before the quit')).toEqual([{ folder: 'sent', text: 'Hello' }])
 })

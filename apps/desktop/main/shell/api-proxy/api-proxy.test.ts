@@ -1,9 +1,10 @@
 import type { ApiProxyResponse, ApiStreamEvent, ApiStreamStart } from '@zenqo/contracts/desktop/api-proxy.ts'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openFakePage } from '../../../platform/testing/fake-page.ts'
 import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
+import type { FakeAnswer } from '../../../platform/testing/fake-session.ts'
 import type { FakeContent } from '../../../platform/testing/fake-window.ts'
 import { createHostClock } from '../../server/host-clock.ts'
 import { createProductServer } from '../../server/product-server.ts'
@@ -15,8 +16,8 @@ function start() {
   const session = shell.session('persist:zenqo-server')
   const serverClock = createHostClock({ system: shell.system, time })
   const server = createProductServer({ session, isDevelopment: false })
-  registerApiProxy({ messages: shell.messages, server, serverClock, time })
-  return { shell, session, serverClock, page: openFakePage(shell) }
+  const proxy = registerApiProxy({ messages: shell.messages, server, serverClock, time })
+  return { proxy, shell, session, serverClock, page: openFakePage(shell) }
 }
 
 const call = (page: FakeContent, request: unknown) => page.invoke(CH.API_REQUEST, request) as Promise<ApiProxyResponse>
@@ -178,4 +179,18 @@ test('streams end with the document that asked for them', async () => {
   expect([isOpen(0), isOpen(1)]).toEqual([false, true])
   page.onProcessGone.fire({ reason: 'crashed', exitCode: 1 })
   expect(isOpen(1)).toBe(false)
+})
+
+test('the changes are settled when each is answered, whatever is still being read', async () => {
+  const { proxy, session, page } = start()
+  const answers: ((answer: FakeAnswer) => void)[] = []
+  session.answer = () => new Promise(resolve => answers.push(resolve))
+  for (const method of ['GET', 'POST', 'DELETE']) void call(page, { method, path: '/api/people' })
+  const onSettled = vi.fn()
+  const settled = proxy.whenChangesSettled().then(onSettled)
+  answers[1]!({})
+  await new Promise(setImmediate)
+  expect(onSettled).not.toHaveBeenCalled()
+  answers[2]!({ status: 500 })
+  await settled
 })

@@ -9,6 +9,11 @@ import { admit, type AdmittedRequest } from './admission.ts'
 import { NETWORK_ERROR, readWhole } from './responses.ts'
 import { registerApiStreams } from './streams.ts'
 
+export interface ApiProxy {
+  /** Resolves once no change of the page is on its way to the server any more. */
+  whenChangesSettled(): Promise<void>
+}
+
 /** Carries the app page's calls to the product server, which its own web view would refuse to make. */
 export function registerApiProxy({
   messages,
@@ -20,7 +25,8 @@ export function registerApiProxy({
   server: ProductServer
   serverClock: ServerClock
   time: Pick<Time, 'monotonic'>
-}): void {
+}): ApiProxy {
+  const changes = new Set<Promise<unknown>>()
   const open = async (request: AdmittedRequest, signal?: AbortSignal) => {
     const requestedAt = time.monotonic()
     const response = await server.request({ ...request, ...(signal && { signal }) })
@@ -31,9 +37,20 @@ export function registerApiProxy({
   answerAppPage(messages, CH.API_REQUEST, async untrusted => {
     const request = admit(untrusted)
     if (!request.ok) return request.error
-    return open(request.data)
+    const answer = open(request.data)
       .then(readWhole)
       .catch(() => NETWORK_ERROR)
+    if (request.data.method !== 'GET') {
+      changes.add(answer)
+      void answer.then(() => changes.delete(answer))
+    }
+    return answer
   })
   registerApiStreams(messages, open)
+
+  return {
+    async whenChangesSettled() {
+      while (changes.size > 0) await Promise.all(changes)
+    },
+  }
 }

@@ -91,7 +91,13 @@ export async function boot(options: BootOptions): Promise<void> {
     currentVersion: process.version,
   })
   const mainWindow = createMainWindowKeeper({
-    create: () => createMainWindow({ shell, createGuardedWindow, devlog }),
+    create: () =>
+      createMainWindow({
+        shell,
+        createGuardedWindow,
+        isQuitting: () => lateQuitting.current?.isUnderWay() ?? false,
+        devlog,
+      }),
     onShow: () => updates.checkNow(),
   })
   let launchDecisionMade = false
@@ -149,7 +155,7 @@ export async function boot(options: BootOptions): Promise<void> {
   // Calls to the product server.
   const serverClock = createHostClock({ system, time })
   const server = createProductServer({ session: serverSession, isDevelopment: !process.isPackaged })
-  registerApiProxy({ messages, server, serverClock, time })
+  const apiProxy = registerApiProxy({ messages, server, serverClock, time })
   registerAccountExport({ shell, serverSession, time })
   registerSaveFile(shell, time)
 
@@ -256,11 +262,12 @@ export async function boot(options: BootOptions): Promise<void> {
   lateDaemon.arrive(daemon)
   void whatsapp.resume()
 
-  // Quitting waits for the services, also when it is for an update.
+  // Quitting waits for the page and the services, also when it is for an update.
   const quitting = createQuitting({
     shell,
     updates,
     mainWindow,
+    whenChangesSettled: apiProxy.whenChangesSettled,
     shutDownServices: () => Promise.all([daemon.shutdown(), lateMcpServer.current?.close(), whatsapp.drain()]),
     time,
     devlog,

@@ -1,9 +1,9 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 
 export interface QuitCoordinator {
-  /** Shuts the services down, quits and installs. False when no update is ready or the system refuses. */
+  /** Closes the window, shuts the services down, quits and installs. False when no update is ready or the system refuses. */
   requestUpdateInstall(): Promise<boolean>
-  /** Holds a quit back until the services are down. */
+  /** Holds a quit back until the window is closed and the services are down. */
   handleBeforeQuit(event: { preventDefault(): void }): void
 }
 

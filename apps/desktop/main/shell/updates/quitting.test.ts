@@ -15,10 +15,12 @@ async function start({ isReady = true } = {}) {
   page.runScript = async () => false
   const updates = createUpdater({ shell, time })
   const shutDownServices = vi.fn(() => new Promise<void>(resolve => time.after(1000, resolve)))
+  const changes = { settled: Promise.resolve() }
   const parts = {
     shell,
     updates,
     mainWindow: { current: shell.windows.created[0]! },
+    whenChangesSettled: () => changes.settled,
     shutDownServices,
     time,
     devlog() {},
@@ -32,7 +34,7 @@ async function start({ isReady = true } = {}) {
       throw new Error('read-only volume')
     }
   }
-  return { time, shell, page, quitting, shutDownServices, refuse, startAgain: () => createQuitting(parts) }
+  return { time, shell, page, changes, quitting, shutDownServices, refuse, startAgain: () => createQuitting(parts) }
 }
 
 test('a quit waits for the services, which shut down once', async () => {
@@ -45,6 +47,28 @@ test('a quit waits for the services, which shut down once', async () => {
   await time.advance(1)
   expect(shell.process.ended).toEqual({ code: 0, relaunches: false })
   expect(shutDownServices).toHaveBeenCalledTimes(1)
+})
+
+test.each(['quit', 'install'])('a %s closes the window and waits for its last changes, up to 5 s', async kind => {
+  const { time, shell, changes, quitting, shutDownServices } = await start()
+  changes.settled = new Promise(resolve => time.after(4000, resolve))
+  if (kind === 'quit') shell.process.quit()
+  else void quitting.requestUpdateInstall()
+  expect([shell.windows.all(), quitting.isUnderWay()]).toEqual([[], true])
+  await time.advance(3999)
+  expect(shutDownServices).not.toHaveBeenCalled()
+  await time.advance(1)
+  expect(shutDownServices).toHaveBeenCalled()
+})
+
+test('a server that does not answer holds a quit for 5 s', async () => {
+  const { time, shell, changes } = await start()
+  changes.settled = new Promise(() => {})
+  shell.process.quit()
+  await time.advance(5999)
+  expect(shell.process.ended).toBeNull()
+  await time.advance(1)
+  expect(shell.process.ended).toMatchObject({ code: 0 })
 })
 
 test('an install takes over from a quit that waits', async () => {

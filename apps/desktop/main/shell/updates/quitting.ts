@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
 import type { Devlog } from '../development-log.ts'
+import { closeMainWindow } from './close-main-window.ts'
 import { startIdleInstall } from './idle-install.ts'
 import { createUpdateInstallCoordinator, type QuitCoordinator } from './quit-coordinator.ts'
 import { attemptsFor, keepRelaunchRoute, recordIdleRelaunch, takeRelaunchRoute } from './relaunch-record.ts'
@@ -9,6 +10,8 @@ import { hasUnsavedInput } from './unsaved-input.ts'
 import type { Updates } from './updater.ts'
 
 export interface Quitting extends QuitCoordinator {
+  /** Whether the application is about to end, so that no page may hold its window open. */
+  isUnderWay(): boolean
   /** From now on, installs an update that waits while the user is away. */
   installWhileIdle(): Stop
   /** The route that the window showed before the last installation; null when there is none to open again. */
@@ -20,6 +23,7 @@ export function createQuitting({
   shell: { process, system },
   updates,
   mainWindow,
+  whenChangesSettled,
   shutDownServices,
   time,
   devlog,
@@ -27,6 +31,8 @@ export function createQuitting({
   shell: Pick<DesktopShell, 'process' | 'system'>
   updates: Updates
   mainWindow: { readonly current: ShellWindow | null }
+  /** Resolves once no change of the page is on its way to the server any more. */
+  whenChangesSettled: () => Promise<void>
   shutDownServices: () => Promise<unknown>
   time: Time
   devlog: Devlog
@@ -40,9 +46,14 @@ export function createQuitting({
     return { targetVersion, windowUrl: isShown ? window.content.url : null }
   }
 
+  let isUnderWay = false
   const coordinator = createUpdateInstallCoordinator({
     canInstallUpdate: () => updates.snapshot().phase === 'ready',
-    shutdownDaemon: shutDownServices,
+    async shutdownDaemon() {
+      isUnderWay = true
+      await closeMainWindow(mainWindow.current, { whenChangesSettled, time })
+      await shutDownServices()
+    },
     quitNormally: () => process.quit(),
     quitAndInstall: () => updates.installNow(),
     relaunch() {
@@ -62,6 +73,7 @@ export function createQuitting({
   return {
     ...coordinator,
     requestUpdateInstall,
+    isUnderWay: () => isUnderWay,
     installWhileIdle: () =>
       startIdleInstall({
         updates,

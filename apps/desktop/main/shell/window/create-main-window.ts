@@ -14,10 +14,12 @@ const CONTROLS = { x: 13, y: 27 }
 export function createMainWindow({
   shell,
   createGuardedWindow,
+  isQuitting,
   devlog,
 }: {
-  shell: Pick<DesktopShell, 'process' | 'system' | 'updater'>
+  shell: Pick<DesktopShell, 'process' | 'system'>
   createGuardedWindow: CreateGuardedWindow
+  isQuitting: () => boolean
   devlog: Devlog
 }): ShellWindow {
   const { process, system } = shell
@@ -34,7 +36,7 @@ export function createMainWindow({
     window.show()
   })
 
-  askBeforeUnload(window, shell)
+  askBeforeUnload(window, { system, isQuitting })
 
   function sendFullScreen() {
     // A load can end just as the window is closed.

@@ -9,7 +9,7 @@ function createMain() {
   const shell = createFakeShell()
   const createGuardedWindow = guardWebContents({ shell, time: createFakeTime() })
   const mainWindow = createMainWindowKeeper({
-    create: () => createMainWindow({ shell, createGuardedWindow, devlog: () => {} }),
+    create: () => createMainWindow({ shell, createGuardedWindow, isQuitting: () => false, devlog: () => {} }),
     onShow: () => {},
   })
   return { shell, mainWindow }

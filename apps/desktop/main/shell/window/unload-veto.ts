@@ -1,4 +1,4 @@
-import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
+import type { ShellSystem, ShellWindow } from '../../../platform/desktop-shell.ts'
 
 const COPY = {
   title: 'Discard unsaved changes?',
@@ -7,19 +7,12 @@ const COPY = {
   cancelLabel: 'Keep editing',
 }
 
-/**
- * Asks the user when the page vetoes its close or reload. A quit or an update is never held: the services are shut down
- * by then, and a veto would leave a dead host.
- */
+/** Asks the user when the page vetoes its close or reload. A quit or an update is never held. */
 export function askBeforeUnload(
   window: ShellWindow,
-  { process, system, updater }: Pick<DesktopShell, 'process' | 'system' | 'updater'>,
+  { system, isQuitting }: { system: Pick<ShellSystem, 'confirm'>; isQuitting: () => boolean },
 ) {
-  let isQuitting = false
-  const markQuitting = () => void (isQuitting = true)
-  const subscriptions = [process.onBeforeQuit(markQuitting), updater.onBeforeQuitForUpdate(markQuitting)]
-  window.onClosed(() => subscriptions.forEach(unsubscribe => unsubscribe()))
   window.content.onUnloadVetoed(event => {
-    if (!isQuitting && !system.confirm({ ...COPY, parent: window })) event.preventDefault()
+    if (!isQuitting() && !system.confirm({ ...COPY, parent: window })) event.preventDefault()
   })
 }

@@ -95,8 +95,11 @@ export function createChromiumWindow(
   function forget() {
     window.isDestroyed = content.isDestroyed = true
     window.isVisible = false
-    content.onDestroyed.fire()
     window.onClosed.fire()
+    const onGone = () => void content.onDestroyed.fire()
+    // A page that is being left still calls the host.
+    if (opened) opened.then(({ target }) => target.gone).then(onGone, onGone)
+    else onGone()
   }
 
   const window: Simulated<ShellWindow> = {
