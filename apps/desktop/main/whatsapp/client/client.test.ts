@@ -1,4 +1,3 @@
-import { EventEmitter } from 'node:events'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import * as client from 'baileys'
 import { expect, test, vi } from 'vitest'
@@ -63,23 +62,20 @@ test('close writes a change whose earlier save failed, and then refuses keys', a
   expect(open().state.creds).not.toEqual(store.state.creds)
 })
 
-test('the adapter reads the close code, and swaps the keys of a reaction', () => {
-  const ev = new EventEmitter()
+test('the adapter reads the close code', () => {
+  const logger = createWhatsAppLogger(() => {})
+  const ev = client.makeEventBuffer(logger)
   const makeWASocket = () => ({ ev }) as unknown as client.WASocket
   const socket = runtimeFromModule({ ...client, makeWASocket }, createFakeTime()).socketFactory({
     version: [2, 0, 0],
     auth: setUpAuth().open().state,
-    logger: createWhatsAppLogger(() => {}),
+    logger,
   })
   const listener = vi.fn()
   socket.on('connection.update', listener)
-  socket.on('messages.reaction', listener)
-  ev.emit('connection.update', { connection: 'close', lastDisconnect: { error: { output: { statusCode: 401 } } } })
-  ev.emit('messages.reaction', [{ key: { id: 'target' }, reaction: { key: { id: 'own' }, text: '👍' } }])
-  expect(listener.mock.calls).toEqual([
-    [{ connection: 'close', closeCode: 401 }],
-    [[{ key: { id: 'own' }, reaction: { key: { id: 'target' }, text: '👍' } }]],
-  ])
+  const error = Object.assign(new Error('logged out'), { output: { statusCode: 401 } })
+  ev.emit('connection.update', { connection: 'close', lastDisconnect: { error, date: new Date() } })
+  expect(listener).toHaveBeenCalledExactlyOnceWith({ connection: 'close', closeCode: 401 })
 })
 
 test('the version is cached for 6 h, and a failed lookup falls back to the last good one', async () => {

@@ -45,16 +45,16 @@ const ADAPTERS: { [Event in keyof SocketEvents]: (payload: Baileys.BaileysEventM
     const error = lastDisconnect?.error
     return { connection, qr, isNewLogin, closeCode: error && 'output' in error ? error.output.statusCode : undefined }
   },
-  // The client puts the key of the message reacted to outside, and the reaction's own key inside.
-  'messages.reaction': entries =>
-    entries.map(({ key, reaction }) => ({ key: reaction.key, reaction: { ...reaction, key } })),
   'creds.update': unchanged,
   'messaging-history.set': unchanged,
   'messages.upsert': unchanged,
   'messages.update': unchanged,
   'messages.delete': unchanged,
+  'messages.reaction': unchanged,
   'chats.upsert': unchanged,
-  'chats.update': unchanged,
+  // The first synchronisation repeats old changes, on conditions that only the client's buffer can check. The history has
+  // their outcome.
+  'chats.update': updates => updates.filter(({ conditional }) => !conditional),
   'contacts.upsert': unchanged,
   'contacts.update': unchanged,
   'lid-mapping.update': unchanged,
@@ -64,10 +64,15 @@ const ADAPTERS: { [Event in keyof SocketEvents]: (payload: Baileys.BaileysEventM
 }
 
 function adaptSocket(socket: Baileys.WASocket): WhatsAppSocket {
-  const flush = () => void socket.ev.flush()
-  // The client acknowledges a message before it reports it, so WhatsApp won't send it again. A closed client would
-  // discard the events that it still buffers, and those of a history that it is still downloading.
-  socket.ev.destroy = flush
+  // Keeps the client from buffering its events. It would discard them when the socket closes, though WhatsApp never
+  // sends an acknowledged message again, and merge them: a message would get the time at which it was read.
+  const { emit } = socket.ev
+  socket.ev.emit = (event, payload) => {
+    socket.ev.flush()
+    return emit(event, payload)
+  }
+  // A history that is still being downloaded when the socket closes is reported after that.
+  socket.ev.destroy = () => {}
   return {
     on: (event, listener) => socket.ev.on(event, payload => listener(ADAPTERS[event](payload))),
     isOpen: () => socket.ws.isOpen,
@@ -75,10 +80,6 @@ function adaptSocket(socket: Baileys.WASocket): WhatsAppSocket {
     resyncAppState: collections => socket.resyncAppState(collections, false),
     fetchGroups: async () => Object.values(await socket.groupFetchAllParticipating()),
     logout: () => socket.logout(),
-    async end() {
-      // Without a network, the socket takes 30 s to close.
-      flush()
-      await socket.end(undefined)
-    },
+    end: () => socket.end(undefined),
   }
 }

@@ -29,15 +29,20 @@ export function chatUpdateOps(updates: readonly ChatRecord[]): Operation[] {
 }
 
 export function contactOps(contacts: readonly ContactRecord[]): Operation[] {
-  const all = contacts.flatMap(({ id, lid, phoneNumber, name, notify }): ContactRow | [] => {
-    if (!validJid(id)) return []
-    return {
+  // A history has two records for some businesses, of which one has the name.
+  const all = new Map<string, ContactRow>()
+  for (const { id, lid, phoneNumber, name, notify } of contacts) {
+    // A history lists groups too.
+    if (!validJid(id) || id.endsWith(GROUP_SERVER)) continue
+    const known = all.get(id)
+    all.set(id, {
+      ...known,
       ...(lid && { lid: optionalJid(stripDevice(lid)) }),
       ...(phoneNumber && { phoneNumber: optionalJid(stripDevice(phoneNumber)) }),
       jid: id,
-      name: truncate(name, NAME_MAX),
-      pushName: truncate(notify, NAME_MAX),
-    }
-  })
-  return chunk(all).map(rows => ({ kind: 'contacts', rows }))
+      name: truncate(name, NAME_MAX) ?? known?.name ?? null,
+      pushName: truncate(notify, NAME_MAX) ?? known?.pushName ?? null,
+    })
+  }
+  return chunk([...all.values()]).map(rows => ({ kind: 'contacts', rows }))
 }

@@ -37,16 +37,22 @@ export function messageRows(messages: readonly MessageRecord[], own: OwnIdentity
   })
 }
 
-export const messagesOps = (messages: readonly MessageRecord[], own: OwnIdentity, nowMs: number): Operation[] =>
-  chunk(messageRows(messages, own, nowMs)).map(rows => ({ kind: 'messages', rows }))
+export function messagesOps(messages: readonly MessageRecord[], own: OwnIdentity, nowMs: number): Operation[] {
+  const rows = new Map(messageRows(messages, own, nowMs).map(row => [`${row.chatJid} ${row.messageId}`, row]))
+  const reactions = messages.flatMap(({ key, reactions }) => (reactions ?? []).map(reaction => ({ key, reaction })))
+  return [
+    ...chunk([...rows.values()]).map(rows => ({ kind: 'messages' as const, rows })),
+    ...reactionOps(reactions, own, nowMs),
+  ]
+}
 
 export function reactionOps(reactions: readonly ReactionEntry[], own: OwnIdentity, nowMs: number): Operation[] {
   const all = reactions.flatMap(({ key, reaction }): ReactionRow | [] => {
-    const messageId = reaction?.key?.id
-    const fromJid = (key?.fromMe ? own.jid : key?.participant) || key?.remoteJid
-    if (!reaction || !validMessageId(messageId) || !validJid(fromJid)) return []
+    const author = reaction?.key
+    const fromJid = (author?.fromMe ? own.jid : author?.participant) || author?.remoteJid
+    if (!reaction || !validMessageId(key?.id) || !validJid(fromJid)) return []
     return {
-      messageId,
+      messageId: key.id,
       fromJid,
       emoji: truncate(reaction.text, EMOJI_MAX) ?? '',
       ts: isoFromMs(numeric(reaction.senderTimestampMs), nowMs),

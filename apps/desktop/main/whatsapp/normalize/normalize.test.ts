@@ -45,9 +45,25 @@ test('reads 64-bit timestamps, and replaces missing and impossible ones by now',
   expect(times).toEqual(['1970-01-02T00:00:00.000Z', '2026-01-01T00:00:00.000Z', '2026-01-01T00:00:00.000Z'])
 })
 
-test('credits the user’s own reaction to the user', () => {
-  const entry = { key: { ...key('R'), fromMe: true }, reaction: { key: key('A') } }
-  expect(reactionOps([entry], OWN, NOW)).toMatchObject([{ rows: [{ messageId: 'A', fromJid: OWN.jid, emoji: '' }] }])
+test('takes the reactions of a history from its messages, and credits the user’s own to the user', () => {
+  const reactions = [{ key: { ...key('R'), fromMe: true } }, { key: { ...key('S'), participant: 'a@lid' }, text: '👍' }]
+  expect(messagesOps([{ key: key(), reactions }], OWN, NOW)).toMatchObject([
+    { kind: 'messages' },
+    {
+      kind: 'reactions',
+      rows: [
+        { messageId: 'A', fromJid: OWN.jid, emoji: '' },
+        { messageId: 'A', fromJid: 'a@lid', emoji: '👍' },
+      ],
+    },
+  ])
+})
+
+test('gives one row for each message and contact, and no contact for a group', () => {
+  const messages = ['old', 'new'].map(conversation => ({ key: key(), message: { conversation } }))
+  expect(messagesOps(messages, OWN, NOW)).toMatchObject([{ rows: [{ body: 'new' }] }])
+  const contacts = [{ id: 'a@lid', name: 'Maja' }, { id: 'a@lid' }, { id: 'chat@g.us', name: 'Team' }]
+  expect(contactOps(contacts)).toMatchObject([{ rows: [{ jid: 'a@lid', name: 'Maja' }] }])
 })
 
 test('keeps the order between revokes and edits', () => {
@@ -68,7 +84,7 @@ test('keeps the order between revokes and edits', () => {
 
 test('cuts long lists and rosters at 2000 rows', () => {
   const messages = messagesOps(
-    Array.from({ length: 2001 }, () => ({ key: key() })),
+    Array.from({ length: 2001 }, (_, index) => ({ key: key(`${index}`) })),
     OWN,
     NOW,
   )

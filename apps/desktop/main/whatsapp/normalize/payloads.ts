@@ -53,21 +53,22 @@ export type MessageRecord = Loose<{
   messageTimestamp: Numeric
   pushName: string
   participant: string
+  /** In a history, where reactions have no events of their own. */
+  reactions: Reaction[]
 }>
 
 export type MessageChange = Loose<{
   key: MessageKey
-  update: Loose<{ messageStubType: number; message: MessageContent }>
+  update: Loose<{ messageStubType: number; message: MessageContent; status: number }>
 }>
 
 export type MessageDeletion = { keys: MessageKey[] } | { jid: string }
 
-export type ReactionEntry = Loose<{
-  /** The reaction's own key, which tells who reacted. */
-  key: MessageKey
-  /** Its `key` is that of the message reacted to. */
-  reaction: Loose<{ key: MessageKey; text: string; senderTimestampMs: Numeric }>
-}>
+/** The key tells who reacted. */
+type Reaction = Loose<{ key: MessageKey; text: string; senderTimestampMs: Numeric }>
+
+/** The outer key is that of the message reacted to. */
+export type ReactionEntry = Loose<{ key: MessageKey; reaction: Reaction }>
 
 export type ChatRecord = Loose<{ id: string; name: string; unreadCount: Numeric }>
 

@@ -5,6 +5,7 @@ import type { AuthStore } from '../auth/auth-store.ts'
 import { clearPairingCodePlaceholder } from '../auth/stored-login.ts'
 import type { ConnectionUpdate, WhatsAppRuntime, WhatsAppSocket } from '../client/runtime.ts'
 import type { WhatsAppLogger } from '../logger.ts'
+import { createUnreadCounts } from '../normalize/unread-counts.ts'
 import { stripDevice } from '../normalize/values.ts'
 import { waitAtMost } from '../wait-at-most.ts'
 import { captureEvents } from './capture-events.ts'
@@ -48,6 +49,7 @@ interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
 /** Drives the client for one pairing, one socket at a time. A stopped session never starts again. */
 export class WhatsAppSession {
   readonly #deps: SessionDeps
+  readonly #unread = createUnreadCounts()
   #snapshot: WhatsAppSessionSnapshot
   #socket: WhatsAppSocket | null = null
   /** Until the last socket has closed. */
@@ -169,7 +171,7 @@ export class WhatsAppSession {
     socket.on('connection.update', update => {
       if (socket === this.#socket) this.#handleConnectionUpdate(update)
     })
-    captureEvents(socket, { own: this.#own, time, onOps })
+    captureEvents(socket, { own: this.#own, unread: this.#unread, time, onOps })
   }
 
   /** Forgets the socket first, so that a close caused here never reaches the reconnect policy. */
