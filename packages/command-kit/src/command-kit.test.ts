@@ -10,6 +10,7 @@ const CONTEXT: CommandContext = {
   db: null,
   selection: null,
   mentionCompanies: false,
+  timezone: 'UTC',
 }
 
 type Row = [title: string, score: number, group?: string]

@@ -18,6 +18,8 @@ export interface CommandContext<Db = unknown> {
   selection: CommandSelection | null
   /** Whether companies can be mentioned too. */
   mentionCompanies: boolean
+  /** The user's zone, an IANA name. */
+  timezone: string
 }
 
 /** One row of the palette. `Intent` says what choosing it does. */

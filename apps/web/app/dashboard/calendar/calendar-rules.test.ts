@@ -1,6 +1,8 @@
+import { zonedTimeToUtc } from '@zenqo/ui/time/zones.ts'
 import { expect, test } from 'vitest'
+import { isAllDayOn } from './all-day.ts'
 import { chipBox, computeWindow, HOUR_PX } from './day/day-grid.ts'
-import { agendaItems, formatCountdown, groupAttendees } from './meeting/meeting-rules.ts'
+import { agendaItems, formatCountdown, formatTimeRange, groupAttendees } from './meeting/meeting-rules.ts'
 
 const ZONE = 'Europe/Berlin'
 /** Hours of one winter day in that zone. */
@@ -31,6 +33,19 @@ test.each([
   [49 * 60, 'in 2d'],
 ])('a start in %d minutes reads %s', (minutes, text) => {
   expect(formatCountdown(new Date(minutes * 60_000), 0)).toBe(text)
+})
+
+test.each([
+  ['midnight in UTC', '2026-12-27T00:00:00Z', 'America/Los_Angeles'],
+  ['midnight in UTC', '2026-12-27T00:00:00Z', 'Pacific/Auckland'],
+  ['their own midnight', '2026-12-27T00:00:00-08:00', 'America/Los_Angeles'],
+  ['their own midnight', '2026-12-27T00:00:00+13:00', 'Pacific/Auckland'],
+])('an all-day event stored as %s (%s) has one date in %s', (_, stored, zone) => {
+  const startTime = new Date(stored)
+  const endTime = new Date(startTime.getTime() + 24 * 3_600_000)
+  expect(formatTimeRange(startTime, endTime, true, zone)).toBe('Sun, Dec 27')
+  const noons = [26, 27, 28].map(day => zonedTimeToUtc(new Date(2026, 11, day, 12), zone))
+  expect(noons.map(noon => isAllDayOn(noon, { startTime, endTime }, zone))).toEqual([false, true, false])
 })
 
 test('an agenda needs two bullets that white space follows', () => {

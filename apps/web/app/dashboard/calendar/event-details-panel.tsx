@@ -8,6 +8,7 @@ import { PanelColumn } from '../rail/panel-column.tsx'
 import { ContextPanelLoading, ContextPanelUnavailable } from '../rail/panel-states.tsx'
 import type { EventDetailsView, PanelProps } from '../rail/views.ts'
 import { PendingSnoozeStrip } from '../reminders/pending-snooze-strip.tsx'
+import { allDayTime } from './all-day.ts'
 import { agendaItems, formatCountdown, formatTimeRange } from './meeting/meeting-rules.ts'
 import { type CalendarEventDetail, useEventDetailsData } from './meeting/use-event-details-data.ts'
 import { WhoSection } from './meeting/who-section.tsx'
@@ -36,15 +37,15 @@ export function EventDetailsContainer({ view }: PanelProps<EventDetailsView>) {
 
 function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
   const { timezone } = useTimezone()
-  const countdown = formatCountdown(event.startTime, useLiveNowMs())
-  const { conferenceUrl } = event
+  const { conferenceUrl, startTime, endTime, isAllDay } = event
+  const countdown = formatCountdown(isAllDay ? allDayTime(startTime, timezone) : startTime, useLiveNowMs())
   return (
     <header className="flex flex-col items-start gap-2">
       <h2 className="type-title-3 max-w-full wrap-break-word">{event.title || 'Untitled meeting'}</h2>
       <p className="type-secondary flex gap-2 text-ink-2">
         <CalendarGlyph size={14} className="h-lh shrink-0 text-ink-3" />
         <span>
-          {formatTimeRange(event.startTime, event.endTime, event.isAllDay, timezone)}{' '}
+          {formatTimeRange(startTime, endTime, isAllDay, timezone)}{' '}
           {countdown && <span className="whitespace-nowrap text-ink-3">· {countdown}</span>}
         </span>
       </p>

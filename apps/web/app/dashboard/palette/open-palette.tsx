@@ -1,6 +1,7 @@
 import type { CommandRegistry } from '@zenqo/command-kit/command-registry.ts'
 import type { CommandSelection } from '@zenqo/command-kit/command.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useMemo, useState, useSyncExternalStore } from 'react'
 import { usePathname } from '../navigation/router.ts'
 import { SnoozeTargetChip } from '../pieces/snooze-target-chip.tsx'
@@ -28,14 +29,15 @@ export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPa
   const [query, setQuery] = useState('')
   const [scope, setScope] = useState<SearchScope>('all')
   const route = usePathname()
+  const { timezone } = useTimezone()
   const { lease, canRead } = useLease()
   const db = canRead && lease ? lease.db : null
   const current = useSyncExternalStore(subscribeSelection, getCurrentSelection)
   const selection = useMemo(() => selectedMail(target) ?? current, [target, current])
 
   const question = useMemo<Question>(
-    () => ({ query, scope, context: { route, workspaceId, mode, db, selection, mentionCompanies } }),
-    [query, scope, route, workspaceId, mode, db, selection, mentionCompanies],
+    () => ({ query, scope, context: { route, workspaceId, mode, db, selection, mentionCompanies, timezone } }),
+    [query, scope, route, workspaceId, mode, db, selection, mentionCompanies, timezone],
   )
   const answer = usePickedCommands(registry, question, useFreshSearch(db, workspaceId))
   const isCurrent = answer.question === question

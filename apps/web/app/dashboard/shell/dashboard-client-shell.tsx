@@ -84,8 +84,8 @@ function Services({ children }: { children: ReactNode }) {
               </ChatTabProvider>
             </AgentChatProvider>
           </ScopedContextPanelProvider>
+          <CommandPaletteMount workspaceId={workspaceId} />
         </TimezoneProvider>
-        <CommandPaletteMount workspaceId={workspaceId} />
       </LocalActionsProvider>
     </ExtensionStateProvider>
   )

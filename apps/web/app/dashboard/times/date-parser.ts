@@ -1,24 +1,61 @@
-import { casual, Meridiem, type Refiner } from 'chrono-node'
+import { casual, type ParsedResult, type Parser, ParsingComponents } from 'chrono-node'
+import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
+import { includeSurroundings } from './surroundings.ts'
+import type { WallClock } from './wall-clock.ts'
 
-const LAST_HOUR_OF_SLEEP = 6
-const MEANT_EARLY = /\b(morning|night|midnight)\b|\b0\d[:.]\d\d/i
+const WEEKDAY = '(?:mon(?:day)?|tue(?:sday)?|wed(?:nesday)?|thu(?:rsday)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
 
-/** "Tuesday at 3" means the afternoon. */
-const assumeAfternoon: Refiner = {
-  refine({ text }, results) {
-    if (MEANT_EARLY.test(text)) return results
-    for (const { start } of results) {
-      const hour = start.get('hour') ?? 0
-      // "In 17 hours" comes with its day, and means what it says.
-      const isBareHour = start.isCertain('hour') && !start.isCertain('meridiem') && !start.isCertain('day')
-      if (isBareHour && hour >= 1 && hour <= LAST_HOUR_OF_SLEEP) {
-        start.assign('hour', hour + 12).assign('meridiem', Meridiem.PM)
-      }
-    }
-    return results
-  },
+/** Phrases that the library doesn't know, in words that it does. `from` is the day from which they count. */
+const PHRASES: { phrase: string; as: string; from?: string }[] = [
+  { phrase: String.raw`(?:the\s+)?day after tomorrow`, as: 'in 2 days' },
+  { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
+  { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
+  { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
+  { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
+  { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
+  { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
+]
+
+const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
+  const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
+  return {
+    pattern: () => pattern,
+    extract({ refDate }, [found]) {
+      const base = from ? casual.parseDate(found.replace(pattern, from), refDate, { forwardDate: true }) : refDate
+      const start = base && casual.parse(found.replace(pattern, as), base)[0]?.start
+      return start instanceof ParsingComponents ? start : null
+    },
+  }
+})
+
+/** "On the 3rd". */
+const dayOfMonthParser: Parser = {
+  pattern: () => /(?<=(?:\b(?:on|by|before|till|until)|day)\s+)the (\d{1,2})(?:st|nd|rd|th)\b/i,
+  extract: (_, [, day]) => ({ day: Number(day) }),
 }
 
-export const dateParser = casual.clone()
-// Before a time is joined with its day, or moved to the next day for being over.
-dateParser.refiners.unshift(assumeAfternoon)
+const dateParser = casual.clone()
+dateParser.parsers.push(...phraseParsers, dayOfMonthParser)
+dateParser.refiners.unshift(dropLookalikes)
+dateParser.refiners.push(includeSurroundings)
+
+/**
+ * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which
+ * every zone has. Read a result's fields, not its `date()`.
+ */
+export function parseDates(text: string, today: WallClock): ParsedResult[] {
+  const noon = new Date(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate(), 12)
+  // "Tomorrow @ 8" is joined like "tomorrow ∙ 8".
+  const found = dateParser.parse(maskLookalikes(text).replace(/@(?=\s?\d)/g, '∙'), noon)
+  if (found.length > 0) return found
+  // "2 hours" needs an "in", unless there is nothing else. That is what the option allows.
+  const rest = text.replace(/^(?:snooze|remind me)\b/i, command => ' '.repeat(command.length))
+  return dateParser.parse(rest, noon, { forwardDate: true }).filter(result => result.text.trim() === rest.trim())
+}
+
+/** Measured on a day without a change to summer time. */
+export function parseDuration(text: string): number {
+  const noon = new Date(2000, 0, 1, 12)
+  const [result] = dateParser.parse(text, noon, { forwardDate: true })
+  return result ? result.start.date().getTime() - noon.getTime() : 0
+}

@@ -1,7 +1,6 @@
 import { DAY_MS } from '@zenqo/contracts/time.ts'
-import type { ParsedComponents, ParsedResult } from 'chrono-node'
-import { countWords, hasWord } from './words.ts'
-import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
+import { countWords, hasWord, REPEATED_AFTER, REPEATED_BEFORE } from './words.ts'
+import { toWallClock, type WallClock } from './wall-clock.ts'
 
 /** A time that someone wrote. */
 export type Detection = {
@@ -28,7 +27,7 @@ export interface DetectOptions {
   tz?: string
   /** Hour of a date without one. Default: 9. */
   defaultHour?: number
-  /** Leaves a date without an hour on its weekend. Default: false, it moves to Monday. */
+  /** Leaves "tomorrow" or "in 3 days" on a weekend. Default: false, without an hour they move to Monday. */
   respectWeekends?: boolean
 }
 
@@ -36,35 +35,33 @@ const SHORT_TEXT = 32
 /** How much text around the words is read as context. */
 const CONTEXT = 40
 
-let parser: Promise<typeof import('./date-parser.ts')> | null = null
-function loadDateParser() {
-  parser ??= import('./date-parser.ts').catch(error => {
-    parser = null
+let finder: Promise<typeof import('./find-dates.ts')> | null = null
+function loadFinder() {
+  finder ??= import('./find-dates.ts').catch(error => {
+    finder = null
     throw error
   })
-  return parser
+  return finder
 }
 
 /** Finds the times in a text, in the order in which they stand. */
 export async function detectTemporals(text: string, options: DetectOptions = {}): Promise<Detection[]> {
   const input = text.trim()
   if (!input) return []
-  const { dateParser } = await loadDateParser()
+  const { findDates } = await loadFinder()
   const { now = new Date(), defaultHour = 9, respectWeekends = false } = options
   const zone = acceptedZone(options.tz)
-  const shownNow = toWallClock(now, zone)
 
-  const describe = (result: ParsedResult): Detection => {
-    const hasTime = result.start.isCertain('hour')
-    const shown = settle(result.start, { zone, hasTime, defaultHour, respectWeekends })
-    const at = fromWallClock(shown, zone)
+  return findDates(input, { now, zone, defaultHour, respectWeekends }).map(found => {
+    const { text: words, offset, at, hasTime } = found
+    const around = { before: input.slice(0, offset), words, after: input.slice(offset + words.length) }
     const future = at > now
-    const kind = classifyKind(input, result.end !== null && result.end !== undefined, future)
-    const precision = classifyPrecision(input)
+    const kind = classifyKind(around, found.hasEnd, future)
+    const precision = classifyPrecision(around)
     const parseConfidence = Math.min(hasTime ? 0.95 : 0.9, MAX_CONFIDENCE[precision])
-    const salience = computeSalience(input, result.index, result.text.length, hasTime)
-    const found = {
-      raw: { text: result.text, offset: result.index, length: result.text.length },
+    const salience = computeSalience(input, offset, words.length, hasTime)
+    const detection = {
+      raw: { text: words, offset, length: words.length },
       parseConfidence,
       salience,
       precision,
@@ -74,43 +71,32 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
         snoozeable: future && kind !== 'recurring' && parseConfidence >= 0.7 && salience >= 0.4,
         taskable: future && kind !== 'recurring' && parseConfidence >= 0.6 && (hasTime || precision === 'exact'),
       },
-      label: formatLabel(shown, hasTime, shownNow),
+      label: formatLabel(toWallClock(at, zone), hasTime, toWallClock(now, zone)),
     }
-    return kind === 'recurring' ? { ...found, kind } : { ...found, kind, at }
-  }
-  return dateParser
-    .parse(input, { instant: shownNow, timezone: 0 }, { forwardDate: true })
-    .map(describe)
-    .toSorted((a, b) => a.raw.offset - b.raw.offset)
+    return kind === 'recurring' ? { ...detection, kind } : { ...detection, kind, at }
+  })
 }
 
-/** The clock's reading for a parsed time, with an hour and on a working day. */
-function settle(
-  start: ParsedComponents,
-  options: { zone: string; hasTime: boolean; defaultHour: number; respectWeekends: boolean },
-): WallClock {
-  const parsed = start.date()
-  const isRelative = start.tags().has('result/relativeDate') || start.tags().has('casualReference/now')
-  // "3pm PST" names a moment. Everything else names what the clock shows.
-  const shown = start.isCertain('timezoneOffset') && !isRelative ? toWallClock(parsed, options.zone) : new Date(parsed)
-  if (options.hasTime) return shown
-  shown.setUTCHours(options.defaultHour, 0, 0, 0)
-  const daysToMonday = { 6: 2, 0: 1 }[shown.getUTCDay()] ?? 0
-  if (!options.respectWeekends) shown.setUTCDate(shown.getUTCDate() + daysToMonday)
-  return shown
+/** The words of a time, and the text on both sides. */
+interface Around {
+  before: string
+  words: string
+  after: string
 }
 
 const MAX_CONFIDENCE: Record<Precision, number> = { vague: 0.55, approximate: 0.75, exact: 1 }
 
-function classifyKind(text: string, hasEnd: boolean, future: boolean): Detection['kind'] {
-  if (hasWord(text, 'recurring')) return 'recurring'
+function classifyKind({ before, after }: Around, hasEnd: boolean, future: boolean): Detection['kind'] {
+  if (REPEATED_BEFORE.test(before) || REPEATED_AFTER.test(after)) return 'recurring'
   if (hasEnd) return 'range'
   return future ? 'point' : 'past-reference'
 }
 
-function classifyPrecision(text: string): Precision {
-  if (hasWord(text, 'vague')) return 'vague'
-  return hasWord(text, 'approximate') ? 'approximate' : 'exact'
+/** "Later today" is not vague, and "talk about the plan tomorrow" is exact. */
+function classifyPrecision({ before, words, after }: Around): Precision {
+  const others = `${before} ${after}`
+  if (hasWord(others, 'vague')) return 'vague'
+  return hasWord(others, 'approximate') || /\b(?:about|around)\b/i.test(words) ? 'approximate' : 'exact'
 }
 
 function computeSalience(text: string, offset: number, length: number, hasTime: boolean): number {

@@ -1,16 +1,8 @@
-import {
-  addDays,
-  addHours,
-  endOfDay,
-  format,
-  isSameDay,
-  nextMonday,
-  nextSaturday,
-  setHours,
-  startOfDay,
-} from 'date-fns'
+import { TZDate } from '@date-fns/tz'
+import { formatInTz, isSameDayInTz } from '@zenqo/ui/time/zones.ts'
+import { addDays, addHours, endOfDay, nextMonday, nextSaturday, setHours, startOfDay } from 'date-fns'
 
-// Times that people often choose, by the system's own clock.
+// Times that people often choose, by the clock of their zone.
 
 export interface QuickTime {
   id: string
@@ -22,43 +14,49 @@ export interface QuickTime {
 
 const TIME = 'h:mm a'
 const DAY_AND_TIME = 'EEE h:mm a'
-const atHour = (day: Date, hour: number) => setHours(startOfDay(day), hour)
+/** As a plain date, which is written as UTC wherever it is sent. */
+const atHour = (day: TZDate, hour: number) => new Date(setHours(startOfDay(day), hour).getTime())
 
-export function buildQuickTimes(now: Date): QuickTime[] {
-  const tomorrow = addDays(now, 1)
+export function buildQuickTimes(now: Date, zone: string): QuickTime[] {
+  const today = new TZDate(now, zone)
+  const tomorrow = addDays(today, 1)
   const laterToday = addHours(now, 3)
-  const tonight = atHour(now, 20)
-  const today = [
-    ...(laterToday <= endOfDay(now) ? [{ id: 'qt:later-today', label: 'Later today', at: laterToday }] : []),
+  const tonight = atHour(today, 20)
+  const laterOn = [
+    ...(laterToday <= endOfDay(today) ? [{ id: 'qt:later-today', label: 'Later today', at: laterToday }] : []),
     ...(tonight > now ? [{ id: 'qt:tonight', label: 'Tonight', at: tonight }] : []),
   ]
   const otherDays = [
     { id: 'qt:tomorrow-morning', label: 'Tomorrow morning', at: atHour(tomorrow, 9) },
     { id: 'qt:tomorrow-evening', label: 'Tomorrow evening', at: atHour(tomorrow, 18) },
-    { id: 'qt:this-weekend', label: 'This weekend', at: atHour(nextSaturday(now), 9) },
-    { id: 'qt:next-week', label: 'Next week', at: atHour(nextMonday(now), 9) },
+    { id: 'qt:this-weekend', label: 'This weekend', at: atHour(nextSaturday(today), 9) },
+    { id: 'qt:next-week', label: 'Next week', at: atHour(nextMonday(today), 9) },
   ]
   return [
-    ...today.map(time => ({ ...time, hint: format(time.at, TIME) })),
-    ...otherDays.map(time => ({ ...time, hint: format(time.at, DAY_AND_TIME) })),
+    ...laterOn.map(time => ({ ...time, hint: formatInTz(time.at, zone, TIME) })),
+    ...otherDays.map(time => ({ ...time, hint: formatInTz(time.at, zone, DAY_AND_TIME) })),
   ]
 }
 
-export function buildMailQuickTimes(now: Date): QuickTime[] {
-  const evening = atHour(now, 21)
+export function buildMailQuickTimes(now: Date, zone: string): QuickTime[] {
+  const today = new TZDate(now, zone)
+  const evening = atHour(today, 21)
   const inThreeHours = addHours(now, 3)
   return [
     { id: 'qt:later-today', label: 'Later today', at: inThreeHours < evening ? inThreeHours : evening },
-    { id: 'qt:tomorrow-morning', label: 'Tomorrow morning', at: atHour(addDays(now, 1), 9) },
-    { id: 'qt:next-week', label: 'Next week', at: atHour(addDays(now, 7), 9) },
-    { id: 'qt:next-month', label: 'Next month', at: atHour(addDays(now, 30), 9) },
+    { id: 'qt:tomorrow-morning', label: 'Tomorrow morning', at: atHour(addDays(today, 1), 9) },
+    { id: 'qt:next-week', label: 'Next week', at: atHour(addDays(today, 7), 9) },
+    { id: 'qt:next-month', label: 'Next month', at: atHour(addDays(today, 30), 9) },
   ]
     .filter(({ at }) => at > now)
-    .map(time => ({ ...time, hint: format(time.at, DAY_AND_TIME) }))
+    .map(time => ({ ...time, hint: formatInTz(time.at, zone, DAY_AND_TIME) }))
 }
 
 /** "Today 3:45 PM", "Tomorrow 9:00 AM", "Tue 9:00 AM". */
-export function fmtDayTime(at: Date, now: Date): string {
-  if (isSameDay(at, now)) return `Today ${format(at, TIME)}`
-  return isSameDay(at, addHours(now, 24)) ? `Tomorrow ${format(at, TIME)}` : format(at, DAY_AND_TIME)
+export function fmtDayTime(at: Date, now: Date, zone: string): string {
+  const time = formatInTz(at, zone, TIME)
+  if (isSameDayInTz(at, now, zone)) return `Today ${time}`
+  return isSameDayInTz(at, addDays(new TZDate(now, zone), 1), zone)
+    ? `Tomorrow ${time}`
+    : formatInTz(at, zone, DAY_AND_TIME)
 }

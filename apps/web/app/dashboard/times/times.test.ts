@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { formatInTz } from '@zenqo/ui/time/zones.ts'
+import { afterEach, expect, test, vi } from 'vitest'
 import { detectTemporals } from './detect-temporals.ts'
 import { buildMailQuickTimes, buildQuickTimes, fmtDayTime } from './quick-times.ts'
 
@@ -13,27 +14,141 @@ const detect = async (text: string, options = {}) =>
 
 test.each([
   ['tomorrow', { at: '2026-03-09T08:00:00.000Z', label: 'Mon, Mar 9', hasTime: false }],
-  ['tomorrow at 10am', { at: '2026-03-07T09:00:00.000Z', label: 'Tomorrow at 10:00 AM' }],
+  ['tomorrow morning', { label: 'Tomorrow at 9:00 AM', hasTime: true }],
   ['in 2 hours', { at: '2026-03-06T11:00:00.000Z', label: 'Today at 12:00 PM' }],
-  ['next tuesday 9am', { at: '2026-03-10T08:00:00.000Z', label: 'Tue, Mar 10 at 9:00 AM' }],
-  ['next Tuesday at 3', { label: 'Tue, Mar 10 at 3:00 PM' }],
-  ['at 4:30', { label: 'Today at 4:30 PM' }],
-  ['tomorrow at 3am', { label: 'Tomorrow at 3:00 AM' }],
-  ['tomorrow 05:30', { label: 'Tomorrow at 5:30 AM' }],
-  ['tomorrow morning at 6', { label: 'Tomorrow at 6:00 AM' }],
-  ['in 17 hours', { label: 'Tomorrow at 3:00 AM' }],
-  ['monday from 2 to 4', { label: 'Mon, Mar 9 at 2:00 PM' }],
-  ['tuesday 3pm EST', { at: '2026-03-10T20:00:00.000Z' }],
-  // Summer time has begun by then.
-  ['march 30 at 9:30', { at: '2026-03-30T07:30:00.000Z' }],
   ['call the bank friday 3pm', { salience: 1, surfaceHints: { snoozeable: true, taskable: true } }],
   ['every monday at 9', { kind: 'recurring', at: undefined, surfaceHints: { snoozeable: false, taskable: false } }],
+  ['mondays at 9', { kind: 'recurring' }],
+  ['monday at 9 every week', { kind: 'recurring' }],
   ['we met yesterday', { kind: 'past-reference', future: false, salience: 0.3 }],
+  ['the mail from last friday', { kind: 'past-reference' }],
   ['maybe sometime next week', { precision: 'vague', parseConfidence: 0.55 }],
+  ['later today', { precision: 'exact' }],
+  ['around 3pm', { precision: 'approximate' }],
   ['monday from 2pm to 4pm', { kind: 'range' }],
 ])('"%s"', async (text, found) => {
   expect(await detect(text)).toMatchObject([found])
 })
+
+/** What was typed, when it is due there, and the text without its date. */
+type Sentence = [typed: string, due: string | null, rest?: string]
+const SENTENCES: Record<string, Sentence[]> = {
+  '2026-03-06T10:00:00+01:00 Europe/Paris': [
+    ['call mum tonight', 'Fri Mar 6 20:00', 'call mum'],
+    ['midnight tonight', 'Sat Mar 7 00:00'],
+    ['tonight at 1', 'Sat Mar 7 01:00'],
+    ['call mum in the evening', 'Fri Mar 6 20:00', 'call mum'],
+    ['friday afternoon', 'Fri Mar 6 15:00'],
+    ['call mum at 8', 'Fri Mar 6 20:00', 'call mum'],
+    ['dinner with Sam saturday at 7', 'Sat Mar 7 19:00', 'dinner with Sam'],
+    ['next Tuesday at 3', 'Tue Mar 10 15:00'],
+    ['tomorrow 05:30', 'Sat Mar 7 05:30'],
+    ['wake up at 6 tomorrow', 'Sat Mar 7 06:00', 'wake up'],
+    ['tomorrow @ 8am', 'Sat Mar 7 08:00'],
+    ['in 17 hours', 'Sat Mar 7 03:00'],
+    ['monday from 2 to 4', 'Mon Mar 9 14:00'],
+    ['meet 11-1pm tomorrow', 'Sat Mar 7 11:00', 'meet'],
+    ['tuesday 3pm EST', 'Tue Mar 10 21:00'],
+    ['march 30 at 9:30', 'Mon Mar 30 09:30'],
+    ['the day after tomorrow at 3pm', 'Sun Mar 8 15:00'],
+    ['day after tomorrow', 'Mon Mar 9 09:00'],
+    ['call Ann on the 3rd at 2pm', 'Fri Apr 3 14:00', 'call Ann'],
+    ['call mum on sunday', 'Sun Mar 8 09:00', 'call mum'],
+    ['clean up this weekend', 'Sat Mar 7 09:00', 'clean up'],
+    ['a week from monday', 'Mon Mar 16 09:00'],
+    ['call Tom two weeks from friday at 3pm', 'Fri Mar 20 15:00', 'call Tom'],
+    ['next week on tuesday call Ann', 'Tue Mar 10 09:00', 'call Ann'],
+    ['remind me in an hour and a half to call Ann', 'Fri Mar 6 11:30', 'remind me to call Ann'],
+    ['send weekly report friday at 3pm', 'Fri Mar 6 15:00', 'send weekly report'],
+    ['tell each of them tomorrow', 'Mon Mar 9 09:00', 'tell each of them'],
+    ['talk to Ann about the budget tomorrow', 'Mon Mar 9 09:00', 'talk to Ann about the budget'],
+    ['pay the invoice by friday', 'Fri Mar 13 09:00', 'pay the invoice'],
+    ['file the report (april 12)', 'Sun Apr 12 09:00', 'file the report'],
+    ['tomorrow: call Ann', 'Mon Mar 9 09:00', 'call Ann'],
+    ['visit Ann in april', 'Wed Apr 1 09:00', 'visit Ann'],
+    ['snooze for 2 hours', 'Fri Mar 6 12:00', 'snooze'],
+    ['2 hours', 'Fri Mar 6 12:00'],
+    ['april', 'Wed Apr 1 09:00'],
+    ['book a 30 minute call with Ann', null],
+    ['get a second opinion', null],
+    ['plan a day out with the kids', null],
+    ['Ask April for the slides', null],
+    ['Ping Sun Li tomorrow', 'Mon Mar 9 09:00', 'Ping Sun Li'],
+    ['buy sun cream', null],
+    ['read the Sunday Times', null],
+    ["send notes from tuesday's meeting", null],
+    ['write a good morning message', null],
+    ['the first monday in May', null],
+    ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
+    ['drop by tomorrow', 'Mon Mar 9 09:00', 'drop by'],
+    ['call 07911 123456 tomorrow', 'Mon Mar 9 09:00', 'call 07911 123456'],
+    ['pay Tom 20 tomorrow', 'Mon Mar 9 09:00', 'pay Tom 20'],
+    ['transfer $12.50 on monday', 'Mon Mar 9 09:00', 'transfer $12.50'],
+    ['release v2.10 tomorrow', 'Mon Mar 9 09:00', 'release v2.10'],
+    ['invoice INV-2026-03-11', null],
+    ['send it to 12 May Street', null],
+    ['look at 3 flats on monday', 'Mon Mar 9 09:00', 'look at 3 flats'],
+    ['set up 24/7 support', null],
+    ['Windows 11 may fail, call IT', null],
+  ],
+  '2026-03-06T21:00:00+01:00 Europe/Paris': [
+    ['call mum tonight', 'Fri Mar 6 22:00', 'call mum'],
+    ['at 8', 'Sat Mar 7 08:00'],
+    ['friday', 'Fri Mar 13 09:00'],
+    ['pay rent today', 'Fri Mar 6 22:00', 'pay rent'],
+  ],
+  '2026-03-07T08:00:00+01:00 Europe/Paris': [
+    ['pay rent today', 'Sat Mar 7 09:00', 'pay rent'],
+    ['this weekend', 'Sat Mar 7 09:00'],
+  ],
+  '2026-03-11T12:00:00+01:00 Europe/Paris': [
+    ['wednesday', 'Wed Mar 18 09:00'],
+    ['pay rent today', 'Wed Mar 11 15:00', 'pay rent'],
+    ['this morning', null],
+  ],
+  '2026-01-31T10:00:00-08:00 America/Los_Angeles': [
+    ['in a month', 'Sat Feb 28 09:00'],
+    ['next month', 'Sat Feb 28 09:00'],
+    ['on the 31st', 'Tue Mar 31 09:00'],
+  ],
+  '2026-03-28T17:30:00+01:00 Europe/Berlin': [['call Tom at 3pm GMT', 'Sun Mar 29 17:00', 'call Tom']],
+  '2026-03-06T15:30:00+01:00 Europe/Berlin': [['call Tom at 3pm GMT', 'Fri Mar 6 16:00', 'call Tom']],
+  '2026-03-28T23:30:00+01:00 Europe/Berlin': [
+    ['in 3 hours', 'Sun Mar 29 03:30'],
+    ['tomorrow morning', 'Sun Mar 29 09:00'],
+  ],
+  '2026-10-24T23:30:00+02:00 Europe/Berlin': [['in 3 hours', 'Sun Oct 25 02:30']],
+  '2026-03-07T04:00:00+13:00 Pacific/Auckland': [
+    ['3pm EST', 'Sat Mar 7 09:00'],
+    ['tomorrow at 9am', 'Sun Mar 8 09:00'],
+  ],
+}
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+})
+
+test.each(['UTC', 'Europe/Berlin', 'America/Los_Angeles', 'Pacific/Auckland'])(
+  'sentences are read alike on a computer in %s',
+  async systemZone => {
+    vi.stubEnv('TZ', systemZone)
+    expect(new Intl.DateTimeFormat().resolvedOptions().timeZone).toBe(systemZone)
+    for (const [moment, sentences] of Object.entries(SENTENCES)) {
+      const [now, tz] = moment.split(' ') as [string, string]
+      const read = await Promise.all(sentences.map(([typed]) => readSentence(typed, new Date(now), tz)))
+      expect({ moment, read }).toEqual({ moment, read: sentences })
+    }
+  },
+)
+
+async function readSentence(typed: string, now: Date, tz: string): Promise<Sentence> {
+  const found = (await detectTemporals(typed, { now, tz })).find(({ surfaceHints }) => surfaceHints.taskable)
+  if (!found?.at) return [typed, null]
+  const { offset, length } = found.raw
+  const rest = `${typed.slice(0, offset)}${typed.slice(offset + length)}`.replace(/\s+/g, ' ').trim()
+  const due = formatInTz(found.at, tz, 'EEE MMM d HH:mm')
+  return rest ? [typed, due, rest] : [typed, due]
+}
 
 test('respectWeekends leaves a date on its weekend', async () => {
   expect(await detect('saturday', { respectWeekends: true, defaultHour: 8 })).toMatchObject([
@@ -45,16 +160,20 @@ test('respectWeekends leaves a date on its weekend', async () => {
 const labels = (times: { label: string }[]) => times.map(({ label }) => label)
 
 test('quick times that are over are not offered', () => {
-  const late = new Date(2026, 2, 7, 22)
-  expect(labels(buildQuickTimes(new Date(2026, 2, 6, 10)))).toHaveLength(6)
-  expect(labels(buildQuickTimes(late))[0]).toBe('Tomorrow morning')
-  expect(labels(buildMailQuickTimes(late))).toEqual(['Tomorrow morning', 'Next week', 'Next month'])
-  const weekend = buildQuickTimes(late).find(({ label }) => label === 'This weekend')!
-  expect(weekend).toMatchObject({ at: new Date(2026, 2, 14, 9), hint: 'Sat 9:00 AM' })
+  const late = new Date('2026-03-07T22:00:00+01:00')
+  expect(labels(buildQuickTimes(FRIDAY, PARIS))).toHaveLength(6)
+  expect(labels(buildQuickTimes(late, PARIS))[0]).toBe('Tomorrow morning')
+  expect(labels(buildMailQuickTimes(late, PARIS))).toEqual(['Tomorrow morning', 'Next week', 'Next month'])
+  const weekend = buildQuickTimes(late, PARIS).find(({ label }) => label === 'This weekend')!
+  expect(weekend).toMatchObject({ at: new Date('2026-03-14T09:00:00+01:00'), hint: 'Sat 9:00 AM' })
 })
 
-test('fmtDayTime names today, tomorrow or the weekday', () => {
-  const now = new Date(2026, 2, 6, 10)
-  const told = [new Date(2026, 2, 6, 15, 45), new Date(2026, 2, 7, 9), new Date(2026, 2, 10, 9)]
-  expect(told.map(at => fmtDayTime(at, now))).toEqual(['Today 3:45 PM', 'Tomorrow 9:00 AM', 'Tue 9:00 AM'])
+test('fmtDayTime names today, tomorrow or the weekday, also before a night when clocks change', () => {
+  const now = new Date('2026-03-28T23:30:00+01:00')
+  const told = ['2026-03-28T23:45:00+01:00', '2026-03-29T09:00:00+02:00', '2026-03-30T09:00:00+02:00']
+  expect(told.map(at => fmtDayTime(new Date(at), now, PARIS))).toEqual([
+    'Today 11:45 PM',
+    'Tomorrow 9:00 AM',
+    'Mon 9:00 AM',
+  ])
 })

@@ -7,9 +7,8 @@ const LISTS = {
   past:
     'met called spoke spoken discussed sent received finished shipped launched reviewed said mentioned wrote replied ' +
     'caught attended reached happened occurred was were',
-  approximate: 'around about approximately roughly maybe perhaps sometime',
+  approximate: 'approximately roughly maybe perhaps sometime',
   vague: 'sometime soon later eventually someday whenever',
-  recurring: 'every each weekly daily monthly biweekly fortnightly yearly',
 }
 export type WordList = keyof typeof LISTS
 
@@ -24,3 +23,13 @@ export const countWords = (text: string, list: WordList) =>
   PATTERNS[list].reduce((count, pattern) => count + (text.match(pattern)?.length ?? 0), 0)
 
 export const hasWord = (text: string, list: WordList) => countWords(text, list) > 0
+
+const FREQUENCY = 'weekly|daily|monthly|biweekly|fortnightly|yearly'
+const WEEKDAYS = '(?:mon|tues|wednes|thurs|fri|satur|sun|week)days'
+/** "Every Monday", "every other day at 9", "daily at 9", "Mondays at 9". */
+export const REPEATED_BEFORE = new RegExp(
+  `\\b(?:(?:every|each)(?: other| second| \\d+)?(?: (?:day|week|month|year|weekday)s?)?|${FREQUENCY}|${WEEKDAYS})\\s+$`,
+  'i',
+)
+/** "Monday at 9 every week". */
+export const REPEATED_AFTER = new RegExp(`^[\\s,]*(?:every|${FREQUENCY})\\b`, 'i')

@@ -3,6 +3,8 @@ import { useQueryAcquisitions } from '@zenqo/hooks/live-read/use-query-acquisiti
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
+import { isAllDayOn } from '../all-day.ts'
 
 export interface CalendarDayEvent {
   id: string
@@ -30,13 +32,15 @@ const eventsSql = ({ userId, workspaceId }: AccountScope, since: string, until: 
     AND e.status NOT IN ('cancelled', 'declined')
   GROUP BY e.id ORDER BY e.start_time, e.id`
 
-/** The events that overlap a day of the device's calendar. */
+/** The events that overlap a day of the device's calendar, and the all-day events of that date. */
 export function useCalendarPanelData(date: Date) {
   const midnight = (days: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).toISOString()
   const [since, until] = [midnight(0), midnight(1)]
-  const { data: events, isLoading } = useRows(scope => eventsSql(scope, since, until), {
+  const { timezone } = useTimezone()
+  const { data, isLoading } = useRows(scope => eventsSql(scope, since, until), {
     acquisitions: [{ table: 'calendar_events', acquisition: { kind: 'window', since, until } }],
   })
+  const events = data.filter(event => !event.isAllDay || isAllDayOn(date, event, timezone))
   const eventIds = events.map(({ id }) => id)
   const contactIds = events.flatMap(event => event.contactIds)
   useQueryAcquisitions(relatedAcquisitions('calendar_event_attendees', 'event_id', eventIds))

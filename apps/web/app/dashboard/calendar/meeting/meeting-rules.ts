@@ -1,5 +1,6 @@
 import { domainOf } from '@zenqo/contracts/domain-of.ts'
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
+import { allDayTime } from '../all-day.ts'
 
 const MINUTE_MS = 60_000
 const BULLET_RE = /^\s*[-•·*]\s+(.+)$/
@@ -10,7 +11,7 @@ export const formatClockRange = (start: Date, end: Date, timeZone: string): stri
   `${formatInTz(start, timeZone, 'h:mm a')} – ${formatInTz(end, timeZone, 'h:mm a')}`
 
 export function formatTimeRange(start: Date, end: Date, isAllDay: boolean, timeZone: string): string {
-  const day = formatInTz(start, timeZone, 'EEE, MMM d')
+  const day = formatInTz(isAllDay ? allDayTime(start, timeZone) : start, timeZone, 'EEE, MMM d')
   return isAllDay ? day : `${day} · ${formatClockRange(start, end, timeZone)}`
 }
 

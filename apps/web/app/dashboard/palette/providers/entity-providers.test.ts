@@ -45,6 +45,7 @@ async function ask(provider: PaletteProvider, query: string, context: Partial<Co
     db: db as AdmittedDb,
     selection: null,
     mentionCompanies: false,
+    timezone: 'UTC',
     ...context,
   }
   return provider.query(query, ctx, new AbortController().signal)

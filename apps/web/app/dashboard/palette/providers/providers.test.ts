@@ -1,4 +1,5 @@
 import type { CommandContext, CommandSelection } from '@zenqo/command-kit/command.ts'
+import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { expect, test } from 'vitest'
 import type { PaletteProvider } from '../intents/command-intent.ts'
 import { actionsProvider, scoreFor } from './actions.ts'
@@ -7,16 +8,18 @@ import { navigateProvider } from './navigate.ts'
 import { snoozeProvider } from './snooze.ts'
 import { systemProvider } from './system.ts'
 
+const CONTEXT: CommandContext<never> = {
+  route: '/dashboard/home',
+  workspaceId: 'w',
+  mode: 'global',
+  db: null,
+  selection: null,
+  mentionCompanies: false,
+  timezone: 'UTC',
+}
+
 async function ask(provider: PaletteProvider, query: string, selection: CommandSelection | null = null) {
-  const context: CommandContext<never> = {
-    route: '/dashboard/home',
-    workspaceId: 'w',
-    mode: 'global',
-    db: null,
-    selection,
-    mentionCompanies: false,
-  }
-  const items = await provider.query(query, context, new AbortController().signal)
+  const items = await provider.query(query, { ...CONTEXT, selection }, new AbortController().signal)
   return items.map(({ title, score }) => [title, score])
 }
 
@@ -53,4 +56,14 @@ test('a detected time ranks above the quick times', async () => {
   const found = await ask(snoozeProvider, 'next tuesday at 9am', mail)
   expect(found[0]).toEqual([expect.stringMatching(/^\w+.* at 9:00 AM$/), 0.99])
   expect(found.map(([title]) => title)).toContain('Next month')
+})
+
+test.each(['America/New_York', 'Pacific/Auckland'])('snooze times follow the clock of a user in %s', async timezone => {
+  const items = await snoozeProvider.query('tomorrow at 9am', { ...CONTEXT, timezone }, new AbortController().signal)
+  const mornings = items.filter(({ title }) => /^Tomorrow (?:at 9:00 AM|morning)$/.test(title))
+  const untils = mornings.map(({ intent }) => intent.kind === 'snooze-select' && intent.until)
+  expect(untils).toHaveLength(2)
+  expect(untils[0]).toEqual(untils[1])
+  expect(formatInTz(untils[0] as Date, timezone, 'HH:mm')).toBe('09:00')
+  expect(mornings.map(({ hint }) => hint)).toEqual(['Tomorrow 9:00 AM', expect.stringMatching(/^\w{3} 9:00 AM$/)])
 })

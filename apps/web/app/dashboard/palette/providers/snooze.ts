@@ -12,12 +12,14 @@ export const snoozeProvider: PaletteProvider = {
   label: QUICK_GROUP,
   priority: 50,
   modes: ['snooze'],
-  async query(text, { selection }, signal) {
+  async query(text, { selection, timezone }, signal) {
     const now = new Date()
     const query = text.trim()
-    const detected = query ? await findTimes(query, now) : []
+    const detected = query ? await findTimes(query, now, timezone) : []
     if (signal.aborted) return []
-    const quickTimes = selection?.meta?.['mailSnooze'] ? buildMailQuickTimes(now) : buildQuickTimes(now)
+    const quickTimes = selection?.meta?.['mailSnooze']
+      ? buildMailQuickTimes(now, timezone)
+      : buildQuickTimes(now, timezone)
     const common = { providerId: 'snooze', icon: 'Clock' }
     const intentFor = (until: Date) => ({
       kind: 'snooze-select' as const,
@@ -32,7 +34,7 @@ export const snoozeProvider: PaletteProvider = {
         subtitle: `Matched "${raw.text}"`,
         group: DETECTED_GROUP,
         score: 0.99 - place * 0.01,
-        hint: fmtDayTime(at, now),
+        hint: fmtDayTime(at, now, timezone),
         intent: intentFor(at),
       })),
       ...quickTimes.map(({ id, label, hint, at }, place): PaletteCommand => ({
@@ -48,8 +50,8 @@ export const snoozeProvider: PaletteProvider = {
   },
 }
 
-async function findTimes(query: string, now: Date) {
-  const found = await detectTemporals(query, { now })
+async function findTimes(query: string, now: Date, tz: string) {
+  const found = await detectTemporals(query, { now, tz })
   return found
     .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
     .slice(0, MAX_DETECTED)

@@ -4,6 +4,7 @@ import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
 import { calendarEvents } from '@zenqo/local-db/schema/tables/calendar/calendar-events.ts'
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
+import { allDayTime } from '../../calendar/all-day.ts'
 import type { SignalTimelineItem } from '../../feed/signal-timeline.tsx'
 
 const COLUMNS = columnsOf(calendarEvents, ['id', 'title', 'location', 'start_time', 'is_all_day'])
@@ -33,11 +34,12 @@ function requestedMeetingPlace(location: string | null): string | null {
 }
 
 export function requestedMeetingItem(event: RequestedEvent, timezone: string): SignalTimelineItem {
-  const time = event.is_all_day ? 'All day' : formatInTz(event.start_time, timezone, 'HH:mm')
+  const start = event.is_all_day ? allDayTime(event.start_time, timezone) : event.start_time
+  const time = event.is_all_day ? 'All day' : formatInTz(start, timezone, 'HH:mm')
   return {
     id: `requested-meeting-${event.id}`,
     kind: 'meeting',
-    timestamp: event.start_time.toISOString(),
+    timestamp: start.toISOString(),
     content: (
       <div data-profile-event-id={event.id}>
         <p className="type-row-dense text-ink-1">{event.title?.trim() || 'Meeting'}</p>

@@ -1,0 +1,87 @@
+import type { ParsingResult, Refiner } from 'chrono-node'
+
+const LOOKALIKES = [
+  // "Tuesday's notes"
+  /\w+['’]s\b/gi,
+  // "INV-2026-03-11", "$12.30", "#12", "v2.10"
+  /\b[A-Z]{2,}-\d[\w-]*/g,
+  /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
+  /\b24\/7\b/g,
+  // "The first Monday in May" is not the coming one.
+  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
+  // "12 May Street", "3/4 inch"
+  /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Drive|Square|Place)\b/g,
+  /\b\d\/\d\s+(?:inch|cups?|price)\b/gi,
+  // Behind a time these would be time zones: "at 1pm eat with Ann".
+  /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
+]
+
+/** Blanks what only looks like a date or a part of one. The text keeps its length. */
+export const maskLookalikes = (text: string): string =>
+  LOOKALIKES.reduce((masked, pattern) => masked.replace(pattern, found => '_'.repeat(found.length)), text)
+
+/** What follows a date, but no adjective: "on the 3rd about the flat", not "on the 3rd floor". */
+const PHRASE_END =
+  /^\s*(?:$|[<,.;:!?()–-]|(?:about|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
+/** What doesn't follow a time: "look at 3 flats", "friday 20 guests come". */
+const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd)\b))/i
+
+/**
+ * Words that are a date only behind or before certain others. A neighbouring date reads "<date>" there, a time
+ * "<time>". Of each row that fits, `before` or `after` must match.
+ */
+const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
+  // "Ask April", "the July invoice"
+  {
+    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s+of)?$/i,
+    before: /\b(?:in|by|next|this|until|till|before|after|early|mid|late|(?:end|start|beginning) of)[\s-]+$/i,
+  },
+  // "Windows 11 may fail"
+  { words: /\d\s+may$/, after: PHRASE_END },
+  // "On the 3rd floor"
+  { words: /^the \d+[a-z]+$/i, after: PHRASE_END },
+  // "In the sun", "sun cream", "sat down"
+  { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
+  { words: /^(?:sun|sat|wed)$/i, after: /^\s*(?:$|[,.;:!?)]|<time>)/ },
+  // "The Sunday Times"
+  { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
+  // "A good morning message", "movie night", "midnight snack"
+  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:<date>|\b(?:in the|every|each|by|until))\s*$/i },
+  {
+    words: /^(?:noon|midday|midnight)$/i,
+    before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
+    after: /^\s*(?:$|[<,:])/,
+  },
+  // "Buy 10 tomorrow", "3 to 5 apples"
+  { words: /^[\d.]{1,5}(?:\s*(?:-|–|to)\s*[\d.]{1,5})?$/, before: />\s*$/ },
+  // "Look at 3 flats", "cut it by 5"
+  { words: /^\d+$/, after: NOT_COUNTED },
+  { words: /^(?:at|from|by|before|after|till|until)\s+\d+$/i, before: />\s*$/, after: NOT_COUNTED },
+  { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
+  // "Talk for 30 minutes", "a day out", "2 days after the party"
+  { words: /^(?:for|[+-])|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },
+  { words: /(?:hour|hr|min|minute|second)s?\s+(?:before|after|earlier)$/i },
+]
+
+/** Drops what is no date in its place. Runs before a day is joined with its time. */
+export const dropLookalikes: Refiner = {
+  refine: ({ text }, results) =>
+    results.filter(result => {
+      const words = result.text.trim()
+      if (words === text.trim()) return true
+      const { before, after } = neighbours(text, result, results)
+      return CONDITIONS.every(
+        condition => !condition.words.test(words) || condition.before?.test(before) || condition.after?.test(after),
+      )
+    }),
+}
+
+function neighbours(text: string, result: ParsingResult, results: readonly ParsingResult[]) {
+  const endOf = ({ index, text: words }: ParsingResult) => index + words.length
+  const isGap = (from: number, to: number) => from <= to && !text.slice(from, to).trim()
+  const nameOf = (other: ParsingResult | undefined) => other && (other.start.isOnlyTime() ? '<time>' : '<date>')
+  return {
+    before: nameOf(results.find(other => isGap(endOf(other), result.index))) ?? text.slice(0, result.index),
+    after: nameOf(results.find(other => isGap(endOf(result), other.index))) ?? text.slice(endOf(result)),
+  }
+}

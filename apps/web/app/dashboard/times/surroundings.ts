@@ -1,0 +1,33 @@
+import type { Refiner } from 'chrono-node'
+
+// "Drop by tomorrow" keeps its "by".
+const BEFORE_DAY =
+  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|first thing|(?:about|around)(?=\s+\d)))\s+(?=.$)|∙\s*(?=.$)/i
+const BEFORE_MONTH = /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late)[\s-]+)?(?=.$)/i
+
+/**
+ * Takes "by" into "by Friday", "in the" into "in the evening", and the brackets into "(tomorrow)": they make no sense
+ * in the text without its date.
+ */
+export const includeSurroundings: Refiner = {
+  refine({ text }, results) {
+    for (const result of results) {
+      const isMonth = result.start.isCertain('month') && !result.start.isCertain('day')
+      const [preposition = ''] = (isMonth ? BEFORE_MONTH : BEFORE_DAY).exec(text.slice(0, result.index + 1)) ?? []
+      const [start, end] = withPunctuation(text, result.index - preposition.length, result.index + result.text.length)
+      result.index = start
+      result.text = text.slice(start, end)
+    }
+    return results
+  },
+}
+
+/** "(Tomorrow)", "tomorrow: call Ann", "call Ann - tomorrow". */
+function withPunctuation(text: string, start: number, end: number): [number, number] {
+  const [before, after] = [text.slice(0, start), text.slice(end)]
+  if (before.endsWith('(') && after.startsWith(')')) return [start - 1, end + 1]
+  if (/,\s*$/.test(before) && after.startsWith(',')) return [start, end + 1]
+  const [behind = ''] = (before.trim() ? /^[.!?]+$/ : /^\s*[:,;.!?–-]+/).exec(after) ?? []
+  const [ahead = ''] = (after.slice(behind.length).trim() ? null : /\s*[,;:–-]\s*$/.exec(before)) ?? []
+  return [start - ahead.length, end + behind.length]
+}
