@@ -39,17 +39,19 @@ export function createMacLocalToolHost(deps: LocalToolHostDeps): MacLocalToolHos
     time,
   } = deps
   const server = createMacLocalToolServerTransport(serverTransport)
+  const recheckSession = (fingerprint: string) => recheckMacLinkedInSession(session, fingerprint)
   const collaborators: Collaborators = {
     server,
     markers: createMacLocalToolMarkerStore(store, time.now),
     authority: createMacLocalToolSessionAuthority({
       store,
       strictRead: () => readMacLocalLinkedInSession(session, http),
+      recheckSession,
       createSession: server.createSession,
       serverNow: deps.serverClock.now,
     }),
     credentials: createPinnedCredentials(() => readMacLocalToolCredential(vault, credentialLifecycle.generation())),
-    recheckSession: fingerprint => recheckMacLinkedInSession(session, fingerprint),
+    recheckSession,
     execute: (envelope, csrf) => runAtomicRead(envelope, { http, csrf, time }),
     runWithProviderLease: deps.runWithProviderLease,
     now: time.now,

@@ -47,6 +47,7 @@ async function ask(question: string) {
     cookie: 'first' as string | null,
     lifecycle: new MacLocalToolCredentialLifecycle(),
     requests: { identity: 0, read: 0 },
+    isServerAway: false,
     /** `afterStep` runs after each durable write, server call and LinkedIn request. */
     startHost(afterStep: (step: string) => unknown = () => {}) {
       async function step<Value>(name: string, effect: Promise<Value>) {
@@ -59,6 +60,7 @@ async function ask(question: string) {
         vault: { get: () => credential, put() {}, clear() {}, isLost: () => false },
         serverTransport: {
           async request({ url, ...init }) {
+            if (mac.isServerAway) throw new Error('No connection')
             const answer = await step('server', fetch(url.replace(API_ORIGIN, site.origin()), init))
             const text = await answer.text()
             return { status: answer.status, headers: Object.fromEntries(answer.headers), text: () => text }
@@ -176,6 +178,19 @@ test('what was read while the cookie changed is dropped', async () => {
   expect(await host.executeHandle(mac.handle)).toMatchObject({ ok: false, code: 'binding_mismatch' })
   mac.cookie = 'first'
   expect(await serve(host, mac.handle)).toMatchObject({ body: '{"reason":"linkedin_account_changed"}' })
+})
+
+test('a server that is away and a LinkedIn that throttles cost one question, and no finished read', async () => {
+  const mac = await ask('show linkedin')
+  const host = mac.startHost()
+  const { continuation } = await execute(host, mac.handle)
+  const asked = mac.requests.identity
+  await site.setMood('rate-limited')
+  mac.isServerAway = true
+  for (let poll = 0; poll < 5; poll++) expect(await host.continueChat(continuation)).toMatchObject({ status: 503 })
+  expect(mac.requests.identity - asked).toBe(1)
+  mac.isServerAway = false
+  expect(await serve(host, mac.handle)).toMatchObject({ status: 200 })
 })
 
 test('after the read, another account, a sign-out at LinkedIn and a new credential each stop the continuation', async () => {

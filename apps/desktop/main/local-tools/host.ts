@@ -13,7 +13,8 @@ import type { LocalToolProviderBinding } from './markers/marker.ts'
 import { isOwnedBy } from './pinned-credentials.ts'
 import { continueMacLocalToolChat, refuseContinuation as refuse } from './server-routes.ts'
 
-const STILL_SETTLING = 202
+/** The server has not settled the read yet, or is away. The page asks again each second. */
+const ASKED_AGAIN = [202, 503]
 
 /** Adds this device's identity, and the continuation of a chat turn after its read. */
 export class MacLocalToolHost extends LocalToolHostExecutor {
@@ -77,8 +78,8 @@ export class MacLocalToolHost extends LocalToolHostExecutor {
     const change = await findChange({ isCookieEnough: this.#polled.delete(key) })
     if (change) return change
     const response = await continueMacLocalToolChat(this.#transport, credential, pointer, signal)
-    const isSettling = response.status === STILL_SETTLING
-    if (isSettling) this.#polled.add(key)
-    return (await findChange({ isCookieEnough: isSettling })) ?? response
+    const isAskedAgain = ASKED_AGAIN.includes(response.status)
+    if (isAskedAgain) this.#polled.add(key)
+    return (await findChange({ isCookieEnough: isAskedAgain })) ?? response
   }
 }

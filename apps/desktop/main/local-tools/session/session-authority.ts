@@ -27,6 +27,8 @@ export interface AuthorityError {
 export interface SessionAuthorityOptions {
   store: KeyValueStore
   strictRead: () => Promise<Result<LiveSession, SessionFailure>>
+  /** Compares the cookie alone. */
+  recheckSession: (fingerprint: string) => Promise<{ ok: boolean }>
   createSession: LocalToolServer['createSession']
   serverNow: () => number
 }
@@ -44,6 +46,7 @@ const withSortedCapabilities = (binding: { capabilities: string[] }) => ({
 export function createMacLocalToolSessionAuthority({
   store,
   strictRead,
+  recheckSession,
   createSession,
   serverNow,
 }: SessionAuthorityOptions) {
@@ -104,12 +107,17 @@ export function createMacLocalToolSessionAuthority({
       return acquired
     },
 
-    /** The stored session id, the cookie and the member must all still be those of the read. */
+    /**
+     * The stored session id, the cookie and the member must all still be those of the read. If LinkedIn can't say who is
+     * signed in, as when it throttles, the cookie is enough: otherwise a finished read would be thrown away.
+     */
     async isProviderBindingCurrent(binding: LocalToolProviderBinding, credential: LocalToolCredential) {
       const storedId = await bindings.find(sessionOf(binding), credential).catch(() => null)
       if (storedId !== binding.linkedinSessionId) return false
       const live = await strictRead()
-      return live.ok && isSameJson(live.data, sessionOf(binding))
+      if (live.ok) return isSameJson(live.data, sessionOf(binding))
+      const isKnown = live.error === 'no_session' || live.error === 'checkpoint_required'
+      return !isKnown && (await recheckSession(binding.sessionFingerprint)).ok
     },
   }
 }

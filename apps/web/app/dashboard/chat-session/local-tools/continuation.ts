@@ -21,9 +21,12 @@ const hostAnswer = z.object({
   conversationId: DEVICE_UUID.nullable().catch(null),
 })
 
-/** The host's own conflicts. Any other 409 means that another window or device is serving the continuation. */
-const bindingConflict = z.object({
-  error: z.enum(['provider_binding_changed', 'credential_changed', 'binding_mismatch']),
+/**
+ * Refusals by the host itself, which asking again won't change. Any other 409 means that another window or device is
+ * serving the continuation.
+ */
+const hostRefusal = z.object({
+  error: z.enum(['provider_binding_changed', 'credential_changed', 'binding_mismatch', 'storage_error']),
 })
 
 const failure = (status: number, reason: ChatTurnStopReason, message: string) =>
@@ -54,8 +57,8 @@ function toResponse(value: unknown): Response {
   if (isSuccess && status !== 202 && !(status === 200 && body.includes('data:'))) {
     return failure(502, 'failed', 'The desktop host returned an invalid continuation stream.')
   }
-  const conflict = status === 409 ? parseJsonAs(bindingConflict, body) : null
-  if (conflict) return failure(412, 'failed', conflict.error)
+  const error = isSuccess ? null : parseJsonAs(hostRefusal, body)?.error
+  if (error) return failure(412, error === 'provider_binding_changed' ? 'linkedin_account_changed' : 'failed', error)
   const headers = {
     'Content-Type': isSuccess ? 'text/event-stream' : 'application/json',
     ...(conversationId && { 'X-Conversation-Id': conversationId }),

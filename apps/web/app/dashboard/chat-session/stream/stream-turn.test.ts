@@ -151,6 +151,8 @@ test('a server that is away for a while does not end the turn', async () => {
 test.each([
   [409, '{}', 'claimed_elsewhere'],
   [409, '{"error":"credential_changed"}', { message: 'status 412: failed: credential_changed' }],
+  [409, '{"error":"provider_binding_changed"}', { reason: 'linkedin_account_changed' }],
+  [503, '{"error":"storage_error"}', { reason: 'failed' }],
   [204, '', { message: expect.stringContaining('invalid continuation stream') }],
   [200, localRead({ ...HANDLE, missionId: uuidOf(5) }), { message: expect.stringContaining('changed missions') }],
 ])('a continuation answered %i, after a 202 and a second of waiting, ends the turn', async (status, body, expected) => {
