@@ -25,7 +25,7 @@ export interface LocalToolHostDeps {
   credentialLifecycle: MacLocalToolCredentialLifecycle
   runWithProviderLease: Collaborators['runWithProviderLease']
   serverClock: Pick<ServerClock, 'now'>
-  time: Pick<Time, 'now'>
+  time: Pick<Time, 'now' | 'after'>
 }
 
 export function createMacLocalToolHost(deps: LocalToolHostDeps): MacLocalToolHost {
@@ -42,7 +42,7 @@ export function createMacLocalToolHost(deps: LocalToolHostDeps): MacLocalToolHos
   const recheckSession = (fingerprint: string) => recheckMacLinkedInSession(session, fingerprint)
   const collaborators: Collaborators = {
     server,
-    markers: createMacLocalToolMarkerStore(store, time.now),
+    markers: createMacLocalToolMarkerStore(store, time),
     authority: createMacLocalToolSessionAuthority({
       store,
       strictRead: () => readMacLocalLinkedInSession(session, http),

@@ -34,6 +34,11 @@ export class MacLocalToolHost extends LocalToolHostExecutor {
     return credential && { protocolVersion: LOCAL_TOOL_PROTOCOL_VERSION, deviceId: credential.fleetDeviceId }
   }
 
+  /** Deletes the people that reads have found. */
+  forgetPeople() {
+    return this.collaborators.markers.forgetPeople()
+  }
+
   async continueChat(input: unknown): Promise<LocalToolContinuationResponse> {
     const { markers, credentials } = this.collaborators
     const { data: pointer } = continueLocalToolChatSchema.safeParse(input)

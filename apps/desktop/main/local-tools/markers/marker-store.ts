@@ -1,4 +1,5 @@
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import { createSerialQueue } from '../../linkedin/serial-queue.ts'
 import type { KeyValueStore } from '../../shell/storage/key-value-store.ts'
@@ -13,34 +14,40 @@ const ledgerSchema = z
   .record(z.string().startsWith(LOCAL_TOOL_MARKER_PREFIX), z.unknown())
   .refine(ledger => Object.keys(ledger).length <= MAX_LOCAL_TOOL_MARKERS)
 
-/** By key. Null stands for an entry that is invalid. */
-type Ledger = Map<string, Marker | null>
+/** Entries by key. */
+interface Ledger {
+  markers: Map<string, Marker>
+  /** As stored. Another version of the application may have written them. */
+  invalid: Map<string, unknown>
+}
 
 const keyOf = (invocationId: string) => LOCAL_TOOL_MARKER_PREFIX + invocationId
 const expiryOf = ({ expiresAt }: Marker) => Date.parse(expiresAt)
+const holdsPeople = ({ state }: Marker) => state === 'terminal_pending'
 const compareText = (a: string, b: string) => Number(a > b) - Number(a < b)
 
-function checked(marker: Marker | null): Marker {
-  if (!marker) throw new Error('invalid local-tool marker ledger')
-  return marker
-}
-
-/** All markers of this device, as one stored value. An invalid ledger fails closed: it is never replaced. */
-export function createMacLocalToolMarkerStore(store: KeyValueStore, now: () => number) {
+/**
+ * All markers of this device, as one stored value. An invalid ledger fails closed: it is never replaced. An invalid
+ * entry fails its own invocation alone.
+ */
+export function createMacLocalToolMarkerStore(store: KeyValueStore, time: Pick<Time, 'now' | 'after'>) {
   const serialize = createSerialQueue()
 
   /** Without the markers that have aged out; the next write stores it so. */
   async function load(): Promise<Ledger> {
     const stored = ledgerSchema.parse(JSON.parse((await store.get(MARKER_LEDGER_KEY)) ?? '{}'))
-    const ledger: Ledger = new Map()
+    const ledger: Ledger = { markers: new Map(), invalid: new Map() }
     for (const [key, value] of Object.entries(stored)) {
       const { data: marker } = markerSchema.safeParse(value)
-      if (!marker || keyOf(marker.invocationId) !== key) ledger.set(key, null)
-      else if (marker.state !== 'finished' || expiryOf(marker) + FINISHED_MARKER_RECOVERY_WINDOW_MS > now())
-        ledger.set(key, marker)
+      if (!marker || keyOf(marker.invocationId) !== key) ledger.invalid.set(key, value)
+      else if (marker.state !== 'finished' || expiryOf(marker) + FINISHED_MARKER_RECOVERY_WINDOW_MS > time.now())
+        ledger.markers.set(key, marker)
     }
     return ledger
   }
+
+  const save = ({ markers, invalid }: Ledger) =>
+    store.set(MARKER_LEDGER_KEY, JSON.stringify(Object.fromEntries([...invalid, ...markers])))
 
   const withLedger = <Data>(work: (ledger: Ledger) => Data | Promise<Data>): Promise<Result<Data, 'storage_error'>> =>
     serialize(async () => work(await load())).then(
@@ -48,47 +55,72 @@ export function createMacLocalToolMarkerStore(store: KeyValueStore, now: () => n
       () => err('storage_error'),
     )
 
-  /** A finished one first. An unfinished one only once it has expired, or 128 of them would block every tool for good. */
-  function chooseEvicted(markers: Marker[]): Marker {
-    const oldestFirst = markers.toSorted(
+  /**
+   * An invalid entry first, then a finished marker. An unfinished one only once it has expired, or 128 of them would
+   * block every tool for good.
+   */
+  function evictOne({ markers, invalid }: Ledger) {
+    for (const key of invalid.keys()) return invalid.delete(key)
+    const oldestFirst = [...markers.values()].sort(
       (a, b) => expiryOf(a) - expiryOf(b) || compareText(a.invocationId, b.invocationId),
     )
     const evicted =
-      oldestFirst.find(({ state }) => state === 'finished') ?? oldestFirst.find(marker => expiryOf(marker) <= now())
+      oldestFirst.find(({ state }) => state === 'finished') ??
+      oldestFirst.find(marker => expiryOf(marker) <= time.now())
     if (!evicted) throw new Error('local-tool marker ledger capacity exceeded')
-    return evicted
+    return markers.delete(keyOf(evicted.invocationId))
   }
+
+  /** By then the server has the people that the read found, or takes them no more. */
+  function forgetOnceExpired(marker: Marker) {
+    if (!holdsPeople(marker)) return
+    const key = keyOf(marker.invocationId)
+    const forget = () =>
+      withLedger(async ledger => {
+        const stored = ledger.markers.get(key)
+        if (!stored || !holdsPeople(stored)) return
+        ledger.markers.delete(key)
+        await save(ledger)
+      })
+    time.after(Math.max(0, expiryOf(marker) - time.now()), () => void forget())
+  }
+  void withLedger(({ markers }) => markers.forEach(forgetOnceExpired))
 
   return {
     read: async (invocationId: string) =>
       isMarkerId(invocationId)
-        ? withLedger(ledger => {
-            const entry = ledger.get(keyOf(invocationId))
-            return entry === undefined ? null : checked(entry)
+        ? withLedger(({ markers, invalid }) => {
+            const key = keyOf(invocationId)
+            if (invalid.has(key)) throw new Error('invalid local-tool marker')
+            return markers.get(key) ?? null
           })
         : err('storage_error' as const),
 
     write: (marker: Marker) =>
       withLedger(async ledger => {
-        const markers = [...ledger.values()].map(checked)
+        const { markers, invalid } = ledger
         const key = keyOf(marker.invocationId)
-        if (!ledger.has(key) && ledger.size >= MAX_LOCAL_TOOL_MARKERS)
-          ledger.delete(keyOf(chooseEvicted(markers).invocationId))
-        ledger.set(key, markerSchema.parse(marker))
-        await store.set(MARKER_LEDGER_KEY, JSON.stringify(Object.fromEntries(ledger)))
+        if (!markers.has(key) && markers.size + invalid.size >= MAX_LOCAL_TOOL_MARKERS) evictOne(ledger)
+        markers.set(key, markerSchema.parse(marker))
+        await save(ledger)
+        forgetOnceExpired(marker)
       }),
 
     /** By mission, each mission's latest version first. */
     list: () =>
-      withLedger(ledger =>
-        [...ledger.values()]
-          .map(checked)
-          .sort(
-            (a, b) =>
-              compareText(a.missionId, b.missionId) ||
-              b.expectedMissionVersion - a.expectedMissionVersion ||
-              compareText(a.invocationId, b.invocationId),
-          ),
+      withLedger(({ markers }) =>
+        [...markers.values()].sort(
+          (a, b) =>
+            compareText(a.missionId, b.missionId) ||
+            b.expectedMissionVersion - a.expectedMissionVersion ||
+            compareText(a.invocationId, b.invocationId),
+        ),
+      ),
+
+    /** At a sign-out. An invalid entry may hold people too. */
+    forgetPeople: () =>
+      withLedger(({ markers }) =>
+        save({ markers: new Map([...markers].filter(([, marker]) => !holdsPeople(marker))), invalid: new Map() }),
       ),
   }
 }

@@ -137,9 +137,12 @@ export async function boot(options: BootOptions): Promise<void> {
         localToolCredentials.transition()
         lateMcpServer.current?.notifyToolsChanged()
         signIn.credentialChanged()
-        // Portraits and the images of mails must not outlast the sign-out.
-        if (kind === 'revoked') pageSession.clearCache().catch(error => devlog(`cache not cleared: ${error}`))
-        if (kind === 'revoked') return void whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
+        if (kind === 'revoked') {
+          // Portraits, the images of mails and the people of Qiro's searches must not outlast the sign-out.
+          pageSession.clearCache().catch(error => devlog(`cache not cleared: ${error}`))
+          void localToolHost.forgetPeople().then(({ ok }) => ok || devlog('people of a search not deleted'))
+          return void whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
+        }
         void whatsapp.credentialChanged()
         lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
       },
