@@ -1,5 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import type * as Baileys from 'baileys'
+import { keepHistoryAnnouncements } from './history-announcements.ts'
 import type { SocketEvents, WhatsAppRuntime, WhatsAppSocket } from './runtime.ts'
 import { createVersionCache, WA_VERSION_FETCH_TIMEOUT_MS } from './version-cache.ts'
 
@@ -17,22 +18,25 @@ export function runtimeFromModule(client: typeof Baileys, time: Time): WhatsAppR
       // Not `create`, which would leave the key as base64 text.
       createAppStateSyncKey: stored => client.proto.Message.AppStateSyncKeyData.fromObject(stored),
     },
-    socketFactory: ({ version, auth, logger }) =>
-      adaptSocket(
-        client.makeWASocket({
-          version,
-          // The auth store only keeps what this client put into it.
-          auth: auth as Baileys.AuthenticationState,
-          logger,
-          printQRInTerminal: false,
-          browser: client.Browsers.macOS('Chrome'),
-          syncFullHistory: true,
-          // By default the client asks for the full history and then drops it.
-          shouldSyncHistoryMessage: () => true,
-          generateHighQualityLinkPreview: false,
-          markOnlineOnConnect: false,
-        }),
-      ),
+    socketFactory({ version, auth: { creds, keys }, logger }) {
+      // The auth store only keeps what this client put into it.
+      const auth = { creds, keys } as Baileys.AuthenticationState
+      const socket = client.makeWASocket({
+        version,
+        auth,
+        logger,
+        printQRInTerminal: false,
+        browser: client.Browsers.macOS('Chrome'),
+        syncFullHistory: true,
+        // By default the client asks for the full history and then drops it.
+        shouldSyncHistoryMessage: () => true,
+        generateHighQualityLinkPreview: false,
+        markOnlineOnConnect: false,
+      })
+      const adapted = adaptSocket(socket)
+      keepHistoryAnnouncements(client, socket, auth.creds, logger)
+      return adapted
+    },
     version: versions.get,
     invalidateVersion: versions.invalidate,
   }

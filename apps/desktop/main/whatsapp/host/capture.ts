@@ -25,6 +25,7 @@ interface Teardown {
 export function createCapture(deps: WhatsAppHostDeps) {
   const { server, vault, logger, time } = deps
   const tasks = createTasks(logger)
+  let isQuitting = false
   const logFlushFailure = (err: unknown) => logger.error({ err }, 'whatsapp outbox flush failed')
 
   const outbox = createOutbox({
@@ -152,10 +153,16 @@ export function createCapture(deps: WhatsAppHostDeps) {
     async startSession(runtime: WhatsAppRuntime, userId: string, pairingId: string) {
       // A session that has just ended may still have a save pending, which would overwrite the new login.
       await link.current()?.session.stop()
+      // WhatsApp would deliver its messages to a process that ends before it has stored them.
+      if (isQuitting) return
       reports.cancelTimer()
       pump.enable()
       link.start(runtime, userId, pairingId)
       reports.startHeartbeat()
+    },
+    /** From here on no session starts. */
+    beginQuit() {
+      isQuitting = true
     },
     /** Stops uploads and reports, and puts what is buffered on disk. */
     quiesce() {

@@ -1,3 +1,4 @@
+import { deflateSync } from 'node:zlib'
 import * as client from 'baileys'
 import { expect, test } from 'vitest'
 import { connectRealClient } from '../testing/real-client.ts'
@@ -6,6 +7,8 @@ type Bench = Awaited<ReturnType<typeof connectRealClient>>
 
 const CHAT = '5@s.whatsapp.net'
 const postedOps = ({ server }: Bench) => server.events.mock.calls.flatMap(([batch]) => batch.ops)
+const postedMessages = (bench: Bench) =>
+  postedOps(bench).flatMap(op => (op.kind === 'messages' ? op.rows.map(row => row.messageId) : []))
 const message = (id: string) => ({
   key: { remoteJid: CHAT, id, fromMe: false },
   message: { conversation: id },
@@ -31,11 +34,28 @@ test.each<[string, (bench: Bench) => unknown, string[], { highWaterBytes?: numbe
   const bench = await connectRealClient(limits)
   void bench.client.upsertMessage(message('new'), 'notify')
   await end(bench)
-  await bench.settle(bench.host.drain(), 3000)
-  await bench.restart()
-  expect(postedOps(bench).flatMap(op => (op.kind === 'messages' ? op.rows.map(row => row.messageId) : []))).toEqual(
-    expected,
-  )
+  await bench.restart(3000)
+  expect(postedMessages(bench)).toEqual(expected)
+})
+
+test('a history that was announced but not downloaded is downloaded at the next connection', async () => {
+  const bench = await connectRealClient()
+  const { HistorySync, Message, WebMessageInfo } = client.proto
+  const syncType = HistorySync.HistorySyncType.RECENT
+  const history = HistorySync.encode({
+    syncType,
+    conversations: [{ id: CHAT, messages: [{ message: message('old') }] }],
+  })
+  const historySyncNotification = { syncType, initialHistBootstrapInlinePayload: deflateSync(history.finish()) }
+  const type = Message.ProtocolMessage.Type.HISTORY_SYNC_NOTIFICATION
+  const announcement = WebMessageInfo.fromObject({
+    key: { remoteJid: CHAT, id: 'announcement', fromMe: true },
+    message: { protocolMessage: { type, historySyncNotification } },
+  })
+  bench.client.ev.emit('messages.upsert', { messages: [announcement as client.WAMessage], type: 'append' })
+  await bench.restart(3000)
+  bench.sockets[1]!.ev.emit('connection.update', { connection: 'open' })
+  await expect.poll(() => bench.time.advance(750).then(() => postedMessages(bench))).toContain('old')
 })
 
 test('events that the client would merge arrive in order, with their own times and counts', async () => {

@@ -107,6 +107,18 @@ test.each(['pumpUploads', 'connect', 'resume'] as const)(
   },
 )
 
+test('a resume that is under way when the application quits opens no connection', async () => {
+  const { host, server, settle, sockets, time } = await withWaitingBatch()
+  await settle(host.stop())
+  let confirm = () => {}
+  server.status.mockReturnValueOnce(new Promise(resolve => (confirm = () => resolve(verdict('active')))))
+  void host.resume()
+  await settle(host.drain())
+  confirm()
+  await time.advance(1000)
+  expect(sockets.filter(socket => !socket.isEnded)).toEqual([])
+})
+
 test('a sign-out keeps login and batches for the same user’s next sign-in', async () => {
   const { host, settle, socket, postedSeqs } = await withWaitingBatch()
   await settle(host.stop())

@@ -177,6 +177,7 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
       }),
     /** Before quitting. It doesn't wait for the serial chain, which may be waiting for the network. */
     async drain() {
+      capture.beginQuit()
       capture.quiesce()
       const session = link.current()?.session
       if (session) await waitAtMost(time, DRAIN_TIMEOUT_MS, session.stop())

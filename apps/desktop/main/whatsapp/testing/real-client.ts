@@ -32,7 +32,7 @@ export async function connectRealClient(overrides: Partial<WhatsAppHostDeps> = {
   const bench = createTestHost({ vault, loadRuntime: async () => runtimeFromModule(module, bench.time), ...overrides })
   await bench.settle(bench.host.resume())
   await expect.poll(() => sockets[0]?.ws.isOpen).toBe(true)
-  return { ...bench, client: sockets[0]!, dropConnection: () => connections[0]!.destroy() }
+  return { ...bench, client: sockets[0]!, sockets, dropConnection: () => connections[0]!.destroy() }
 }
 
 async function startSilentServer(connections: Duplex[]): Promise<string> {

@@ -65,8 +65,8 @@ export function createTestHost(overrides: Partial<WhatsAppHostDeps> = {}) {
       socket().emit('messages.upsert', { messages: [{ key: { remoteJid: 'chat@lid', id } }] })
       await time.advance(750)
     },
-    async restart() {
-      await bench.settle(bench.host.drain())
+    async restart(drainMs?: number) {
+      await bench.settle(bench.host.drain(), drainMs)
       bench.host = createWhatsAppHost(deps)
       await bench.settle(bench.host.resume())
     },
