@@ -2,11 +2,13 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { LinkedInEngine } from '../linkedin/engine.ts'
 import type { PacingClock } from '../linkedin/pacing/clock.ts'
 import type { LinkedInLanes } from '../linkedin/pacing/lanes.ts'
+import type { ReadPace } from '../linkedin/pacing/read-pace.ts'
 import type { ServerTransport } from '../server/transport.ts'
 import type { Devlog } from '../shell/development-log.ts'
 import type { KeyValueStore } from '../shell/storage/key-value-store.ts'
 import type { DeviceAccount } from './account.ts'
 import type { Scheduler } from './scheduler.ts'
+import type { MemberReader } from './read-member.ts'
 import type { DaemonStatus } from './status.ts'
 
 export const RESYNC_CHECK = 'resync-check'
@@ -27,6 +29,9 @@ export interface DaemonContext {
   account: DeviceAccount
   engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness' | 'throttlePause'>
   lanes: LinkedInLanes
+  member: MemberReader
+  /** Of all identity reads: scheduled ones and fleet jobs go on side by side. */
+  identityPace: ReadPace
 }
 
 export const needsReconnect = ({ status }: Pick<DaemonContext, 'status'>) => status.get().state === 'needs-reconnect'

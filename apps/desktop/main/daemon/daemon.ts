@@ -6,6 +6,7 @@ import type { DesktopShell } from '../../platform/desktop-shell.ts'
 import { ENRICHMENT_IDLE_RECHECK_MS } from '../linkedin/enrichment/run-result.ts'
 import { createPacingClock } from '../linkedin/pacing/clock.ts'
 import { createDaemonBudgetLanes } from '../linkedin/pacing/lanes.ts'
+import { createReadPace } from '../linkedin/pacing/read-pace.ts'
 import type { ServerTransport } from '../server/transport.ts'
 import type { DesktopAttentionStore } from '../shell/attention/attention-store.ts'
 import type { Devlog } from '../shell/development-log.ts'
@@ -19,6 +20,7 @@ import type { ConnectionDeps } from './connect/connection.ts'
 import { type DaemonContext, DEVICE_JOBS, ENRICHMENT, FLEET_POLL, RESYNC_CHECK } from './context.ts'
 import { FLEET_POLL_PATH } from './fleet/fleet-poll.ts'
 import { requestOauthTicket } from './oauth-ticket.ts'
+import { createMemberReader } from './read-member.ts'
 import { recallStatus } from './recall-status.ts'
 import { createScheduler } from './scheduler.ts'
 import { createDeviceJobs } from './device-jobs/device-jobs.ts'
@@ -105,7 +107,20 @@ export function createDaemon(deps: DaemonDeps): Daemon {
       },
     },
   )
-  const context: DaemonContext = { time, clock, devlog, store, status, scheduler, transport, account, engine, lanes }
+  const context: DaemonContext = {
+    time,
+    clock,
+    devlog,
+    store,
+    status,
+    scheduler,
+    transport,
+    account,
+    engine,
+    lanes,
+    member: createMemberReader({ engine, status, time }),
+    identityPace: createReadPace(),
+  }
   const deviceJobs = createDeviceJobs(context)
   const { connection, readiness, reporter, receipts, resync, enrichment, fleetPoll } = createCapture(context, {
     connectHost: deps.connectHost,

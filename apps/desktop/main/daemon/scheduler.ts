@@ -28,8 +28,10 @@ const MIN_BUDGET_MS = 900_000
 const jobBudgetMs = (intervalMs: number) => Math.max(intervalMs * BUDGET_INTERVAL_MULTIPLE, MIN_BUDGET_MS)
 
 interface Run {
-  /** By the wall clock. */
+  /** By the wall clock, which goes on while the computer sleeps. */
   deadlineAt: number
+  /** By the monotonic clock, which no correction turns back. */
+  latestEndAt: number
   budgetMs: number
   abort: AbortController
   watchdog: Timer | null
@@ -68,7 +70,8 @@ export function createScheduler(
     if (entry.job.scheduleAfterRun) timeNextRun(entry, entry.job.intervalMs)
   }
   const isCurrent = (entry: Entry) => {
-    if (entry.run && time.now() >= entry.run.deadlineAt) declareLost(entry, entry.run)
+    const isOverdue = (run: Run) => time.now() >= run.deadlineAt || time.monotonic() >= run.latestEndAt
+    if (entry.run && isOverdue(entry.run)) declareLost(entry, entry.run)
     return entry.run !== null
   }
 
@@ -84,7 +87,13 @@ export function createScheduler(
     if (isCurrent(entry)) return
     const { job } = entry
     const budgetMs = jobBudgetMs(job.intervalMs)
-    const run: Run = { budgetMs, deadlineAt: time.now() + budgetMs, abort: new AbortController(), watchdog: null }
+    const run: Run = {
+      budgetMs,
+      deadlineAt: time.now() + budgetMs,
+      latestEndAt: time.monotonic() + budgetMs,
+      abort: new AbortController(),
+      watchdog: null,
+    }
     entry.run = run
     if (job.scheduleAfterRun) {
       run.watchdog = time.after(budgetMs, () => declareLost(entry, run))

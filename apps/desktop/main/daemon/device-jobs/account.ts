@@ -2,6 +2,7 @@ import { ok, type Result } from '@zenqo/contracts/result.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { SessionPresence } from '../../linkedin/session/readiness.ts'
 import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
+import type { DaemonContext } from '../context.ts'
 import type { MemberRead } from '../read-member.ts'
 import { presenceFingerprint } from '../readiness/evidence.ts'
 
@@ -14,14 +15,17 @@ export interface LinkedInAccount {
   read(): Promise<Result<string, IdentityReadFailure>>
 }
 
+export const openAccount = ({ engine, member, time }: Pick<DaemonContext, 'engine' | 'member' | 'time'>) =>
+  createLinkedInAccount({ readMember: member.read, credentials: engine.readiness.credentials, time })
+
 export function createLinkedInAccount(deps: {
   readMember(): MemberRead
   credentials(): Promise<SessionPresence>
-  time: Pick<Time, 'now'>
+  time: Pick<Time, 'monotonic'>
 }): LinkedInAccount {
   const { time } = deps
   let cached: { urn: string; fingerprint: string | null; at: number } | null = null
-  const known = () => (cached && time.now() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
+  const known = () => (cached && time.monotonic() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
   return {
     known,
     async read() {
@@ -33,7 +37,7 @@ export function createLinkedInAccount(deps: {
       // The same session is still that member's, however long LinkedIn may not be asked.
       if (!self.ok && self.error.kind === 'paused' && cached?.fingerprint === fingerprint) return ok(cached.urn)
       if (!self.ok) return self
-      cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.now() }
+      cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.monotonic() }
       return ok(cached.urn)
     },
   }

@@ -1,7 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { type DaemonContext, DEVICE_JOBS, needsReconnect } from '../context.ts'
-import { readMember } from '../read-member.ts'
-import { createLinkedInAccount } from './account.ts'
+import { openAccount } from './account.ts'
 import { createMacDeviceJobLane } from './lane.ts'
 import { createDeviceJobTransportHttp } from './server/http.ts'
 import { createJobWake, createWakeKick } from './wake.ts'
@@ -25,11 +24,7 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
   const { account, engine, time, devlog } = context
   const getToken = () => account.token()
   const http = createDeviceJobTransportHttp({ transport: context.transport, getToken })
-  const member = createLinkedInAccount({
-    readMember: () => readMember(context),
-    credentials: engine.readiness.credentials,
-    time,
-  })
+  const member = openAccount(context)
   const lane = createMacDeviceJobLane({
     http,
     store: context.store,

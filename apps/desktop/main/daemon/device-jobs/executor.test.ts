@@ -46,8 +46,8 @@ test.each([SEARCH, PROFILES, LATER_LIST, MESSAGES])(
 )
 
 test.each([
-  [{ kind: 'unavailable', status: 0 }, { kind: 'transient' }],
-  [{ kind: 'unavailable', status: 502 }, { kind: 'transient' }],
+  [{ kind: 'unavailable', status: 0 }, { kind: 'held' }],
+  [{ kind: 'unavailable', status: 502 }, { kind: 'held' }],
   [{ kind: 'rate-limited' }, { result: { outcome: 'rate_limited' } }],
   [{ kind: 'unauthorized' }, { result: { outcome: 'signed_out' } }],
 ] as const)('a message op whose account read fails with %j ends as %j', async (error, outcome) => {

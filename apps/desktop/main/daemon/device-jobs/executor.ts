@@ -71,9 +71,8 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
 /** "signed_out" pauses every job until the user acts, so it is only for a session that is really gone. */
 function outcomeWithoutAccount({ kind }: IdentityReadFailure): DeviceJobOpOutcome {
   if (kind === 'no-session' || kind === 'unauthorized') return SIGNED_OUT
-  if (kind === 'paused') return HELD
   if (kind === 'rate-limited') return settled({ classification: 'rate_limited' }, { outcome: 'rate_limited' })
-  return transient('transport')
+  return HELD
 }
 
 /** Notes what became of the requests: among others whether the last one got no answer, and the marker of a 403's challenge. */

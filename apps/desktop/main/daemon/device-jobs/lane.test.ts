@@ -17,7 +17,12 @@ interface ServerJob {
 
 const site = siteForTests()
 /** Skips the gaps between ops. */
-const time: Time = { ...systemTime, after: (delayMs, work) => systemTime.after(delayMs <= 5000 ? 0 : delayMs, work) }
+let aheadMs = 0
+const time: Time = {
+  ...systemTime,
+  now: () => systemTime.now() + aheadMs,
+  after: (delayMs, work) => systemTime.after(delayMs <= 5000 ? 0 : delayMs, work),
+}
 
 const createJob = (job: object) => site.control<ServerJob>('POST', '/stand-in/device-jobs', job)
 const stateOf = async ({ id }: ServerJob) =>
@@ -120,6 +125,8 @@ test('after a challenge nothing is read until it is cleared, and then the same o
   await site.setMood('normal')
   expect(await lane.tick()).toEqual({ opsPosted: 0, stoppedBy: 'idle' })
   challenge.isRecorded = false
+  // The server's pause lasts a minute at least.
+  aheadMs += 60_000
   await lane.tick()
   expect(await stateOf(job)).toMatchObject({ state: 'done', ops: [{ delivered: { result: { outcome: 'ok' } } }] })
 })

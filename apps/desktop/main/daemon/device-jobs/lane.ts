@@ -67,7 +67,7 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
         await recover()
         if (!isRecovered) return null
         if (await deps.challengeBlocked()) return { opsPosted: 0, stoppedBy: 'idle' }
-        return await runner.tick(time.now() + budgetMs)
+        return await runner.tick(budgetMs)
       } finally {
         isTicking = false
       }

@@ -37,13 +37,13 @@ export function createJobWake(deps: JobWakeDeps) {
   let controller: AbortController | null = null
   let refusal: { key: string | null; at: number } | null = null
 
-  const isSilenced = () => refusal?.key === deps.credentialKey() && time.now() - refusal.at < JOB_WAKE_REFUSED_MS
+  const isSilenced = () => refusal?.key === deps.credentialKey() && time.monotonic() - refusal.at < JOB_WAKE_REFUSED_MS
   const backoffMs = (poll: Poll) => Math.min(RETRY_FIRST_MS * 2 ** poll.failures++, RETRY_MAX_MS)
 
   /** Returns how long to wait before the next request. */
   async function request(poll: Poll): Promise<number> {
     const key = deps.credentialKey()
-    const sentAt = time.now()
+    const sentAt = time.monotonic()
     const { status, body } = await deps.http(wakePath(poll.since, deps.knownAccountUrn()), {
       method: 'GET',
       signal: poll.signal,
@@ -51,7 +51,7 @@ export function createJobWake(deps: JobWakeDeps) {
     poll.signal.throwIfAborted()
     if (REFUSALS.includes(status)) {
       log(`[job-wake] refused status=${status}`)
-      refusal = { key, at: time.now() }
+      refusal = { key, at: time.monotonic() }
       poll.failures = 0
       poll.since = null
       return 0
@@ -62,7 +62,7 @@ export function createJobWake(deps: JobWakeDeps) {
     poll.failures = 0
     poll.since = Number.isNaN(Date.parse(asText(at))) ? null : asText(at)
     if (wake === true) deps.onWake()
-    if (time.now() - sentAt >= JOB_WAKE_MIN_HOLD_MS) return 0
+    if (time.monotonic() - sentAt >= JOB_WAKE_MIN_HOLD_MS) return 0
     return wake === true ? JOB_WAKE_MIN_HOLD_MS : JOB_WAKE_IDLE_MS
   }
 

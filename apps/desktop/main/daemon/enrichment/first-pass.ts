@@ -27,6 +27,7 @@ export interface FirstPass {
 
 export function createFirstPass(context: DaemonContext): FirstPass {
   const { account, store, clock, devlog } = context
+  const pace = { nextStartAt: 0 }
   let lastStop: { sweepId: string; at: number } | null = null
 
   /** Anything but a deferral would stop the pass, or report its profiles as unreadable. */
@@ -48,6 +49,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const { sweepId } = pass
     const outcome = await runInitialProfileBatchTick({
       clock,
+      pace,
       maxBatches,
       context: pass,
       initialProcessed: state.processed,
@@ -78,7 +80,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     if (after.initialContext && after.initialContext.sweepId !== sweepId) {
       devlog('[daemon] first pass superseded by a newer pass')
     } else if (after.initialContext && outcome.type === 'stopped') {
-      lastStop = { sweepId, at: clock.now() }
+      lastStop = { sweepId, at: clock.monotonic() }
       await stored.park(after)
     } else {
       const isRunning = outcome.type === 'deadline' || outcome.type === 'backoff'
@@ -109,7 +111,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const state = await stored.read()
     const isStored = holdsPass(state)
     const resumes = isStored || holdsPass(await stored.readParked())
-    const hasJustStopped = lastStop?.sweepId === pass.sweepId && clock.now() - lastStop.at < DUE_RESTART_FLOOR_MS
+    const hasJustStopped = lastStop?.sweepId === pass.sweepId && clock.monotonic() - lastStop.at < DUE_RESTART_FLOOR_MS
     if ((isStored && state.isRunning) || (resumes && hasJustStopped) || !owner.owns()) return false
 
     // Taking the parked pass also clears one that the new pass replaces.

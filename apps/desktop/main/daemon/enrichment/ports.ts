@@ -2,16 +2,19 @@ import type { IdentityPort } from '../../linkedin/enrichment/identity-tick.ts'
 import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
-import { readMember } from '../read-member.ts'
+import { openAccount } from '../device-jobs/account.ts'
 
 // What the engine's enrichment ticks need of the daemon.
 
-export function identityReadPort(context: DaemonContext, owner: Owner): IdentityPort {
+/** Several jobs can share an answer of who is signed in. Otherwise each port asks LinkedIn anew. */
+export function identityReadPort(context: DaemonContext, owner: Owner, source = openAccount(context)): IdentityPort {
   const { client } = context.engine
   return {
     ownerKey: `${owner.userId}:${owner.deviceId}`,
     request: owner.server.identityRead,
-    readSourceProfileUrn: () => readMember(context).then(member => (member.ok ? member.data.fsdProfileUrn : null)),
+    pace: context.identityPace,
+    isSourceKnown: () => context.member.isRemembered() || source.known() !== null,
+    readSourceProfileUrn: () => source.read().then(read => (read.ok ? read.data : null)),
     fetchProfiles: client.fetchProfiles,
     fetchProfile: client.fetchProfile,
     recordChallenge: context.lanes.automation.recordChallenge,

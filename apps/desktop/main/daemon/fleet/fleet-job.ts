@@ -1,23 +1,36 @@
 import { runFleetEnrichContact } from '../../linkedin/fleet/enrich-contact.ts'
 import type { FleetJob, FleetJobOutcome } from '../../linkedin/fleet/fleet-lane.ts'
 import type { DaemonContext } from '../context.ts'
+import { openAccount } from '../device-jobs/account.ts'
 import { enrichmentBudget, identityReadPort } from '../enrichment/ports.ts'
 import { ENRICH_CONTACT_JOB } from './fleet-device.ts'
 
-export async function executeFleetJob(
-  context: DaemonContext,
-  job: FleetJob,
-  signal: AbortSignal,
-): Promise<FleetJobOutcome | null> {
-  if (job.kind !== ENRICH_CONTACT_JOB) return { ok: false, errorCode: 'unsupported_kind' }
-  const { contactId } = job.payload
-  if (typeof contactId !== 'string' || !contactId) return { ok: false, errorCode: 'bad_payload' }
-
+/** Runs the jobs of one poll. They share one answer of who is signed in, until a read fails. */
+export function createFleetJobs(context: DaemonContext, signal: AbortSignal) {
   const { account, engine, clock, devlog } = context
-  const owner = account.beginWork(signal)
-  const source = owner
-    ? { identity: identityReadPort(context, owner) }
-    : { contacts: { fetchProfile: engine.client.fetchProfile, getNextEnrichment: account.server().getNextEnrichment } }
-  const owns = () => owner?.owns() ?? !signal.aborted
-  return runFleetEnrichContact(contactId, { ...enrichmentBudget(context), source, owns, clock, log: devlog })
+  let source = openAccount(context)
+
+  return async (job: FleetJob): Promise<FleetJobOutcome | null> => {
+    if (job.kind !== ENRICH_CONTACT_JOB) return { ok: false, errorCode: 'unsupported_kind' }
+    const { contactId } = job.payload
+    if (typeof contactId !== 'string' || !contactId) return { ok: false, errorCode: 'bad_payload' }
+
+    const owner = account.beginWork(signal)
+    const reads = owner
+      ? { identity: identityReadPort(context, owner, source) }
+      : {
+          contacts: { fetchProfile: engine.client.fetchProfile, getNextEnrichment: account.server().getNextEnrichment },
+        }
+    const owns = () => owner?.owns() ?? !signal.aborted
+    const outcome = await runFleetEnrichContact(contactId, {
+      ...enrichmentBudget(context),
+      source: reads,
+      owns,
+      clock,
+      log: devlog,
+    })
+    // An expired session also fails like this, and only the question who is signed in notices it.
+    if (!outcome?.ok) source = openAccount(context)
+    return outcome
+  }
 }

@@ -9,7 +9,7 @@ import type { ReadinessMonitor } from '../readiness/monitor.ts'
 import type { ReadinessReporter } from '../readiness/reporter.ts'
 import type { SignInRecord } from '../sign-in-record/sign-in-record.ts'
 import { describeDevice } from './fleet-device.ts'
-import { executeFleetJob } from './fleet-job.ts'
+import { createFleetJobs } from './fleet-job.ts'
 
 export const FLEET_POLL_PATH = '/api/extension/v1/fleet/poll'
 const REJECTED_RETRY_MS = 900_000
@@ -67,7 +67,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
 
   async function run(signal: AbortSignal) {
     const firstReadiness = await readiness.refresh()
-    if (account.token() === null || time.now() < pausedUntil) return
+    if (account.token() === null || time.monotonic() < pausedUntil) return
     await deps.receipts.flush()
     void deps.signInRecord.flush()
 
@@ -87,7 +87,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
     }
     const { claimed, reported } = await runFleetLane({
       poll,
-      execute: job => executeFleetJob(context, job, signal),
+      execute: createFleetJobs(context, signal),
       log: devlog,
       async snapshot() {
         const device = await describeDevice(context, deps.engineVersion, await readiness.refresh())
@@ -101,7 +101,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
   return {
     run,
     noteRefusal() {
-      pausedUntil = time.now() + REJECTED_RETRY_MS
+      pausedUntil = time.monotonic() + REJECTED_RETRY_MS
       status.setAccountConnection('rejected')
     },
     noteNewCredential: () => void (pausedUntil = 0),

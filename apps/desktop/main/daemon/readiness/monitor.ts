@@ -27,7 +27,7 @@ export interface ReadinessMonitor {
 }
 
 export function createReadinessMonitor(
-  { account, status, engine, lanes, store, time, devlog }: DaemonContext,
+  { account, status, engine, lanes, member, store, time, devlog }: DaemonContext,
   deps: { isConnecting(): boolean; onRecovered(): void },
 ): ReadinessMonitor {
   let evidence = INITIAL_READINESS_EVIDENCE
@@ -36,8 +36,9 @@ export function createReadinessMonitor(
   let checkpointGeneration = 0
 
   function record(verdict: LinkedInReadiness, fingerprint: string | null) {
-    evidence = recordProbe(evidence, verdict, time.now(), fingerprint)
+    evidence = recordProbe(evidence, verdict, time.monotonic(), fingerprint)
     if (verdict !== 'ready') return
+    member.forget()
     status.setEverConnected()
     store
       .set(EVER_CONNECTED_KEY, '1')
@@ -47,7 +48,7 @@ export function createReadinessMonitor(
   function raiseCheckpoint(rawReason: string) {
     if (account.isDisconnected()) return
     checkpointGeneration++
-    if (!isProbing) evidence = recordCheckpoint(evidence, time.now())
+    if (!isProbing) evidence = recordCheckpoint(evidence, time.monotonic())
     const reason = classifyCheckpointReason(rawReason)
     status.setCheckpoint(reason)
     status.setLinkedInReadiness('not-ready')
@@ -81,7 +82,8 @@ export function createReadinessMonitor(
     const presence = await engine.readiness.credentials()
     const isPaused = (await engine.throttlePause.leftMs()) > 0
     const mayProbe = !isProbing && !isPaused && !deps.isConnecting()
-    if (mayProbe && shouldProbeReadiness(status.get().state, presence, evidence, time.now())) await probe(presence)
+    if (mayProbe && shouldProbeReadiness(status.get().state, presence, evidence, time.monotonic()))
+      await probe(presence)
     if (account.isDisconnected()) return showDisconnected()
     status.setLinkedInReadiness(reportedReadiness(status.get().state, presence, evidence))
   }

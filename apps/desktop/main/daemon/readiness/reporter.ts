@@ -27,7 +27,7 @@ export function createReadinessReporter({
     if (!last || last.sent === fleetSessionReadyField(status.get().linkedinSessionReady)) return null
     // The scheduler would drop a kick during a poll.
     if (scheduler.isRunning(FLEET_POLL)) return REPORT_MIN_GAP_MS
-    return Math.max(0, REPORT_MIN_GAP_MS - (time.now() - last.at))
+    return Math.max(0, REPORT_MIN_GAP_MS - (time.monotonic() - last.at))
   }
 
   /** After two timers the regular poll carries the value. */
@@ -40,7 +40,7 @@ export function createReadinessReporter({
   }
 
   return {
-    noteSuccessfulPoll: sent => void (last = { sent, at: time.now() }),
+    noteSuccessfulPoll: sent => void (last = { sent, at: time.monotonic() }),
     start() {
       const unsubscribe = status.subscribe(() => report())
       return () => {

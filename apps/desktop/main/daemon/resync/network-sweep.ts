@@ -17,9 +17,9 @@ export function sweepNetwork(
 
   /** An active first pass uses the pause between two pages for one batch. */
   async function pauseBetweenPages(ms: number) {
-    const endsAt = clock.now() + ms
+    const endsAt = clock.monotonic() + ms
     if (pass?.isActive() && owner.owns()) await run.firstPass.tick(owner, 1)
-    await clock.sleep(Math.max(0, endsAt - clock.now()))
+    await clock.sleep(Math.max(0, endsAt - clock.monotonic()))
   }
 
   return runConnectionsSync({

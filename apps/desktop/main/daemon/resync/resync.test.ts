@@ -41,15 +41,18 @@ test('a pass that the server takes up is sealed, and then read', async () => {
   ])
 })
 
-test('failed sweeps are retried at doubling delays, and an armed one retires its claim', async () => {
-  const { daemon, routes, sent, time, status } = start()
+test('failed sweeps are retried at doubling delays, whatever wakes the computer, and an armed one retires its claim', async () => {
+  const { daemon, routes, sent, shell, time, status } = start()
   routes['bulk'] = () => 500
   await daemon.connectLinkedIn()
   await time.advance(0)
   expect(status()).toMatchObject({ captureArmed: false, detail: 'will retry shortly' })
   expect(sent('arm', 'disarm').map(({ route }) => route)).toEqual(['arm', 'disarm'])
   // The start's own first check is the second failure.
-  await time.advance(15 * MINUTE_MS)
+  for (let minute = 0; minute < 15; minute++) {
+    await time.advance(MINUTE_MS)
+    shell.system.onUnlockScreen.fire()
+  }
   expect(sent('bulk').map(({ at }) => Math.floor(at / MINUTE_MS))).toEqual([0, 0, 2, 6, 14])
 })
 

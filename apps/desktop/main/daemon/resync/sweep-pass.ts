@@ -4,7 +4,6 @@ import { EMPTY_ENRICHMENT_STATE } from '../../linkedin/enrichment/run-state.ts'
 import type { Owner } from '../account.ts'
 import type { DaemonContext } from '../context.ts'
 import { isOwnedBy, newFirstPass, NO_FIRST_PASS, openEnrichmentState } from '../enrichment/stored-state.ts'
-import { readMember } from '../read-member.ts'
 
 /** The first pass as a sweep sees it: offered to the server with each export, and active once the server takes it. */
 export interface SweepPass {
@@ -32,7 +31,7 @@ export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Pro
   let isActive = !isNew && state.isRunning
 
   async function beginPass() {
-    const self = await readMember(daemon)
+    const self = await daemon.member.read()
     if (!self.ok) return null
     const context = { sweepId: randomUUID(), sourceProfileUrn: self.data.fsdProfileUrn }
     await stored.update({ ...newFirstPass(context, owner), isRunning: false, processed: 0, errors: 0 })

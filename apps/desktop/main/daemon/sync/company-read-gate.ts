@@ -16,10 +16,10 @@ export function createCompanyReadGate(context: DaemonContext): CompanyReadGate {
   const { engine, lanes, store, time } = context
   const allowance = createFirstSyncAllowance({ store, now: time.now })
   let dueUntil = 0
-  const isDue = () => time.now() < dueUntil
+  const isDue = () => time.monotonic() < dueUntil
   return {
     isDue,
-    note: due => void (dueUntil = due.includes('companies') ? time.now() + COMPANIES_DUE_TTL_MS : 0),
+    note: due => void (dueUntil = due.includes('companies') ? time.monotonic() + COMPANIES_DUE_TTL_MS : 0),
     async acquireBudget() {
       if (!(await mayRead(context))) return false
       return (isDue() && (await allowance.tryConsume())) || lanes.acquireEnrichmentRead()

@@ -17,7 +17,7 @@ export function createSyncDirective(
   const { resync } = deps
   const job = (name: string) => ({ isBusy: () => scheduler.isRunning(name), start: () => scheduler.kick(name) })
   const runDueWork = createSyncDueRunner({
-    now: context.time.now,
+    now: context.time.monotonic,
     isReady: () => syncReady(context),
     onError: (work, error) =>
       devlog(`[daemon] ${work === 'self' ? 'own profile export' : work} failed: ${errorMessage(error)}`),

@@ -1,4 +1,4 @@
-import { type CompanyTickDeps, runCompanyEnrichmentTick } from './company-tick.ts'
+import { type CompanyTickDeps, RATE_LIMIT_COOLDOWN_MS, runCompanyEnrichmentTick } from './company-tick.ts'
 import { describeRun, type EnrichmentRunResult, toRunResult } from './run-result.ts'
 import { type CompanyEnrichmentState, EMPTY_COMPANY_ENRICHMENT_STATE } from './run-state.ts'
 import { backoff, ENRICHMENT_TICK_DEADLINE_MS, type TickEnding, type TickPolicy } from './tick-loop.ts'
@@ -26,6 +26,12 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   }
 
   const stored = await getState()
+  const latestEnd = clock.now() + RATE_LIMIT_COOLDOWN_MS
+  if ((stored.cooldownUntil ?? 0) > latestEnd) {
+    // The clock was ahead when it was stored.
+    stored.cooldownUntil = latestEnd
+    await setState(stored)
+  }
   const pause = cooldown(stored)
   if (pause) return toRunResult(pause, stored)
   const initial = stored.isRunning

@@ -6,7 +6,7 @@ import { readItem } from './read-errors.ts'
 import type { CompanyEnrichmentState } from './run-state.ts'
 import { type BatchTickOutcome, runBatchInTick, type TickDeps } from './tick-loop.ts'
 
-const RATE_LIMIT_COOLDOWN_MS = 1_800_000
+export const RATE_LIMIT_COOLDOWN_MS = 1_800_000
 
 interface CompanyPort {
   fetchCompanyProfile(linkedinId: number): Promise<JsonRecord | null>

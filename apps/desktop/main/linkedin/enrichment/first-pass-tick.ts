@@ -8,6 +8,7 @@ import type {
 } from '@zenqo/contracts/linkedin/first-pass.ts'
 import type { Result } from '@zenqo/contracts/result.ts'
 import type { PacingClock } from '../pacing/clock.ts'
+import type { ReadPace } from '../pacing/read-pace.ts'
 import { isAnomalyStatus, THROTTLED_BACKOFF_MS } from '../pacing/throttle-pause.ts'
 import type { ProfileBatchResult } from '../profiles/batch-reader.ts'
 import type { IdentityReadFailure } from '../voyager/identity-failure.ts'
@@ -43,6 +44,8 @@ export class InitialProfileReadDeferred extends Error {
 
 export interface FirstPassTickDeps {
   clock: PacingClock
+  /** Of all ticks of this device. */
+  pace: Pick<ReadPace, 'nextStartAt'>
   context: InitialEnrichmentContext
   initialProcessed: number
   checkpoint: InitialBatchCheckpoint | null
@@ -71,11 +74,13 @@ const signedOut = (status: number) => stopped(status === 999 ? 'source_unverifie
  * It takes nothing from the daily budget and keeps a pace of its own. `processed` is the whole pass's.
  */
 export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promise<BatchTickOutcome> {
-  const { clock, context, maxBatches = Infinity } = deps
-  const deadline = clock.now() + deps.deadlineMs
+  const { clock, context, pace, maxBatches = Infinity } = deps
+  const deadline = clock.monotonic() + deps.deadlineMs
   let processed = deps.initialProcessed
   let batches = 0
   let checkpoint: InitialBatchCheckpoint = deps.checkpoint ?? { context, ...newRequest(), nextStartAt: 0, errors: 0 }
+  // A clock that was ahead when this was stored would hold up the pass for as long.
+  checkpoint = { ...checkpoint, nextStartAt: Math.min(checkpoint.nextStartAt, clock.now() + THROTTLED_BACKOFF_MS) }
   /** A claim from an earlier tick is repeated under its request id before anything is read. */
   let needsReconcile = checkpoint.claims.length > 0 || checkpoint.claimRequested
 
@@ -84,7 +89,7 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     return deps.persist(progress.completion ? null : checkpoint, processed, progress)
   }
   const notBefore = (delayMs: number) => ({ nextStartAt: Math.max(checkpoint.nextStartAt, clock.now() + delayMs) })
-  const untilNextStart = () => checkpoint.nextStartAt - clock.now()
+  const untilNextStart = () => Math.min(checkpoint.nextStartAt - clock.now(), THROTTLED_BACKOFF_MS)
   /** Null when the exchange fails, which each caller answers with a backoff. */
   const request = (body: EnrichBatchRequest) => deps.request(body).catch(() => null)
 
@@ -149,6 +154,8 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     await save(wasApplied ? newRequest() : { claims }, { coverage, completion })
     if (completion) return { type: 'done' }
     if (claims.length === 0 && !wasApplied) return backoff(Math.max(MIN_RETRY_MS, reply.retryAfterMs))
+    // The server could answer the new request in the same way for ever.
+    if (wasApplied) await clock.sleep(EXCHANGE_BACKOFF_MS)
     needsReconcile = false
     return null
   }
@@ -179,12 +186,13 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
   }
 
   async function read(): Promise<TickEnding | null> {
-    const delayMs = Math.max(0, untilNextStart())
-    if (clock.now() + delayMs >= deadline) return backoff(delayMs)
+    const delayMs = Math.max(0, untilNextStart(), pace.nextStartAt - clock.monotonic())
+    if (clock.monotonic() + delayMs >= deadline) return backoff(delayMs)
     await clock.sleep(delayMs)
     const ending = (await checkCancelled()) ?? (await verifySource()) ?? (await checkCancelled())
     if (ending) return ending
 
+    pace.nextStartAt = clock.monotonic() + BATCH_GAP_MS
     await save({ nextStartAt: clock.now() + BATCH_GAP_MS })
     const { claims } = checkpoint
     let submissions: ProfileBatchSubmission[]
@@ -203,7 +211,7 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
 
   async function step(): Promise<TickEnding | null> {
     if (checkpoint.submissions) return apply(checkpoint.submissions)
-    if (checkpoint.nextStartAt >= deadline) return backoff(untilNextStart())
+    if (clock.monotonic() + untilNextStart() >= deadline) return backoff(untilNextStart())
     let ending: TickEnding | null = null
     if (needsReconcile) ending = await claim()
     else if (checkpoint.claims.length === 0) ending = (await askStatus()) ?? (await claim())
@@ -215,7 +223,7 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     return { ...stopped('superseded'), processed }
   }
   await save()
-  while (clock.now() < deadline) {
+  while (clock.monotonic() < deadline) {
     const ending = (await checkCancelled()) ?? (await step())
     if (ending) return { ...ending, processed }
   }

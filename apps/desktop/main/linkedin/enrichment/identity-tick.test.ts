@@ -1,6 +1,7 @@
 import type { IdentityReadClaim, IdentityReadSubmission } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { expect, test, vi } from 'vitest'
 import { runFleetEnrichContact } from '../fleet/enrich-contact.ts'
+import { createReadPace } from '../pacing/read-pace.ts'
 import { emptyReadReceipt } from '../profiles/read-receipt.ts'
 import { createCrash, createFakeClaims, createFakeReads } from '../testing/fake-claims.ts'
 import { createInstantClock } from '../testing/instant-clock.ts'
@@ -16,6 +17,8 @@ function start(count: number, { status = 200, as = {} as Partial<IdentityReadCla
   const identity: IdentityPort = {
     ...reads,
     ownerKey: 'user:device',
+    pace: createReadPace(),
+    isSourceKnown: () => false,
     readSourceProfileUrn: async () => urnOf('owner'),
     recordChallenge: vi.fn(async () => {}),
     async request(body) {

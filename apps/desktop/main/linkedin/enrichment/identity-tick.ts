@@ -8,6 +8,7 @@ import {
   LinkedInIdentityCapability,
 } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { randomDelay } from '../pacing/clock.ts'
+import type { ReadPace } from '../pacing/read-pace.ts'
 import { THROTTLED_BACKOFF_MS } from '../pacing/throttle-pause.ts'
 import { isCanonicalProfileUrn, PROFILE_BATCH_SIZE } from '../profiles/batch-reader.ts'
 import { type ProfileReads, readByAddress, readByUrn, unread } from './identity-submissions.ts'
@@ -20,6 +21,10 @@ export interface IdentityPort extends ProfileReads {
   /** Names the credential's user and device. A checkpoint of another owner is discarded. */
   ownerKey: string
   request(body: IdentityReadRequest): Promise<IdentityReadResponse>
+  /** Shared by all ticks of this device. */
+  pace: ReadPace
+  /** Whether `readSourceProfileUrn` would answer without a request. */
+  isSourceKnown(): boolean
   /** The signed-in member; null when LinkedIn does not say. */
   readSourceProfileUrn(): Promise<string | null>
   recordChallenge(): Promise<void>
@@ -38,12 +43,14 @@ const anyClassified = (submissions: IdentityReadSubmission[], classification: st
  */
 export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickDeps): Promise<ProfileTickResult> {
   const { clock, policy, initial } = deps
-  const deadline = clock.now() + policy.deadlineMs
+  const deadline = clock.monotonic() + policy.deadlineMs
   let { processed, errors } = initial
   let checkpoint: IdentityCheckpoint =
     initial.identityCheckpoint?.ownerKey === port.ownerKey
       ? initial.identityCheckpoint
       : { ownerKey: port.ownerKey, sourceProfileUrn: null, ...newRequest(), nextStartAt: 0 }
+  // A clock that was ahead when this was stored would hold up the reads for as long.
+  checkpoint = { ...checkpoint, nextStartAt: Math.min(checkpoint.nextStartAt, clock.now() + THROTTLED_BACKOFF_MS) }
   let verifiedSource: string | null = null
   /** Claims from an earlier tick may have lapsed, so the server is asked for them again. */
   let isReconciled = checkpoint.claims.length === 0
@@ -77,7 +84,7 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
   }
 
   async function verifySource(): Promise<TickEnding | string> {
-    if (!(await deps.acquireBudget())) return stopped('budget_exhausted')
+    if (!port.isSourceKnown() && !(await deps.acquireBudget())) return stopped('budget_exhausted')
     const sourceProfileUrn = await port.readSourceProfileUrn()
     if (!isCanonicalProfileUrn(sourceProfileUrn)) return stopped('source_unverified')
     // The former member's claims are dropped, or they would stop every later tick as well.
@@ -101,23 +108,33 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     if (!areValidClaims(claims)) return stopped('invalid_identity_claim')
     await save(claims.length > 0 ? { claims } : newRequest())
     isReconciled = true
-    // Acknowledgements alone mean that this request was applied already; a new one may still find work.
-    return claims.length === 0 && acknowledgements.length === 0 ? { type: 'done' } : null
+    if (claims.length > 0) return null
+    if (acknowledgements.length === 0) return { type: 'done' }
+    // This request was applied already. A new one may still find work, or be answered in the same way for ever.
+    await clock.sleep(EXCHANGE_BACKOFF_MS)
+    return null
   }
 
-  async function read(first: IdentityReadClaim): Promise<TickEnding | null> {
-    const delayMs = Math.max(0, checkpoint.nextStartAt - clock.now())
-    if (clock.now() + delayMs >= deadline) return { type: 'deadline' }
+  /** Waits for the pace, and pays for as many of the claims as the day still allows. */
+  async function admit(candidates: IdentityReadClaim[]): Promise<TickEnding | IdentityReadClaim[]> {
+    const delayMs = Math.max(0, port.pace.nextStartAt - clock.monotonic(), checkpoint.nextStartAt - clock.now())
+    if (clock.monotonic() + delayMs >= deadline) return { type: 'deadline' }
     await clock.sleep(delayMs)
     if (!(await deps.isRunning())) return stopped('cancelled')
 
-    const candidates = first.mode === 'vanity' ? [first] : checkpoint.claims.filter(({ mode }) => mode === 'urn')
     let granted = 0
     while (granted < candidates.length && (await deps.acquireBudget())) granted++
     if (granted === 0) return stopped('budget_exhausted')
     if (!(await deps.isRunning())) return stopped('cancelled')
-    const selected = candidates.slice(0, granted)
-    const nextStartAt = clock.now() + granted * randomDelay(clock, policy)
+    port.pace.nextStartAt = clock.monotonic() + granted * randomDelay(clock, policy)
+    return candidates.slice(0, granted)
+  }
+
+  async function read(first: IdentityReadClaim): Promise<TickEnding | null> {
+    const candidates = first.mode === 'vanity' ? [first] : checkpoint.claims.filter(({ mode }) => mode === 'urn')
+    const selected = await port.pace.takeTurn(() => admit(candidates))
+    if (!Array.isArray(selected)) return selected
+    const nextStartAt = clock.now() + port.pace.nextStartAt - clock.monotonic()
     await save({ readingIds: selected.map(({ id }) => id), nextStartAt })
 
     let submissions: IdentityReadSubmission[]
@@ -151,7 +168,7 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     try {
       const wasCutOff = checkpoint.readingIds.length > 0 && !checkpoint.submissions
       await save(wasCutOff ? { submissions: checkpoint.readingIds.map(unread) } : {})
-      while (clock.now() < deadline) {
+      while (clock.monotonic() < deadline) {
         const ending = await step()
         if (ending) return ending
       }

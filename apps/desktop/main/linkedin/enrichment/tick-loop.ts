@@ -47,7 +47,7 @@ interface Batch<Item> {
 /** Takes item after item, with a random delay between them, until there is none or the deadline has passed. */
 export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): Promise<BatchTickOutcome> {
   const { clock, policy } = deps
-  const deadline = clock.now() + policy.deadlineMs
+  const deadline = clock.monotonic() + policy.deadlineMs
   let processed = 0
 
   function decisionOn(error: unknown): ErrorDecision {
@@ -87,10 +87,10 @@ export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): 
     }
   }
 
-  while (clock.now() < deadline) {
+  while (clock.monotonic() < deadline) {
     const result = await step()
     if (typeof result === 'object') return { ...result, processed }
-    if (result === 'sleep' && clock.now() < deadline) await clock.sleep(randomDelay(clock, policy))
+    if (result === 'sleep' && clock.monotonic() < deadline) await clock.sleep(randomDelay(clock, policy))
   }
   return { type: 'deadline', processed }
 }

@@ -4,6 +4,8 @@ import { sleep, type Time } from '@zenqo/contracts/time.ts'
 export interface PacingClock {
   /** Milliseconds since the Unix epoch. */
   now(): number
+  /** For what is only in memory: the wall clock can be corrected by days. */
+  monotonic(): number
   sleep(ms: number): Promise<void>
   /** In [0, 1). */
   random(): number
@@ -15,7 +17,7 @@ export interface DelayRange {
 }
 
 export function createPacingClock(time: Time): PacingClock {
-  return { now: time.now, sleep: ms => sleep(time, ms), random: Math.random }
+  return { now: time.now, monotonic: time.monotonic, sleep: ms => sleep(time, ms), random: Math.random }
 }
 
 export const randomDelay = (clock: PacingClock, { minDelayMs, maxDelayMs }: DelayRange) =>

@@ -22,7 +22,9 @@ const freshWindow = (now: number): AllowanceState => ({ windowStart: now, used: 
 
 function rollWindow(state: AllowanceState, now: number): AllowanceState {
   const age = now - state.windowStart
-  if (age < 0 || age >= 2 * WINDOW_MS) return freshWindow(now)
+  // The clock was ahead. What was read under it still counts.
+  if (age < 0) return { ...state, windowStart: now }
+  if (age >= 2 * WINDOW_MS) return freshWindow(now)
   return age < WINDOW_MS
     ? state
     : { ...state, windowStart: state.windowStart + WINDOW_MS, previous: state.used, used: 0 }
@@ -46,6 +48,8 @@ export function createFirstSyncAllowance(deps: {
     const now = deps.now()
     const stored = text === null ? freshWindow(now) : parseJsonAs(AllowanceState, text)
     if (!stored) await block()
+    // A block is never longer, unless the clock was ahead when it was stored.
+    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) await block()
     if (!stored || stored.blockedUntil > now) return false
 
     const state = rollWindow(stored, now)

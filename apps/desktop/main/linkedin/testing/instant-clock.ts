@@ -7,6 +7,7 @@ export function createInstantClock(startMs = Date.UTC(2026, 0, 5, 9)): PacingClo
   return {
     sleeps,
     now: () => now,
+    monotonic: () => now - startMs,
     random: () => 0.5,
     async sleep(ms) {
       if (ms > 0) sleeps.push(ms)

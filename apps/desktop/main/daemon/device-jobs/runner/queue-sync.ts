@@ -48,8 +48,10 @@ export async function reconcile({ queue, server, time }: QueueSyncDeps): Promise
     if (held.priority < view.priority || held.quiet !== isQuiet(view)) {
       await queue.enqueue({ ...held, priority: view.priority, quiet: isQuiet(view) })
     }
-    // Nothing else would ever end a pause that has no end.
-    if (held.pause?.until === null && view.state !== 'paused' && !isDevicePaused) await queue.resume(held.id)
+    // Nothing else would ever end a pause that has no end, or one that was timed by a clock which was ahead.
+    const { until = 0, reason = '' } = held.pause ?? {}
+    const isEndless = until === null || (reason === 'offline' && until > time.now() + REFUSED_RETRY_MS)
+    if (isEndless && view.state !== 'paused' && !isDevicePaused) await queue.resume(held.id)
     if (held.ops.length === 0 && ops.length > 0) await queue.checkpoint(held.id, held.cursor, ops)
   }
 }
@@ -66,7 +68,7 @@ export async function applyAnswer(
     await queue.remove(job.id)
   } else if (answer.kind === 'pause') {
     const jobs = isDeviceWide(answer.reason) ? await queue.list() : [job]
-    for (const { id } of jobs) await queue.pause(id, answer.reason, pauseEndOf(answer.until))
+    for (const { id } of jobs) await queue.pause(id, answer.reason, pauseEndOf(answer.until, time.now()))
   } else if (answer.kind === 'refused' || (!posted && answer.ops.length === 0)) {
     await pauseOffline(deps, job.id)
   } else {

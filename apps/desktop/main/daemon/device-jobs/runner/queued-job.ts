@@ -22,10 +22,15 @@ export interface QueuedDeviceJob {
 
 export const isQuiet = (view: DeviceJobView) => view.kind === 'linkedin.messages' || view.quiet
 
-/** The end of a pause; null when there is none, or it is unreadable. */
-export function pauseEndOf(until: string | null): number | null {
+const MIN_PAUSE_MS = 60_000
+
+/**
+ * The end of a pause; null when there is none, or it is unreadable. On a computer whose clock is ahead the pause would
+ * be over already, and the job be claimed and paused without end.
+ */
+export function pauseEndOf(until: string | null, now: number): number | null {
   const end = Date.parse(until ?? '')
-  return Number.isNaN(end) ? null : end
+  return Number.isNaN(end) ? null : Math.max(end, now + MIN_PAUSE_MS)
 }
 
 export function queuedJob(view: DeviceJobView, ops: DeviceJobOp[], priority: number, now: number): QueuedDeviceJob {
@@ -38,7 +43,9 @@ export function queuedJob(view: DeviceJobView, ops: DeviceJobOp[], priority: num
     ops,
     cursor: { opsDone: 0, lastSeq: null, lastPostedAt: null },
     pause:
-      view.state === 'paused' ? { reason: view.stateReason ?? 'offline', until: pauseEndOf(view.resumeAfter) } : null,
+      view.state === 'paused'
+        ? { reason: view.stateReason ?? 'offline', until: pauseEndOf(view.resumeAfter, now) }
+        : null,
     lastHeartbeatAt: now,
   }
 }

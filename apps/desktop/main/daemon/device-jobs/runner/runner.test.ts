@@ -33,7 +33,7 @@ async function setUp(...jobs: ListedJob[]) {
   const runner = () =>
     createDeviceJobRunner({ queue: createDeviceJobQueue(store, time), server, execute, time, random: () => 0.5 })
   async function tick(budgetMs = 4 * MINUTE_MS, elapsedMs = 0) {
-    const report = runner().tick(time.now() + budgetMs)
+    const report = runner().tick(budgetMs)
     await time.advance(elapsedMs)
     return report
   }

@@ -20,9 +20,8 @@ export interface DeviceJobTickReport {
 
 /** The state of one tick. */
 interface Drain {
-  /** No op starts after this time. */
+  /** No op starts after this time, by the monotonic clock. */
   lastStartAt: number
-  lastExecutedAt: number | null
   opsPosted: number
 }
 
@@ -32,17 +31,19 @@ const SEARCH_PACING_SPREAD_MS = 3000
 const PROFILE_BATCH_PACING_MS = 4000
 const OP_UNSTARTED_ATTEMPTS = 3
 const SERVER_FAILURES_BEFORE_PAUSE = 3
-/** Ends a drain in which the server keeps answering with pauses that are already over. */
+/** Ends a drain in which the server's answers lead to no op. */
 const MAX_TURNS = 1000
 
 /** Runs the held jobs one op at a time. A result is stored before it is posted, so it is never read from LinkedIn twice. */
 export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   const { queue, server, time } = deps
   let isRunning = false
+  /** The pace holds between ticks too: a wake can start one right after another. */
+  let lastExecutedAt = -Infinity
 
   async function drainQueue(drain: Drain): Promise<StopReason> {
     await sendHeartbeats(deps)
-    for (let turn = 0; turn < MAX_TURNS && time.now() <= drain.lastStartAt; turn++) {
+    for (let turn = 0; turn < MAX_TURNS && time.monotonic() <= drain.lastStartAt; turn++) {
       const job = await queue.next()
       if (!job) return 'idle'
       const op = job.pause ? undefined : job.ops[0]
@@ -63,15 +64,15 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   async function advance(job: QueuedDeviceJob, op: DeviceJobOp, drain: Drain): Promise<StopReason | null> {
     if (job.pending && job.pending.seq === op.seq) return deliver(job, op, job.pending, drain)
 
-    const waitMs = drain.lastExecutedAt === null ? 0 : drain.lastExecutedAt + pacingMsFor(op) - time.now()
-    if (waitMs > 0 && time.now() + waitMs > drain.lastStartAt) return 'deadline'
+    const waitMs = lastExecutedAt + pacingMsFor(op) - time.monotonic()
+    if (waitMs > 0 && time.monotonic() + waitMs > drain.lastStartAt) return 'deadline'
     if (waitMs > 0) {
       await sleep(time, waitMs)
       // The user may have disconnected LinkedIn meanwhile, which releases every job.
       if (!(await queue.list()).some(({ id }) => id === job.id)) return null
     }
     const result = await execute(job, op)
-    drain.lastExecutedAt = time.now()
+    lastExecutedAt = time.monotonic()
     if (!result) return 'transient'
     const pending = { ...result, seq: op.seq, failures: 0 }
     // A job that was released meanwhile may have been another user's.
@@ -89,7 +90,11 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     const startedAt = time.now()
     const outcome = await executeBounded(deps.execute, op, time)
     if (outcome.kind === 'result') return { receipt: outcome.receipt, result: outcome.result }
-    if (outcome.kind === 'held') return null
+    if (outcome.kind === 'held') {
+      // The other jobs may have ops that can run.
+      await pauseOffline(deps, job.id)
+      return null
+    }
     const durationMs = durationSince(startedAt, time)
     if ((await queue.noteUnstarted(job.id, op.seq)) < OP_UNSTARTED_ATTEMPTS) return null
     const classification = outcome.code.startsWith(DEVICE_TIMEOUT) ? 'unknown' : 'transport'
@@ -116,11 +121,14 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   return {
     claim: (target: ClaimTarget, priority?: number) => claim(deps, target, priority),
     reconcile: () => reconcile(deps),
-    async tick(deadlineMs: number): Promise<DeviceJobTickReport> {
+    async tick(budgetMs: number): Promise<DeviceJobTickReport> {
       if (isRunning) return { opsPosted: 0, stoppedBy: 'idle' }
       isRunning = true
       try {
-        const drain: Drain = { lastStartAt: deadlineMs - OP_RESERVE_MS, lastExecutedAt: null, opsPosted: 0 }
+        const drain: Drain = {
+          lastStartAt: time.monotonic() + budgetMs - OP_RESERVE_MS,
+          opsPosted: 0,
+        }
         const stoppedBy = await drainQueue(drain)
         return { opsPosted: drain.opsPosted, stoppedBy }
       } finally {
