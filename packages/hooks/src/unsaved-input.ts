@@ -26,9 +26,8 @@ export const hasUnsavedInput = (scope: AccountScope | null, field: string): bool
   readKey(keyOf(scope, field)) !== null
 
 /**
- * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. A lapsed lease
- * unmounts every page, so the value is also kept in the window's storage, which a sign-out clears, and returns with the
- * field. `field` is its name in the workspace; without one nothing is kept. Fields that are on screen together need
+ * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. For a reload or a
+ * crash, the value is also kept in the window's storage, which a sign-out clears, and returns with the field. `field` is its name in the workspace; without one nothing is kept. Fields that are on screen together need
  * different names.
  */
 export function useUnsavedInput<Value>(field: string | null): [Value | null, (value: Value | null) => void] {

@@ -12,7 +12,7 @@ const COPY = {
   kept: 'Your data is safe, and shows again once Zenqo is connected.',
 }
 
-/** Nothing is read without a lease from the server. This says why the screens are empty meanwhile. */
+/** Nothing is read without a lease from the server. This says why the screens are covered meanwhile. */
 export const ReconnectingNotice = () => useLocalDb().status === 'reconnecting' && <NoticeAfterAWhile />
 
 function NoticeAfterAWhile() {

@@ -5,7 +5,7 @@ import type { LiveQueryHandle } from '@zenqo/local-db/engine/live/live-subscript
 import type { Completion } from './use-query-acquisitions.ts'
 import type { Query } from './query.ts'
 import { recordSubscription } from './record-subscription.ts'
-import type { Lease } from './use-lease.ts'
+import { hasLapsed, type Lease } from './use-lease.ts'
 
 export interface LiveReadState<R> {
   /** Null before the first result. */
@@ -27,11 +27,8 @@ export interface LiveRead<R> {
 export const NOTHING_READ = { rows: null, error: null, includes: null }
 
 /** One query of a view. `openings` lets in one at a time, so that a view that changes its mind quickly leaves no crowd. */
-export function createLiveRead<R>(
-  { db, epoch }: Lease,
-  { sql, params }: Query,
-  openings: ExclusiveSection,
-): LiveRead<R> {
+export function createLiveRead<R>(lease: Lease, { sql, params }: Query, openings: ExclusiveSection): LiveRead<R> {
+  const { db } = lease
   let state: LiveReadState<R> = NOTHING_READ
   let handle: Promise<LiveQueryHandle | null> = Promise.resolve(null)
   let notify: (() => void) | null = null
@@ -40,6 +37,8 @@ export function createLiveRead<R>(
   let arrivedBeforeOpening: Completion | null = null
 
   function set(changes: Partial<LiveReadState<R>>) {
+    // A lapse delivers no rows, and an error.
+    if (hasLapsed(lease)) return
     state = { ...state, ...changes }
     notify?.()
   }
@@ -58,9 +57,7 @@ export function createLiveRead<R>(
         if (isOver) return
         results += 1
         record.fired(rows.length)
-        // A lapse delivers no rows, and what was read under the lease goes with it.
-        const isAdmitted = db.admission.accessState === 'active' && db.admission.epoch === epoch
-        set({ rows: isAdmitted ? rows : null, error: null })
+        set({ rows, error: null })
       }
       handle = openings.run(async () => {
         if (isOver) return null

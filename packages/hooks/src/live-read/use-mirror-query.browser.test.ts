@@ -97,21 +97,30 @@ test('a slice that can not be had is an error, and so is a query that fails; wha
   expect(titles(view)).toBe('a')
 })
 
-test('what was read under a lease that has lapsed is not shown, and comes back with the next one', async () => {
-  await add('a')
-  const view = use(read())
-  await untilShown(view, 'a')
-  await page.time.advance(30_000)
-  expect(page.db.admission.accessState).toBe('locked')
-  await vi.waitFor(() => expect(view.result).toMatchObject({ data: [], isLoading: true, error: null }))
-  page.renew()
-  await untilShown(view, 'a')
-})
-
 test('a query whose acquisitions become empty is not acquiring', async () => {
   await recordSlice(page.engine, page.workspaceId, 'tasks', { kind: 'current' })
   const view = use(read({ acquisitions: [{ table: 'tasks', acquisition: { kind: 'current' } }] }))
   await vi.waitFor(() => expect(view.result).toMatchObject({ isLoading: false, isAcquiring: false }))
   view.show(read())
   await vi.waitFor(() => expect(view.result).toMatchObject({ isLoading: false, isAcquiring: false }))
+})
+
+// The last one, since access that was revoked doesn't come back.
+test('what was read stays through a lapse of the lease, is read again after it, and goes when access is revoked', async () => {
+  await add('a')
+  const view = use(read())
+  await untilShown(view, 'a')
+  const { length } = view.results
+  await page.time.advance(30_000)
+  expect(page.db.admission.accessState).toBe('locked')
+  view.show(read())
+  await add('b')
+  expect(view.result).toMatchObject({ data: [{ title: 'a' }], isLoading: false, error: null })
+  page.renew()
+  await untilShown(view, 'a,b')
+  expect(view.results.slice(length).filter(({ isLoading, error }) => isLoading || error)).toEqual([])
+
+  page.db.admission.observeFailure('membership_revoked')
+  view.show(read())
+  expect(view.result).toMatchObject({ data: [], isLoading: true })
 })

@@ -1,10 +1,11 @@
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { AcquisitionDescriptor } from './acquisition-descriptors.ts'
 import { createLiveRead, type LiveReadState, NOTHING_READ } from './live-read.ts'
 import { queryKey } from './query.ts'
-import { type Lease, useLease } from './use-lease.ts'
+import { useLease } from './use-lease.ts'
 import { useQueryAcquisitions } from './use-query-acquisitions.ts'
 import { useStable } from './use-stable.ts'
 
@@ -38,9 +39,9 @@ export interface MirrorQueryResult<T> {
   refetch: () => Promise<void>
 }
 
-/** What a view shows, and where it comes from. */
+/** What a view shows, and where it comes from. It outlasts a lapse of the lease, so that the view does too. */
 interface Shown<R, T> {
-  lease: Lease
+  db: AdmittedDb
   datasetKey: string
   state: LiveReadState<R>
   data: readonly T[]
@@ -73,9 +74,9 @@ export function useMirrorQuery<R = Row, T = R>(options: MirrorQueryOptions<R, T>
   }, [read, completion])
 
   const [kept, keep] = useState<Shown<R, T> | null>(null)
-  const previous = kept && kept.lease === lease && kept.datasetKey === datasetKey ? kept : null
+  const previous = kept && kept.db === lease?.db && kept.datasetKey === datasetKey ? kept : null
   const isNews = state !== previous?.state && (state.rows !== null || state.error !== null)
-  const shown = lease && isNews ? { ...present(previous, state, options), lease, datasetKey } : previous
+  const shown = lease && isNews ? { ...present(previous, state, options), db: lease.db, datasetKey } : previous
   if (shown !== kept) keep(shown)
 
   const data = shown?.data ?? NOTHING
@@ -101,7 +102,7 @@ function present<R, T>(
   previous: Shown<R, T> | null,
   state: LiveReadState<R>,
   { window, transform }: MirrorQueryOptions<R, T>,
-): Omit<Shown<R, T>, 'lease' | 'datasetKey'> {
+): Omit<Shown<R, T>, 'db' | 'datasetKey'> {
   const { rows, includes } = state
   const includedKey = includes?.key ?? previous?.includedKey ?? null
   if (previous && (rows === null || rows === previous.state.rows)) return { ...previous, state, includedKey }

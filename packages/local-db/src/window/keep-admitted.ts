@@ -1,5 +1,5 @@
 import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
-import { AdmissionFailure, type AdmissionFence } from '../engine/admission/admission-fence.ts'
+import { AdmissionFailure, type AdmissionFence, isFinal } from '../engine/admission/admission-fence.ts'
 import type { Admission } from '../engine/admission/admission.ts'
 import { AdmissionRequestError } from '../engine/admission/request-admission.ts'
 import { asError } from '../engine/as-error.ts'
@@ -65,7 +65,7 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
     }
     const startedAt = time.monotonic()
     try {
-      if (!isOver(fence)) await renew()
+      if (!isFinal(fence.accessState)) await renew()
       if (!signal.aborted) noticeReadmission()
     } catch (error) {
       if (signal.aborted) return null
@@ -75,9 +75,7 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
         if (error.code === 'admission_invalid') return error
       }
     }
-    if (isOver(fence)) return new AdmissionFailure(fence.accessState)
+    if (isFinal(fence.accessState)) return new AdmissionFailure(fence.accessState)
     delayMs = Math.max(0, RENEWAL_INTERVAL_MS - (time.monotonic() - startedAt))
   }
 }
-
-const isOver = ({ accessState }: AdmissionFence) => accessState !== 'active' && accessState !== 'locked'

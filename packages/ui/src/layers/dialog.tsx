@@ -5,6 +5,7 @@ import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { focusRing } from '../styles/focus-ring.ts'
 import type { StyledProps } from '../styles/styled-props.ts'
+import { useCover } from './covered.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -40,7 +41,7 @@ export function DialogContent({
 }: DialogContentProps) {
   const layer = useFloatingLayer('sheet', style?.zIndex)
   return (
-    <Primitive.Portal ref={useRetainedLayer()} container={container} style={layerStyle(layer)}>
+    <Primitive.Portal ref={useRetainedLayer()} className={useCover()} container={container} style={layerStyle(layer)}>
       <FloatingLayerContext value={layer}>
         <Primitive.Backdrop
           forceRender

@@ -4,6 +4,7 @@ import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import type { StyledProps } from '../styles/styled-props.ts'
+import { useCover } from './covered.ts'
 import { layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -41,7 +42,7 @@ export function DropdownMenuContent({
   ...attributes
 }: DropdownMenuContentProps) {
   return (
-    <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(useFloatingLayer('toast'))}>
+    <Primitive.Portal ref={useRetainedLayer()} className={useCover()} style={layerStyle(useFloatingLayer('toast'))}>
       <Primitive.Positioner
         {...{ side, align, sideOffset, alignOffset, collisionPadding, anchor }}
         className="z-(--zenqo-floating-layer)"

@@ -2,6 +2,7 @@ import { Popover as Primitive } from '@base-ui/react/popover'
 import { createContext, use, useMemo, useState, type ComponentProps, type CSSProperties } from 'react'
 import { buttonOrChild, elementOrChild, type AsChild } from '../as-child.tsx'
 import { cn } from '../styles/class-names.ts'
+import { useCover } from './covered.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -51,7 +52,7 @@ export function PopoverContent({
   const layer = useFloatingLayer('popover', style?.zIndex)
   const anchor = use(AnchorContext)?.element
   return (
-    <Primitive.Portal ref={useRetainedLayer()} style={layerStyle(layer)}>
+    <Primitive.Portal ref={useRetainedLayer()} className={useCover()} style={layerStyle(layer)}>
       <FloatingLayerContext value={layer}>
         <Primitive.Positioner
           {...{ side, align, sideOffset, alignOffset }}

@@ -16,7 +16,7 @@ import { browserTranscriptStore, type TranscriptKeep } from './transcript-store.
 import { AgentChatContext, useAgentChatState } from './use-agent-chat.ts'
 
 /**
- * Gives all screens one conversation with the assistant. Another account, database or lease gets a new, empty session.
+ * Gives all screens one conversation with the assistant. Another account or database gets a new, empty session.
  * The session object is replaced rather than the tree remounted, which would close every dialog.
  */
 export function AgentChatProvider({ userId, workspaceId, children }: AccountScope & { children: ReactNode }) {
@@ -27,9 +27,9 @@ export function AgentChatProvider({ userId, workspaceId, children }: AccountScop
   const session = useMemo(
     () =>
       createAgentChatSession({
-        scope: { ...keep.owner, epoch: lease?.epoch },
-        hasAccess: canRead,
-        db: lease?.db ?? null,
+        scope: keep.owner,
+        hasAccess: () => db?.admission.accessState === 'active',
+        db,
         queryClient,
         keep,
         host: { bridge: desktopLocalToolBridge(), time: systemTime },
@@ -37,12 +37,19 @@ export function AgentChatProvider({ userId, workspaceId, children }: AccountScop
         windowStorage: storeOf('sessionStorage'),
         reportError: reportHandledError,
       }),
-    [keep, lease, canRead, queryClient],
+    [keep, db, queryClient],
   )
   useLayoutEffect(() => session.open(), [session])
+  const readable = canRead ? lease : null
+  useEffect(() => {
+    if (readable) session.resume()
+  }, [session, readable])
   // The database answers one query at a time, and the first screen's rows come first.
   const isForegroundDone = useIsForegroundDone()
-  useEffect(() => (isForegroundDone ? session.followGroupFills() : undefined), [isForegroundDone, session])
+  useEffect(
+    () => (isForegroundDone && readable ? session.followGroupFills() : undefined),
+    [isForegroundDone, readable, session],
+  )
 
   return (
     <AgentChatContext value={session}>

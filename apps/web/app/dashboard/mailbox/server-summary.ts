@@ -1,7 +1,6 @@
 import { ServerSummary } from '@zenqo/contracts/mail/summaries.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { type DashboardScope, useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { readServer, type ResponseSchema } from '@zenqo/hooks/server/call-server.ts'
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useOnline } from '@zenqo/hooks/use-online.ts'
@@ -59,7 +58,7 @@ export function useServerSummary<Data>(options: ServerSummaryOptions<Data>) {
   const isOnline = useOnline()
   const isReconnecting = useLocalDb().status === 'reconnecting'
   const isActive = enabled && scope !== null && isOnline && !isReconnecting
-  const key = JSON.stringify([scope?.userId, scope?.workspaceId, useLease().lease?.epoch, name])
+  const key = JSON.stringify([scope?.userId, scope?.workspaceId, name])
 
   const { data, isError, isStale, isFetching, refetch } = useQuery({
     queryKey: ['server-summary', key],

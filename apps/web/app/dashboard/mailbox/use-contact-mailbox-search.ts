@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { uuid } from '@zenqo/contracts/fields.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { z } from 'zod'
 import { withQuery } from '../navigation/addresses.ts'
@@ -15,9 +14,8 @@ const contactMailSearchResult = z.object({ ids: z.array(uuid).max(50), hasMore: 
 /** The ids of a contact's newest mail as the server knows them, so that exactly those can be acquired. */
 export function useContactMailboxSearch(contactId: string | null, limit: number) {
   const scope = useDashboardScope()
-  const { lease } = useLease()
   return useQuery({
-    queryKey: ['contact-mail', scope?.userId, scope?.workspaceId, lease?.epoch, contactId, limit],
+    queryKey: ['contact-mail', scope?.userId, scope?.workspaceId, contactId, limit],
     queryFn: ({ signal }) =>
       callServer(withQuery('/api/mail/contact-context', { contactId, limit: String(limit) }), {
         schema: contactMailSearchResult,

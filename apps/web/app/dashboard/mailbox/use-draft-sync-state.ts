@@ -25,9 +25,7 @@ function draftSyncState(row: DraftSyncRow | undefined, since: number, isOverdue:
 /** Whether the saves of a draft are reaching the server. */
 export function useDraftSyncState({ draftId, enabled, since }: DraftSyncOptions): DraftSyncState {
   const { data } = useRows(({ workspaceId }) => (enabled ? draftSyncStateSql(workspaceId, draftId) : null))
-  // A lapsed lease takes the rows away, but the save that waits still waits.
-  const [row, keepRow] = useState<DraftSyncRow>()
-  if (enabled && data[0] && data[0] !== row) keepRow(data[0])
+  const [row] = data
   const isOnline = useOnline()
   const isPending = row?.pending ?? false
   const [isGraceOver, setGraceOver] = useState(false)
@@ -36,5 +34,5 @@ export function useDraftSyncState({ draftId, enabled, since }: DraftSyncOptions)
     () => (isPending ? systemTime.after(UNSYNCED_GRACE_MS, () => setGraceOver(true)).cancel : undefined),
     [isPending],
   )
-  return draftSyncState(enabled ? row : undefined, since(), isGraceOver || !isOnline)
+  return draftSyncState(row, since(), isGraceOver || !isOnline)
 }

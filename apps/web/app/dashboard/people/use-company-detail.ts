@@ -2,7 +2,6 @@ import { skipToken, useQuery } from '@tanstack/react-query'
 import { type CompanyDetail, companyDetailScope, parseCompanyDetail } from '@zenqo/contracts/company-detail.ts'
 import { isUuid } from '@zenqo/contracts/fields.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
@@ -32,8 +31,8 @@ export async function fetchCompanyDetail(companyId: string, scope: AccountScope,
   return detail
 }
 
-export const companyDetailOptions = (companyId: string, scope: AccountScope, epoch: number | undefined) => ({
-  queryKey: ['company-detail', scope.userId, scope.workspaceId, epoch, companyId.toLowerCase()],
+export const companyDetailOptions = (companyId: string, scope: AccountScope) => ({
+  queryKey: ['company-detail', scope.userId, scope.workspaceId, companyId.toLowerCase()],
   queryFn: ({ signal }: { signal: AbortSignal }) => fetchCompanyDetail(companyId, scope, signal),
   staleTime: FRESH_MS,
   gcTime: FRESH_MS,
@@ -42,8 +41,7 @@ export const companyDetailOptions = (companyId: string, scope: AccountScope, epo
 /** The catalog's record of a company, with its signals. While disabled it still gives what is cached. */
 export function useCompanyDetail(companyId: string | null, { enabled = true } = {}) {
   const scope = useDashboardScope()
-  const { lease } = useLease()
-  const options = scope && companyId ? companyDetailOptions(companyId, scope, lease?.epoch) : IDLE
+  const options = scope && companyId ? companyDetailOptions(companyId, scope) : IDLE
   const { data, error, isPending, refetch } = useQuery<CompanyDetail>({ ...options, enabled })
   const notFound = error instanceof CompanyDetailNotFoundError
   return {

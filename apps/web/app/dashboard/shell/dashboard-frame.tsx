@@ -1,3 +1,6 @@
+import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { COVERED, CoveredContext } from '@zenqo/ui/layers/covered.ts'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, Suspense, useEffect, useRef, useState, type ReactNode } from 'react'
 import { ReconnectingNotice } from '../../local-data/reconnecting-notice.tsx'
 import { useAppStartup } from '../../window/startup-session.tsx'
@@ -6,6 +9,7 @@ import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
+import { useCoveredInput } from './frame/use-covered-input.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
@@ -35,27 +39,39 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     const isLeftBehind = document.activeElement?.matches(`#${SIDEBAR_ID} :is(a, button):not([aria-current])`)
     if (path && (isLeftBehind || isFocusLost())) main.current?.focus({ preventScroll: true })
   }, [path])
+  const isCovered = !useLease().canRead
+  useCoveredInput(isCovered)
   return (
     <SelfIdentityProvider>
       <div className="zenqo-dashboard flex h-dvh bg-shell text-ink-1">
         <Sidebar collapsed={isCollapsed} />
-        <div className="flex min-w-0 flex-1 gap-2 py-2 pr-2">
-          <div ref={setSlot} data-frame-sidebar-slot="" hidden />
-          <main
-            ref={main}
-            tabIndex={-1}
-            data-web-route-root=""
-            className="relative min-w-0 flex-1 overflow-hidden rounded-lg border border-hairline bg-canvas outline-hidden"
-          >
-            <PrimaryContentBoundary onReady={startup?.reveal ?? nothing} enabled={startup?.ready === false}>
-              <FrameSidebarContext value={slot}>
-                <DashboardErrorBoundary>{children}</DashboardErrorBoundary>
-              </FrameSidebarContext>
-            </PrimaryContentBoundary>
-            <ReconnectingNotice />
-          </main>
-          <UnifiedContextPanel />
-        </div>
+        <CoveredContext value={isCovered}>
+          <div className="flex min-w-0 flex-1 gap-2 py-2 pr-2">
+            <div
+              ref={setSlot}
+              data-frame-sidebar-slot=""
+              hidden
+              // The slot itself is as wide as its content, and would shrink.
+              className={cn(isCovered && '*:[content-visibility:hidden]')}
+            />
+            <main
+              ref={main}
+              tabIndex={-1}
+              data-web-route-root=""
+              className="relative min-w-0 flex-1 overflow-hidden rounded-lg border border-hairline bg-canvas outline-hidden"
+            >
+              <PrimaryContentBoundary onReady={startup?.reveal ?? nothing} enabled={startup?.ready === false}>
+                <FrameSidebarContext value={slot}>
+                  <DashboardErrorBoundary>
+                    <div className={cn('h-full', isCovered && COVERED)}>{children}</div>
+                  </DashboardErrorBoundary>
+                </FrameSidebarContext>
+              </PrimaryContentBoundary>
+              <ReconnectingNotice />
+            </main>
+            <UnifiedContextPanel />
+          </div>
+        </CoveredContext>
         <ComposeWindowHost />
         <AfterForeground>
           <Suspense>

@@ -5,7 +5,7 @@ import { sectionOf } from '../navigation/location.ts'
 import { SectionRoute } from './pages/section-route.tsx'
 import { useSecurityKey } from './providers/use-security-key.ts'
 
-/** Shows the page that the dashboard is at. Nothing outlives a change of the account, the workspace or the lease on it. */
+/** Shows the page that the dashboard is at. Nothing outlives a change of the account or the workspace, or the end of the access to it. */
 export function RouteOutlet() {
   const router = useLocalRouter()
   const securityKey = useSecurityKey()

@@ -138,7 +138,8 @@ export class AdmissionFence {
   }
 }
 
-const isFinal = (state: AccessState) => state !== 'active' && state !== 'locked'
+/** Whether access has ended for good. */
+export const isFinal = (state: AccessState) => state !== 'active' && state !== 'locked'
 
 function assertUsable(admission: Admission) {
   assertScope(admission)

@@ -50,7 +50,7 @@ export function createGroupFillStorage(
       const onRows = (rows: GroupFillTurn[]) => {
         if (isFollowing) publish(Object.fromEntries(rows.map(row => [row.groupId, row])))
       }
-      // The query fails when the lease lapses, and the next session opens its own.
+      // The query fails when the lease lapses, and the next lease has it opened again.
       const opening = db?.live.query(GROUP_FILL_TURNS_SQL, [scope.userId, scope.workspaceId], onRows).catch(() => null)
       return () => {
         isFollowing = false

@@ -7,15 +7,10 @@ const HISTORY_KEY = 'chat-history'
 const UNUSED_LIFETIME_MS = 60_000
 const MAX_CACHED_HISTORIES = 2
 
-export interface HistoryScope extends AccountScope {
-  /** The admission epoch of the local database. */
-  epoch?: number | undefined
-}
+export const chatHistoryKey = ({ userId, workspaceId }: AccountScope, id: string) =>
+  [HISTORY_KEY, userId, workspaceId, id] as const
 
-export const chatHistoryKey = ({ userId, workspaceId, epoch }: HistoryScope, id: string) =>
-  [HISTORY_KEY, userId, workspaceId, epoch, id] as const
-
-export const chatHistoryOptions = (scope: HistoryScope, id: string, keep: TranscriptKeep | null) =>
+export const chatHistoryOptions = (scope: AccountScope, id: string, keep: TranscriptKeep | null) =>
   queryOptions({
     queryKey: chatHistoryKey(scope, id),
     queryFn: ({ signal }) => readCanonicalHistory({ id, signal, keep }),
@@ -38,7 +33,7 @@ export function trimChatHistory(client: QueryClient, keptIds: readonly string[])
 export type HistoryCache = ReturnType<typeof createHistoryCache>
 
 /** One session's way to the histories in the query cache. */
-export function createHistoryCache(client: QueryClient, scope: HistoryScope, keep: TranscriptKeep | null) {
+export function createHistoryCache(client: QueryClient, scope: AccountScope, keep: TranscriptKeep | null) {
   const lastReadUpdates = new Map<string, number>()
   const exactly = (id: string) => ({ queryKey: chatHistoryKey(scope, id), exact: true })
   const invalidate = (id: string) => void client.invalidateQueries({ ...exactly(id), refetchType: 'none' })

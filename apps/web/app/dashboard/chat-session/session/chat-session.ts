@@ -10,12 +10,12 @@ import {
   previewConversation,
   setDraft,
 } from './conversations.ts'
-import { recoverInitialTurnOnMount } from './recovery.ts'
+import { recoverInitialTurn } from './recovery.ts'
 import { noteConversationUpdated, reconcileConversation } from './refresh.ts'
 import { resendLatestTurn, sendMessage, stopTurn } from './send-message.ts'
 import { SessionCore, type SessionOptions } from './session-core.ts'
 
-/** The conversation with the assistant, for one account and one lease. It runs outside React. */
+/** The conversation with the assistant, for one account and one database. It runs outside React. */
 export interface AgentChatSession {
   getState(): AgentChatState
   subscribe(listener: () => void): Stop
@@ -23,13 +23,15 @@ export interface AgentChatSession {
   setWorkingSelection(selection: WorkingSelection | null): void
   /** After the returned function was called, no late answer changes anything. */
   open(): Stop
-  /** Reads each group's latest fill turn, and follows them. */
+  /** To call with each new lease: goes on with what a reload or an outage has interrupted. */
+  resume(): void
+  /** Reads each group's latest fill turn, and follows them until the lease lapses. */
   followGroupFills(): Stop
 }
 
 export function createAgentChatSession(options: SessionOptions): AgentChatSession {
   const session = new SessionCore(options)
-  let hasTriedRecovery = false
+  let isMount = true
 
   function setWorkingSelection(workingSelection: WorkingSelection | null) {
     if (!isSameJson(workingSelection, session.state.workingSelection)) session.update({ workingSelection })
@@ -62,15 +64,20 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
 
     open() {
       session.isClosed = false
-      // A lapsed lease starts a session too. It must not spend one of the turn's attempts while offline.
-      if (options.hasAccess && !hasTriedRecovery) void recoverInitialTurnOnMount(session)
-      hasTriedRecovery = true
       return () => {
         session.isClosed = true
         session.beginThread()
         session.update({ status: 'idle', isHydrating: false })
       }
     },
-    followGroupFills: () => (options.hasAccess ? session.groupFills.follow() : () => {}),
+
+    resume() {
+      const { conversationId } = session.state
+      const couldNotLoad = conversationId && session.turns.length === 0 && !session.isBusy
+      if (couldNotLoad) void hydrateConversation(session, conversationId)
+      void recoverInitialTurn(session, isMount)
+      isMount = false
+    },
+    followGroupFills: session.groupFills.follow,
   }
 }

@@ -21,12 +21,17 @@ test.each([
   expect(keep.store.forget).toHaveBeenCalledTimes(forgotten)
 })
 
-test('without a lease, a conversation that cannot load goes on opening', async () => {
-  const { server, openSession } = createTestChat()
-  const chat = await openSession({ hasAccess: false })
+test('without a lease, a conversation that cannot load goes on opening until the next one', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession({ hasAccess: () => false })
   server.onRead = noConnection
   await chat.hydrateConversation(CONVERSATION)
   expect(chat.getState()).toMatchObject({ isHydrating: true, error: null })
+  server.onRead = null
+  server.history = saved('Hi')
+  chat.resume()
+  await time.advance(0)
+  expect(chat.getState()).toMatchObject({ isHydrating: false, messages: [{ text: 'Hi' }] })
 })
 
 test('neither a slow kept copy nor a stop keeps a conversation from opening', async () => {

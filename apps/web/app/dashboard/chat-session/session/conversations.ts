@@ -32,8 +32,8 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
     if (!isCurrent()) return
     // A kept copy outlasts a lost connection, but not a conversation that is gone.
     if (conversationRefused(error)) session.update({ turns: [], error: LOAD_FAILED_COPY })
-    // Without a lease it stays "opening" until the next lease's session opens it again.
-    else if (!kept && !session.options.hasAccess) return
+    // Without a lease it goes on opening, and the next lease has it read again.
+    else if (!kept && !session.options.hasAccess()) return void (session.isOpening = false)
     else if (!kept) session.update({ error: LOAD_FAILED_COPY })
   }
   session.isOpening = false

@@ -18,8 +18,11 @@ import { startTurn } from './start-turn.ts'
 
 const NEEDS_ATTENTION_COPY = 'This interrupted turn needs your attention before it can be retried again.'
 
-/** Resumes the turn that a reload, a restart or a sleep interrupted. Its id is unchanged, so the server runs it once. */
-export async function recoverInitialTurnOnMount(session: SessionCore): Promise<void> {
+/**
+ * Resumes the turn that a reload, a restart or an outage interrupted. Its id is unchanged, so the server runs it once.
+ * `isMount`: nothing is open yet. Later, another conversation may be, which then stays.
+ */
+export async function recoverInitialTurn(session: SessionCore, isMount: boolean): Promise<void> {
   const { checkpoints, options } = session
   const device = await findDevice(options.host)
   if (session.isClosed || isTurnRunning(session.state.status)) return
@@ -27,6 +30,7 @@ export async function recoverInitialTurnOnMount(session: SessionCore): Promise<v
     (device && checkpoints.readNewest(desktopClientInstanceId(device.deviceId))) ??
     checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
   if (!stored || stored.deliveryState === 'terminal_accepted') return
+  if (!isMount && conversationOf(stored) !== session.state.conversationId) return
 
   if (stored.recoveryState === 'needs_attention' || stored.recoveryAttempts >= MAX_AUTOMATIC_TURN_RECOVERIES) {
     checkpoints.persist({ ...stored, recoveryState: 'needs_attention' })

@@ -2,11 +2,12 @@ import { replaceEqualDeep, type QueryClient } from '@tanstack/react-query'
 import type { CanonicalChatMessage } from '@zenqo/contracts/chat/messages.ts'
 import type { ChatTurnPhase } from '@zenqo/contracts/chat/turn-request.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import type { AgentChatState, SendOptions } from '../chat-state.ts'
 import { createGroupFillStorage, type GroupFillStorage } from '../group-fill/group-fill-storage.ts'
 import { canonicalToTurns } from '../history/canonical-to-turns.ts'
-import { createHistoryCache, type HistoryCache, type HistoryScope } from '../history/history-cache.ts'
+import { createHistoryCache, type HistoryCache } from '../history/history-cache.ts'
 import type { LocalToolHost } from '../local-tools/bridge.ts'
 import { readChatDraft } from '../storage/drafts.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
@@ -17,9 +18,9 @@ import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
 import { withoutRecoveredToolErrors } from '../turns/turn-list.ts'
 
 export interface SessionOptions {
-  scope: HistoryScope
-  /** Whether the lease on the workspace holds. Without it no interrupted turn is resumed. */
-  hasAccess: boolean
+  scope: AccountScope
+  /** Whether the lease on the workspace holds. */
+  hasAccess(): boolean
   db: LocalDb | null
   queryClient: QueryClient
   keep: TranscriptKeep | null

@@ -75,11 +75,10 @@ test('a resumed turn shows earlier answers without their notes on tools', async 
   expect((await openSession()).texts()).toEqual(['Who?', 'Ann', 'Hi'])
 })
 
-test('an interrupted turn is sent again unchanged three times, never without access, then needs attention', async () => {
+test('an interrupted turn is sent again unchanged three times, then needs attention', async () => {
   const { server, openSession } = createTestChat()
   await (await openSession()).ask('Hi')
   for (let reload = 0; reload < 3; reload++) {
-    await openSession({ hasAccess: false })
     const resumed = await openSession()
     expect(resumed.getState()).toMatchObject({
       status: 'submitted',

@@ -73,7 +73,7 @@ export function createTestChat() {
     close()
     const session = createAgentChatSession({
       scope: { userId: uuidOf(8), workspaceId: uuidOf(9) },
-      hasAccess: true,
+      hasAccess: () => true,
       db: null,
       queryClient: new QueryClient({ defaultOptions: { queries: { retry: false, networkMode: 'always' } } }),
       keep: null,
@@ -84,6 +84,7 @@ export function createTestChat() {
       ...options,
     })
     const stops = [session.open(), session.followGroupFills()]
+    session.resume()
     close = () => stops.forEach(stop => stop())
     await time.advance(0)
     return {

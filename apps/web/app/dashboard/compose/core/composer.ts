@@ -197,7 +197,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     dispose() {
       attachments.abortUploads()
-      // A lapse of the lease closes the reader, and with it the reply that is being written there.
+      // While the lease has lapsed, nothing can be saved.
       if (ownership() === 'locked') saves.keepUnsaved()
       else saves.save()
       controller.abort()

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { FeedReferenceKey } from '@zenqo/contracts/feed-references.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { searchFeedReferences } from './references.ts'
 
@@ -10,9 +9,8 @@ const KEEP_MS = 60_000
 
 export function useFeedReferenceSearch(keys: readonly FeedReferenceKey[]) {
   const scope = useDashboardScope()
-  const { lease } = useLease()
   return useQuery({
-    queryKey: ['feed-references', scope?.userId, scope?.workspaceId, lease?.epoch, keys],
+    queryKey: ['feed-references', scope?.userId, scope?.workspaceId, keys],
     enabled: scope !== null && keys.length > 0,
     staleTime: FRESH_MS,
     gcTime: KEEP_MS,

@@ -13,7 +13,7 @@ export interface RouteStateOwner {
 /** The state of the views that were there at one moment, by key. */
 export type RouteSnapshot = Readonly<Record<string, unknown>>
 
-/** Keeps what views remember of themselves while they are away. Another account, workspace or lease forgets it all. */
+/** Keeps what views remember of themselves while they are away. Another account, workspace or database forgets it all. */
 export interface RouteStateRegistry {
   /** Grows with each change of the scope. */
   readonly generation: number

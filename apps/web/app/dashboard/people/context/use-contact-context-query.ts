@@ -1,10 +1,11 @@
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
-import { type Lease, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { hasLapsed, type Lease, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { useMirrorQuery } from '@zenqo/hooks/live-read/use-mirror-query.ts'
 import { useStable } from '@zenqo/hooks/live-read/use-stable.ts'
 import { asError } from '@zenqo/local-db/engine/as-error.ts'
 import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ContactProfileRow, PreparedContactRow } from './prepared-contacts.ts'
 import { referencesOf } from './rail-coverage.ts'
@@ -37,24 +38,24 @@ export interface ContactSelection {
   mailboxIds: readonly string[]
 }
 
-/** The last rows that were read under a lease. They stay while newer ones are read, and after a failure. */
+/** The last rows that were read from a database. They stay while newer ones are read, after a failure and through a lapse. */
 interface Reading<Value> {
-  lease: Lease | null
+  db: AdmittedDb | null
   /** What was asked for. */
   request: unknown
   byContact: ReadonlyMap<string, Value>
   error: Error | null
 }
 
-const UNREAD = { lease: null, request: null, byContact: new Map<string, never>(), error: null }
+const UNREAD = { db: null, request: null, byContact: new Map<string, never>(), error: null }
 const useStableJson = <Value>(value: Value) => useStable(JSON.stringify(value), value)
 
 export function useContactContextQuery(selection: ContactSelection) {
   const scope = useDashboardScope()
   const { lease, canRead } = useLease()
   const profileIds = useStableJson(selection.profileIds)
-  const [profiles, recordProfiles] = useReading<ContactProfileRow>(canRead ? lease : null)
-  const [prepared, recordPrepared] = useReading<PreparedContactRow>(canRead ? lease : null)
+  const [profiles, recordProfiles] = useReading<ContactProfileRow>(lease?.db ?? null)
+  const [prepared, recordPrepared] = useReading<PreparedContactRow>(lease?.db ?? null)
   const batch = useStableJson(
     selection.historyIds.map(id => ({ id, references: referencesOf(id, prepared.byContact.get(id)) })),
   )
@@ -115,15 +116,17 @@ export function useContactContextQuery(selection: ContactSelection) {
   }
 }
 
-function useReading<Value extends { contact_id: string }>(shownLease: Lease | null) {
+function useReading<Value extends { contact_id: string }>(shownDb: AdmittedDb | null) {
   const [reading, setReading] = useState<Reading<Value>>(UNREAD)
   const [record] = useState(() => async (lease: Lease, request: unknown, read: () => Promise<Value[]>) => {
+    const { db } = lease
     try {
       const byContact = new Map((await read()).map(row => [row.contact_id, row]))
-      setReading({ lease, request, byContact, error: null })
+      setReading({ db, request, byContact, error: null })
     } catch (cause) {
-      setReading(last => ({ ...(last.lease === lease ? last : UNREAD), lease, request, error: asError(cause) }))
+      if (hasLapsed(lease)) return
+      setReading(last => ({ ...(last.db === db ? last : UNREAD), db, request, error: asError(cause) }))
     }
   })
-  return [reading.lease === shownLease ? reading : (UNREAD as Reading<Value>), record] as const
+  return [reading.db === shownDb ? reading : (UNREAD as Reading<Value>), record] as const
 }

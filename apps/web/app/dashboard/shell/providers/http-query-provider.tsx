@@ -1,6 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
-import { useEffect, useState, type ReactNode } from 'react'
+import { type Lease, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 const UNUSED_LIFETIME_MS = 60_000
 
@@ -20,12 +20,20 @@ const createClient = () =>
     },
   })
 
-/** Remembers the server's answers for the views below, as long as the window's lease on the workspace lasts. */
+/** Remembers the server's answers for the views below. What is older than the present lease on the workspace is out of date. */
 export function HttpQueryProvider({ children }: { children: ReactNode }) {
-  const { lease } = useLease()
-  const [held, hold] = useState(() => ({ lease, client: createClient() }))
-  if (held.lease !== lease) hold({ lease, client: createClient() })
+  const { lease, canRead } = useLease()
+  const db = lease?.db
+  const [held, hold] = useState(() => ({ db, client: createClient() }))
+  if (held.db !== db) hold({ db, client: createClient() })
   const { client } = held
   useEffect(() => () => client.clear(), [client])
+
+  const firstLease = useRef<Lease | null>(null)
+  useEffect(() => {
+    if (!lease || !canRead) return
+    if (firstLease.current?.db !== lease.db) firstLease.current = lease
+    else if (firstLease.current !== lease) void client.invalidateQueries()
+  }, [client, lease, canRead])
   return <QueryClientProvider client={client}>{children}</QueryClientProvider>
 }

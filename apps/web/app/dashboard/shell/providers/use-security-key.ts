@@ -2,10 +2,9 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { useMemo } from 'react'
 
-/** A new object whenever the account, the workspace, the lease or its access state changes. */
+/** A new object whenever the account, the workspace or the database changes, and when access to it ends for good. */
 export function useSecurityKey() {
   const scope = useDashboardScope()
-  const { lease } = useLease()
-  const access = lease?.db.admission.accessState
-  return useMemo(() => ({ scope, lease, access }), [scope, lease, access])
+  const db = useLease().lease?.db
+  return useMemo(() => ({ scope, db }), [scope, db])
 }

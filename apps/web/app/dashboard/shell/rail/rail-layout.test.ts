@@ -24,11 +24,10 @@ test.each<[string, ((panel: ContextPanelDispatch) => void)[], Partial<RailSurrou
     { railClass: 'chat', isOverlay: false },
   ],
   ['the history floats', [], { path: HOME, homeMode: 'thread', chatRail: 'history' }, { isOverlay: true }],
-  ['nothing shows without access', [select, agent], { hasAccess: false }, { isVisible: false }],
 ])('%s', (_, steps, around, expected) => {
   const store = createContextPanelStore(createFakeTime())
   for (const step of steps) step(store.dispatch)
-  const usual = { path: '/dashboard/feed', homeMode: 'home', hasAccess: true, chatRail: 'none' } as const
+  const usual = { path: '/dashboard/feed', homeMode: 'home', chatRail: 'none' } as const
   expect(railLayout(store.getState(), { ...usual, ...around })).toMatchObject(expected)
 })
 

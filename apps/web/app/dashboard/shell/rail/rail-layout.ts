@@ -8,8 +8,6 @@ export type RailClass = 'entity' | 'collection' | 'reader' | 'agent' | 'chat'
 export interface RailSurroundings {
   path: string
   homeMode: HomeMode
-  /** False while the admission isn't active: nothing of the user's data may show. */
-  hasAccess: boolean
   /** What the open conversation has for the rail. */
   chatRail: 'none' | 'context' | 'history'
 }
@@ -27,10 +25,10 @@ function railClassFor(view: ContextPanelView | null, agentVisible: boolean): Rai
 
 /** What the rail shows, how wide it is, and whether it floats over the page. */
 export function railLayout({ state, interaction }: ContextPanelState, around: RailSurroundings) {
-  const { path, homeMode, hasAccess, chatRail } = around
-  const agent = hasAccess && !isQiroSurfacePath(path) ? state.agent : null
+  const { path, homeMode, chatRail } = around
+  const agent = !isQiroSurfacePath(path) ? state.agent : null
   const isHomeAtRest = isHomePath(path) && homeMode === 'home'
-  const view = hasAccess && !isHomeAtRest && !agent ? state.view : null
+  const view = !isHomeAtRest && !agent ? state.view : null
   const hasChat = chatRail !== 'none'
 
   // A preview over something else takes that one's place and width, so that the page doesn't shift under the pointer.

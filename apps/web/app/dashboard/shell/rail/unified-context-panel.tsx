@@ -1,6 +1,7 @@
 import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useCover } from '@zenqo/ui/layers/covered.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
@@ -38,8 +39,7 @@ export function UnifiedContextPanel() {
   const homeMode = useHomeMode()
   const securityKey = useSecurityKey()
   const chatRail = useChatRail(isConversationShown(path, homeMode))
-  const hasAccess = (securityKey.access ?? 'active') === 'active'
-  const layout = railLayout(rail, { path, homeMode, hasAccess, chatRail })
+  const layout = railLayout(rail, { path, homeMode, chatRail })
   const { agent, view, isVisible, railClass, isOverlay, isOverMap } = layout
   const [width, setWidth] = useRailWidth(railClass)
   useMapInset(isOverMap ? width + MAP_PANEL_GAP : null)
@@ -51,6 +51,7 @@ export function UnifiedContextPanel() {
     return isVisible ? { key: 'chat', node: <ChatConversationContextPanel /> } : { key: null, node: null }
   }
   const { key, node } = content()
+  const cover = useCover()
   const root = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     // The pressed row or button has just given way to another view, or has closed the rail.
@@ -88,6 +89,7 @@ export function UnifiedContextPanel() {
         // The close button of a narrow window lies beside a portrait, but over the text of other panels.
         isClosable && !isRecord && 'max-[1023px]:[--rail-top-inset:48px]',
         hasFloatingBack && '[--rail-top-inset:56px]',
+        cover,
       )}
       onPointerEnter={panel.holdPreview}
       onPointerLeave={() => panel.releasePreview()}

@@ -1,7 +1,8 @@
 import { sleep, systemTime } from '@zenqo/contracts/time.ts'
-import { type Lease, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { hasLapsed, useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { asError } from '@zenqo/local-db/engine/as-error.ts'
+import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { useEffect, useState } from 'react'
 import { locatedContacts } from './located-contacts.ts'
 import type { MapPoint } from './map-point.ts'
@@ -10,13 +11,13 @@ import type { MapPoint } from './map-point.ts'
 const PAUSE_MS = 1000
 
 interface Reading {
-  lease: Lease | null
+  db: AdmittedDb | null
   /** Null before the first result. */
   items: readonly MapPoint[] | null
   error: Error | null
 }
 
-const UNREAD: Reading = { lease: null, items: null, error: null }
+const UNREAD: Reading = { db: null, items: null, error: null }
 const NOBODY: readonly MapPoint[] = []
 
 /** The people of the network who have coordinates. */
@@ -28,14 +29,15 @@ export function useMapContacts() {
     if (!lease || !canRead) return
     const controller = new AbortController()
     const { signal } = controller
-    function change(fields: Partial<Reading>) {
-      if (signal.aborted) return
+    const { db } = lease
+    const change = (fields: Partial<Reading>) => {
+      if (signal.aborted || hasLapsed(lease)) return
       setReading(reading => {
-        const next = { ...(reading.lease === lease ? reading : UNREAD), lease, ...fields }
+        const next = { ...(reading.db === db ? reading : UNREAD), db, ...fields }
         return next.items === reading.items && next.error === reading.error ? reading : next
       })
     }
-    async function follow({ db }: Lease) {
+    async function follow() {
       while (!signal.aborted) {
         await locatedContacts(db)
           // A first part without anybody would open the map on the whole world.
@@ -47,11 +49,11 @@ export function useMapContacts() {
         await sleep(systemTime, PAUSE_MS, signal).catch(() => {})
       }
     }
-    void follow(lease)
+    void follow()
     return () => controller.abort()
   }, [lease, canRead])
 
-  const { items, error } = last.lease === lease ? last : UNREAD
+  const { items, error } = last.db === lease?.db ? last : UNREAD
   return {
     items: items ?? NOBODY,
     isLoading: !error && (items === null || (items.length === 0 && directory.loading)),
