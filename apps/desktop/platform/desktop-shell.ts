@@ -204,7 +204,10 @@ export interface ShellSession {
   setRequestHook(hook: (request: HookedRequest) => RequestVerdict): void
   onRequestCompleted: Listen<{ url: string; method: string; status: number }>
   cookies(url: string): Promise<Cookie[]>
+  /** Removes cookies, what the pages have stored, and their HTTP cache. */
   clearStorage(): Promise<void>
+  /** Writes the cookies to the disk now. A crash would otherwise lose those of the last half minute. */
+  flushCookies(): Promise<void>
   /** Empties the HTTP cache of the session's pages. */
   clearCache(): Promise<void>
   /** A request with this session's cookies, made by the host itself. Rejects when no answer comes. */

@@ -64,7 +64,13 @@ export function createElectronSession(
       )
     },
     clearCache: () => session.clearCache(),
-    clearStorage: () => session.clearStorageData(),
+    async clearStorage() {
+      await session.clearStorageData()
+      await session.clearCache()
+      // Otherwise a crash within half a minute brings the cookies back.
+      await session.cookies.flushStore()
+    },
+    flushCookies: () => session.cookies.flushStore(),
     request: request => sendRequest(session, request),
   }
 }

@@ -27,6 +27,8 @@ export interface FakeSession extends Simulated<ShellSession> {
   /** Handles the host's requests; throw to simulate a network failure. */
   answer: (request: SessionRequest) => FakeAnswer | Promise<FakeAnswer>
   cookieJar: Cookie[]
+  /** What a crash would leave. */
+  savedCookies: Cookie[]
   timesCleared: number
   /** A page of this session opens an address of the application's own scheme. */
   open(url: string): Promise<SchemeResponse>
@@ -42,6 +44,7 @@ export function createFakeSession(partition: string): FakeSession {
     userAgent: 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) Chrome/156.0.0.0 Safari/537.36',
     requests: [],
     cookieJar: [],
+    savedCookies: [],
     timesCleared: 0,
     answer: ({ url }) => {
       throw new Error(`The test has no answer for ${url}`)
@@ -56,6 +59,9 @@ export function createFakeSession(partition: string): FakeSession {
       return session.cookieJar.filter(({ domain }) => `.${hostname}`.endsWith(`.${domain.replace(/^\./, '')}`))
     },
     async clearCache() {},
+    async flushCookies() {
+      session.savedCookies = session.cookieJar
+    },
     async clearStorage() {
       session.cookieJar = []
       session.timesCleared++

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
 import { healthySite, MINUTE_MS, startDaemon } from '../testing/start-daemon.ts'
 
 const CHECKPOINT = { finalUrl: 'https://www.linkedin.com/checkpoint/challenge/' }
@@ -19,8 +20,9 @@ async function startConnected() {
 
 test('a sign-in in the window arms a sweep, and the server learns of it before the next regular poll', async () => {
   const started = startDaemon()
-  const { daemon, site, time, window, sent, status } = started
+  const { daemon, shell, site, time, window, sent, status } = started
   await time.advance(20_000)
+  expect(status().detail).toBe('LinkedIn not connected')
   const [first, second] = [daemon.connectLinkedIn(), daemon.connectLinkedIn()]
   await time.advance(10_000)
   expect([window.isVisible, site.requests]).toEqual([true, []])
@@ -30,6 +32,7 @@ test('a sign-in in the window arms a sweep, and the server learns of it before t
   expect(await first).toEqual({ ok: true, data: { alreadyLive: false, admission: 'started' } })
   expect(second).toBe(first)
   expect(window.isVisible).toBe(false)
+  expect(shell.session('persist:linkedin').savedCookies).toHaveLength(2)
   expect(status()).toMatchObject({ state: 'idle', detail: 'up to date', captureArmed: true, checkpointReason: null })
   expect(sent('signin', 'arm', 'bulk').map(({ route }) => route)).toEqual(['signin', 'arm', 'bulk', 'arm'])
   expect(reported(started)).toEqual([false, true])
@@ -121,6 +124,25 @@ test('a live session is never probed again, and one behind a checkpoint after 10
   expect([reads() - before, status().state]).toEqual([1, 'needs-reconnect'])
   await time.advance(2 * MINUTE_MS)
   expect([reads('/connections'), status().detail]).toEqual([2, 'up to date'])
+})
+
+test('a disconnect waits for no job to be released, and a connect right after it starts anew', async () => {
+  const store = createMemoryStore()
+  await store.set('zenqo.jobs.v1', JSON.stringify({ version: 1, jobs: [{ id: 'a', ops: [] }] }))
+  const { daemon, routes, site, time, window, sent } = startDaemon({ store })
+  routes['release'] = () => new Promise(() => {})
+  const former = daemon.connectLinkedIn()
+  await time.advance(3000)
+  await daemon.disconnectLinkedIn()
+  await time.advance(0)
+  expect([sent('release').length, window.content.url]).toEqual([1, 'about:blank'])
+
+  const connected = daemon.connectLinkedIn()
+  await time.advance(3000)
+  expect([await former, window.isVisible]).toEqual([{ ok: false, error: { kind: 'abandoned' } }, true])
+  site.signIn()
+  await time.advance(3000)
+  expect(await connected).toMatchObject({ ok: true })
 })
 
 test('withdrawn access disconnects, which outlasts a restart but binds only that user', async () => {

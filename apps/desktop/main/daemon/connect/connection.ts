@@ -4,13 +4,12 @@ import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { err } from '@zenqo/contracts/result.ts'
 import type { ConnectHost } from '../../linkedin/window/connect-host.ts'
 import type { DaemonContext } from '../context.ts'
-import type { ReadinessMonitor } from '../readiness/monitor.ts'
+import { NOT_CONNECTED_DETAIL, type ReadinessMonitor } from '../readiness/monitor.ts'
 import type { Resync } from '../resync/resync.ts'
 import type { SignInRecord } from '../sign-in-record/sign-in-record.ts'
 import { runLinkedInConnect } from './connect-run.ts'
 
 const SIGN_IN_DETAIL = 'sign in to LinkedIn'
-const NOT_CONNECTED_DETAIL = 'LinkedIn not connected'
 const ARM_REFUSALS = ['not-provisioned', 'credential-store-unavailable', 'not-started']
 
 /** Connecting and disconnecting LinkedIn. A call while the same operation is under way joins it. */
@@ -24,7 +23,7 @@ export interface LinkedInConnection {
 }
 
 export interface ConnectionDeps {
-  connectHost: Pick<ConnectHost, 'session' | 'showForReauth' | 'hide' | 'isVisible' | 'isMinimized'>
+  connectHost: Pick<ConnectHost, 'session' | 'clearStorage' | 'showForReauth' | 'hide' | 'isVisible' | 'isMinimized'>
   readiness: ReadinessMonitor
   resync: Pick<Resync, 'arm' | 'cancelRequests'>
   signInRecord: SignInRecord
@@ -35,11 +34,16 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
   const { account, status, scheduler, engine, devlog } = context
   const { connectHost, readiness, resync, signInRecord } = deps
   let connecting: Promise<LinkedInConnectResult> | null = null
+  /** The connect that a disconnect overtook. It ends at its next look at the window. */
+  let overtaken: Promise<unknown> | null = null
   let disconnecting: Promise<void> | null = null
   let intentGeneration = 0
   let isDisconnectComplete = false
 
   async function onSignedIn() {
+    await connectHost.session
+      .flushCookies()
+      .catch(error => devlog(`[connect] cookies not written: ${errorMessage(error)}`))
     // The user has just passed whatever LinkedIn put in the way, which this run's own probes may have met.
     await context.lanes.automation.clearChallenge()
     await engine.throttlePause.endDenial()
@@ -48,10 +52,11 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
     await signInRecord.record()
   }
 
-  async function run() {
+  async function run(former: Promise<unknown> | null) {
     await account.restored
     // Its own caller learns of a disconnect that failed.
     await disconnecting?.catch(() => {})
+    await former
     if (account.isDisconnected()) {
       account.setDisconnected(false)
       await account.saveDisconnected()
@@ -79,7 +84,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
 
   async function connect(): Promise<LinkedInConnectResult> {
     intentGeneration++
-    const result = await run().catch(error => void devlog(`[connect] run failed: ${errorMessage(error)}`))
+    const result = await run(overtaken).catch(error => void devlog(`[connect] run failed: ${errorMessage(error)}`))
     const { state, linkedinSessionReady } = status.get()
     if (state === 'connecting') status.setState(...settleConnectState(result, linkedinSessionReady))
     return result ?? err({ kind: 'unverified' })
@@ -93,19 +98,31 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
     resync.cancelRequests()
     scheduler.stop()
     account.setDisconnected(true)
-    await deps.releaseDeviceJobs().catch(error => devlog(`[connect] device jobs not released: ${errorMessage(error)}`))
-    await connectHost.session.clearStorage()
+    await connectHost.clearStorage()
     await account.saveDisconnected()
     await signInRecord.clear()
     isDisconnectComplete = true
     connectHost.hide()
     status.setCaptureArmed(false)
     readiness.showDisconnected()
+    // Last, since the server can take a minute for each job.
+    deps.releaseDeviceJobs().catch(error => devlog(`[connect] device jobs not released: ${errorMessage(error)}`))
   }
 
   return {
-    connect: () => (connecting ??= connect().finally(() => (connecting = null))),
-    disconnect: () => (disconnecting ??= disconnect().finally(() => (disconnecting = null))),
+    connect() {
+      if (connecting) return connecting
+      const own = connect().finally(() => {
+        if (connecting === own) connecting = null
+      })
+      return (connecting = own)
+    },
+    disconnect() {
+      if (disconnecting) return disconnecting
+      overtaken = connecting ?? overtaken
+      connecting = null
+      return (disconnecting = disconnect().finally(() => (disconnecting = null)))
+    },
     isConnecting: () => connecting !== null,
     intentGeneration: () => intentGeneration,
   }

@@ -74,11 +74,9 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
     },
     async releaseAll(reason) {
       const jobs = await queue.list()
-      for (const { id } of jobs) {
-        // The job is dropped either way; the server notices that its heartbeats have stopped.
-        await server.release(id, reason).catch(() => {})
-        await queue.remove(id)
-      }
+      for (const { id } of jobs) await queue.remove(id)
+      // A job that the server fails to release ends there once its heartbeats have stopped.
+      for (const { id } of jobs) await server.release(id, reason).catch(() => {})
       return jobs.length
     },
   }

@@ -13,6 +13,7 @@ import {
   shouldProbeReadiness,
 } from './evidence.ts'
 
+export const NOT_CONNECTED_DETAIL = 'LinkedIn not connected'
 export const EVER_CONNECTED_KEY = 'linkedin:ever-connected'
 
 /** Knows whether the LinkedIn session is live, and shows it in the status. */
@@ -85,6 +86,9 @@ export function createReadinessMonitor(
     if (mayProbe && shouldProbeReadiness(status.get().state, presence, evidence, time.monotonic()))
       await probe(presence)
     if (account.isDisconnected()) return showDisconnected()
+    const { state, accountConnection } = status.get()
+    const isSignedIn = account.token() !== null && accountConnection === 'ok'
+    if (presence.kind === 'absent' && state === 'idle' && isSignedIn) status.setState('idle', NOT_CONNECTED_DETAIL)
     status.setLinkedInReadiness(reportedReadiness(status.get().state, presence, evidence))
   }
 

@@ -48,10 +48,11 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     const { accountConnection, state } = status.get()
     if (!owner) status.setState('idle', 'sign in to zenqo to start capturing')
     else if (accountConnection === 'rejected') devlog('[daemon] sweep skipped — device credential refused')
-    else if (state === 'needs-reconnect') await readiness.refresh()
+    else if (state === 'needs-reconnect' || (await isSignedOut())) await readiness.refresh()
     else if (run.takeForce() || (await isDue())) return owner
     return null
   }
+  const isSignedOut = async () => (await context.engine.readiness.credentials()).kind === 'absent'
   async function isDue() {
     const ageMs = time.now() - (Number(await store.get(LAST_SYNC_KEY)) || 0)
     // The clock was ahead when a sync from the future was stored.

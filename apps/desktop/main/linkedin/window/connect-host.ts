@@ -10,6 +10,8 @@ import { createFeedLoader, type FeedLoader } from './feed-loader.ts'
 /** The hidden window that holds the user's LinkedIn session and makes every request to LinkedIn. */
 export interface ConnectHost extends Pick<FeedLoader, 'ensureFeedLoaded' | 'isOnLinkedIn'> {
   readonly session: ShellSession
+  /** Signs out of LinkedIn and leaves nothing of it, neither on the disk nor in the window. */
+  clearStorage(): Promise<void>
   webContents(): WebContent
   /** Shows the window, so that the user can sign in or pass a check. */
   showForReauth(): void
@@ -62,6 +64,11 @@ export function createConnectHost(deps: {
     ...feed,
     session,
     hide,
+    async clearStorage() {
+      // The open page would go on writing, and would greet the next user who connects.
+      await window.load('about:blank').catch(error => devlog(`[connect] the page did not close: ${error}`))
+      await session.clearStorage()
+    },
     webContents: () => window.content,
     isVisible: () => window.isVisible,
     isMinimized: () => window.isMinimized,

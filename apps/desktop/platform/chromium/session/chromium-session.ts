@@ -132,8 +132,11 @@ export function createChromiumSession(partition: string, around: SessionSurround
       const running = await browser.get()
       const { targetId, target } = await openPage(running)
       await target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+      await target.send('Network.clearBrowserCache')
       await running.browser.send('Target.closeTarget', { targetId })
     },
+    // The browser outlives a crash of the host for long enough to write them.
+    async flushCookies() {},
     request: request => sendRequest(request, { userAgent, cookies, localAddress: origins.localAddress }),
     browser: browser.get,
     async stop() {

@@ -37,10 +37,15 @@ export const sessionCases: ContractCases = {
     assert.equal(site.asked.includes('/stopped'), false)
   },
 
-  async 'the host and its pages share cookies, until the storage is cleared'({ shell, site, openWindow }) {
+  async 'the host and its pages share cookies, until the storage is cleared with its cache'({
+    shell,
+    site,
+    openWindow,
+  }) {
     const session = shell.session('persist:cookies')
     site.routes['/set'] = (_, response) => response.setHeader('set-cookie', 'host=1; Max-Age=1000; HttpOnly').end()
     site.routes['/echo'] = ({ headers }, response) => response.end(headers.cookie ?? 'none')
+    site.routes['/cached'] = (_, response) => response.setHeader('cache-control', 'max-age=1000').end()
     const ask = async (path: string, withCookies = true) => {
       const request = { method: 'GET', url: site.origin + path, headers: {}, withCookies }
       return text((await session.request(request)).body)
@@ -56,7 +61,16 @@ export const sessionCases: ContractCases = {
     const [first] = await session.cookies(site.origin)
     assert.deepEqual([first?.name, first?.value, first?.httpOnly], ['host', '1', true])
 
+    const readCached = () => window.content.runScript(`fetch('/cached').then(answer => answer.ok)`)
+    const timesAsked = () => site.asked.filter(path => path === '/cached').length
+    await readCached()
+    await readCached()
+    assert.equal(timesAsked(), 1)
+
+    await session.flushCookies()
     await session.clearStorage()
+    await readCached()
+    assert.equal(timesAsked(), 2)
     assert.equal(await ask('/echo'), 'none')
     assert.equal(await window.content.runScript('typeof localStorage.kept'), 'undefined')
   },
