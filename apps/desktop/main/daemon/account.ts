@@ -34,11 +34,13 @@ export interface DeviceAccount {
   beginWork(signal?: AbortSignal): Owner | null
   /** Makes `owns` false for all work under way. */
   callOffWork(): void
+  /** Calls off all work, and begins none until another credential has replaced this one. */
+  retireCredential(): void
   /** Asks the server whether this user's LinkedIn may be read. Any failure is a no. */
   hasSyncAccess(): Promise<boolean>
   /** Settles once `isDisconnected` knows what the last run left. */
   readonly restored: Promise<void>
-  /** Whether the current user, not a former one, has disconnected LinkedIn on this device. */
+  /** Whether the current user, not a former one, has disconnected LinkedIn on this device, or is being replaced. */
   isDisconnected(): boolean
   /** Takes effect at once; `saveDisconnected` makes it last. */
   setDisconnected(isDisconnected: boolean): void
@@ -56,6 +58,7 @@ export function createDeviceAccount(deps: {
   const { vault, store } = deps
   let generation = 0
   let disconnectedUserId = ''
+  let retiredToken: string | null = null
 
   function read(): StoredCredential | null | 'unavailable' {
     try {
@@ -81,7 +84,7 @@ export function createDeviceAccount(deps: {
 
   function beginWork(signal?: AbortSignal): Owner | null {
     const current = credential()
-    if (!current) return null
+    if (!current || current.deviceToken === retiredToken) return null
     const { userId, deviceId, deviceToken } = current
     const begunIn = generation
     const owns = () => begunIn === generation && !signal?.aborted && token() === deviceToken
@@ -99,6 +102,10 @@ export function createDeviceAccount(deps: {
     },
     server: () => serverFor(token()),
     callOffWork: () => void generation++,
+    retireCredential() {
+      generation++
+      retiredToken = token()
+    },
     async hasSyncAccess() {
       const owner = beginWork()
       if (!owner) return false
@@ -109,7 +116,10 @@ export function createDeviceAccount(deps: {
       userId => void (disconnectedUserId = userId ?? ''),
       error => deps.devlog(`[daemon] disconnect restore failed: ${errorMessage(error)}`),
     ),
-    isDisconnected: () => disconnectedUserId !== '' && disconnectedUserId === credential()?.userId,
+    isDisconnected() {
+      const current = credential()
+      return current !== null && (current.userId === disconnectedUserId || current.deviceToken === retiredToken)
+    },
     setDisconnected: isDisconnected => void (disconnectedUserId = (isDisconnected && credential()?.userId) || ''),
     saveDisconnected: () => store.set(DISCONNECTED_USER_KEY, disconnectedUserId),
   }

@@ -40,6 +40,8 @@ export interface Daemon {
   createOauthTicket: CreateOauthTicket
   refreshNow(): Promise<void>
   kickFleet(): Promise<void>
+  /** Ends what goes on for a user whom another one is about to replace. */
+  leaveUser(): void
   credentialProvisioned(): Promise<void>
   claimJobFromLink(token: string): Promise<void>
   start(): void
@@ -209,6 +211,11 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     recordPacingAnomaly: () => void lanes.automation.recordAnomaly(),
     createOauthTicket: (provider, connectionId) => requestOauthTicket(account.server(), provider, connectionId),
     kickFleet: () => scheduler.kick(FLEET_POLL),
+    leaveUser() {
+      account.retireCredential()
+      resync.cancelRequests()
+      status.forgetUser()
+    },
     credentialProvisioned() {
       fleetPoll.noteNewCredential()
       return scheduler.kick(FLEET_POLL)

@@ -20,6 +20,8 @@ export interface DaemonStatus {
   /** Takes what the last start left, but for what this one knows better. */
   hydrate(stored: { lastSyncAt?: number | null; everConnected?: boolean }): void
   setEverConnected(): void
+  /** Drops what is only true of the user so far. */
+  forgetUser(): void
   settleSessionCheck(): void
   setCheckpoint(reason: CheckpointReason | null): void
   setAccountConnection(next: DaemonStatusSnapshot['accountConnection']): void
@@ -69,6 +71,7 @@ export function createStatus(): DaemonStatus {
         everConnected: snapshot.everConnected || everConnected,
       }),
     setEverConnected: () => set({ everConnected: true }),
+    forgetUser: () => set({ lastSyncAt: null, lastSyncCount: null, everConnected: false, captureArmed: false }),
     settleSessionCheck: () => set({ sessionCheck: 'settled' }),
     setCheckpoint: checkpointReason => set({ checkpointReason }),
     setAccountConnection: accountConnection => set({ accountConnection }),

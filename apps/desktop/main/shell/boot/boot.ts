@@ -119,7 +119,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const storage = createMacStorage(join(userData, 'store'))
   const vault = createSecretsVault(shell.keychain, join(userData, 'vault'))
   const serverSession = shell.session(SERVER_PARTITION)
-  const forgetUser = () => forgetFormerUser(storage.durable, [serverSession, connectHost.session])
+  const forgetUser = () => forgetFormerUser(storage.durable, [serverSession, connectHost])
   await discardLostSecrets(vault, forgetUser).catch(error => devlog(`boot: lost secrets are still there: ${error}`))
 
   // What the user does in the system's browser, and how it comes back to the page.
@@ -131,7 +131,11 @@ export async function boot(options: BootOptions): Promise<void> {
   const provisioning = createProvisioning(
     { vault, store: storage.durable },
     {
-      forgetFormerUser: forgetUser,
+      forgetFormerUser() {
+        localToolCredentials.transition()
+        lateDaemon.current?.leaveUser()
+        return forgetUser()
+      },
       onCredentialTransition(kind) {
         attention.clear()
         localToolCredentials.transition()

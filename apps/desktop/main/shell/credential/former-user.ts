@@ -19,11 +19,14 @@ const KEYS_OF_THE_USER = [
 const CLAIM_STATE_KEY = 'capture:claim-state'
 
 /** Removes what the next person on this computer must not inherit. */
-export async function forgetFormerUser(store: KeyValueStore, sessions: ShellSession[]): Promise<void> {
+export async function forgetFormerUser(
+  store: KeyValueStore,
+  sessions: Pick<ShellSession, 'clearStorage'>[],
+): Promise<void> {
+  // LinkedIn's among them: with its cookies, the next user's first sweep would export this one's network.
+  for (const session of sessions) await session.clearStorage()
   for (const key of KEYS_OF_THE_USER) await store.remove(key)
   // The sequence number beside the pending claim must go on growing.
   const claims = parseJsonAs(z.looseObject({}), await store.get(CLAIM_STATE_KEY))
   if (claims) await store.set(CLAIM_STATE_KEY, JSON.stringify({ ...claims, pending: null }))
-  // LinkedIn's among them: with its cookies, the next user's first sweep would export this one's network.
-  for (const session of sessions) await session.clearStorage()
 }
