@@ -24,7 +24,7 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
   useLifetimeEffect(() => track('app:screen_view', { screen: 'profile' }), [view.contactId ?? view.email])
   const email = view.email.trim().toLowerCase()
   const isReviewed = email.includes('@') && (!view.contactId || APPEARANCE_SOURCES.includes(view.source))
-  const identity = useHandleIdentity('email', isReviewed ? email : null)
+  const identity = useHandleIdentity('email', isReviewed ? email : null, view.contactId)
   const [isAdding, setAdding] = useState(false)
   // The server knows a new contact only once the outbox has sent it. Until then the rail must not offer to add it again.
   const [addedId, setAddedId] = useState<string | null>(null)

@@ -9,13 +9,21 @@ const IDLE = { queryKey: ['identity-handle'], queryFn: skipToken } as const
 
 export type HandleIdentity = ReturnType<typeof useHandleIdentity>
 
-/** Whom an address or number belongs to, and the way to correct that. A failed read keeps the last view. */
-export function useHandleIdentity(channel: HandleChannel, value: string | null) {
+/**
+ * Whom an address or number belongs to, and the way to correct that. A failed read keeps the last view. Where the mirror
+ * names a contact by now, a cached view without that contact may be from before, and the server is asked again.
+ */
+export function useHandleIdentity(channel: HandleChannel, value: string | null, mirroredContactId?: string) {
   const scope = useDashboardScope()
   const cache = useQueryClient()
   const handle = value?.trim() ? { channel, value } : null
-  const query = useQuery<IdentityHandleView>(scope && handle ? handleViewOptions(scope, handle) : IDLE)
-  const view = query.data ?? null
+  const mayBeOutdated = (view: IdentityHandleView | undefined) =>
+    mirroredContactId !== undefined && view?.contactId !== mirroredContactId
+  const query = useQuery<IdentityHandleView>({
+    ...(scope && handle ? handleViewOptions(scope, handle) : IDLE),
+    refetchOnMount: ({ state }) => (mayBeOutdated(state.data) ? 'always' : true),
+  })
+  const view = (mayBeOutdated(query.data) && !query.isFetchedAfterMount ? null : query.data) ?? null
   const [busy, setBusy] = useState(false)
   // The state alone would let two clicks of one render through.
   const isSending = useRef(false)

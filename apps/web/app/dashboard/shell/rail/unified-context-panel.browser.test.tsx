@@ -33,20 +33,15 @@ beforeAll(async () => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-/** The server knows no mail and no sender. Without `canWrite` every local change fails. */
-function show({ canWrite = true } = {}) {
+/** The server knows no mail, and the sender only as the contact with this id. Without `canWrite` every local change fails. */
+function show({ canWrite = true, senderId = () => null as string | null } = {}) {
   const handle = { channel: 'email', value: SENDER }
-  const unknown = {
-    contactId: null,
-    person: null,
-    candidates: [],
-    comparisonId: null,
-    decidedBy: 'zenqo',
-    revision: '0',
-  }
-  vi.spyOn(window, 'fetch').mockImplementation(async () =>
-    Response.json({ ids: [], hasMore: false, handle, outcome: 'unknown', ...unknown }),
-  )
+  const undecided = { person: null, candidates: [], comparisonId: null, decidedBy: 'zenqo', revision: '0' }
+  vi.spyOn(window, 'fetch').mockImplementation(async () => {
+    const contactId = senderId()
+    const outcome = contactId ? 'contact' : 'unknown'
+    return Response.json({ ids: [], hasMore: false, handle, outcome, contactId, ...undecided })
+  })
   const handles = {} as { panel: ContextPanelDispatch; router: LocalRouter }
   function Screen() {
     Object.assign(handles, { panel: useContextPanelDispatch(), router: useLocalRouter() })
@@ -128,8 +123,9 @@ test('a quick note keeps its text across hiding and after a failed save', async 
   await expect.element(note).toHaveTextContent('Likes cranes')
 })
 
-test('an added sender shows as a contact before the server knows them', async () => {
-  const { panel } = show()
+test('an added sender shows as a contact before the server knows them, and when the mail names the contact', async () => {
+  let senderId: string | null = null
+  const { panel } = show({ senderId: () => senderId })
   panel.showProfile(SENDER)
   await button('Add to Contacts').click()
   await page.getByLabelText('Role').fill('Pilot')
@@ -139,5 +135,11 @@ test('an added sender shows as a contact before the server knows them', async ()
   await expect.element(rail.getByText('Saved locally · Waiting to sync')).toBeVisible()
   await expect.element(heading('Kim Berg')).toBeVisible()
   await expect.element(rail.getByText('Pilot')).toBeVisible()
+  await expect.element(button('Add to Contacts')).not.toBeInTheDocument()
+
+  const { rows } = await mirror.engine.query<{ id: string }>("SELECT id FROM contacts WHERE full_name = 'Kim Berg'")
+  senderId = rows[0]!.id
+  panel.showProfile(SENDER, senderId, 'inbox-row')
+  await expect.element(heading('Kim Berg')).toBeVisible()
   await expect.element(button('Add to Contacts')).not.toBeInTheDocument()
 })
