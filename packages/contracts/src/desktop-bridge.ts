@@ -76,6 +76,7 @@ export interface ZenqoDesktop {
     request: ApiProxyRequest,
     onEvent: (event: ApiStreamEvent) => void,
   ): Promise<ApiStreamStart>
+  /** Also ends a read that has this id. */
   apiStreamAbort(id: string): void
   startAccountExport(request: AccountExportRequest): Promise<AccountExportResult>
   cancelAccountExport(requestId: string): Promise<void>

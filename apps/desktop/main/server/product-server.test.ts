@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createFakeSession } from '../../platform/testing/fake-session.ts'
 import { createProductServer, readAll } from './product-server.ts'
 
@@ -72,4 +72,18 @@ test('redirects in a circle end', async () => {
   const { session, post } = start([home])
   session.answer = () => ({ status: 302, headers: { location: home } })
   await expect(post()).rejects.toThrow('Too many redirects')
+})
+
+test('an answer without end is given up, and its connection closed', async () => {
+  const onClose = vi.fn()
+  async function* endless() {
+    const piece = new Uint8Array(1024 * 1024)
+    try {
+      for (;;) yield piece
+    } finally {
+      onClose()
+    }
+  }
+  await expect(readAll(endless())).rejects.toThrow('too large')
+  expect(onClose).toHaveBeenCalled()
 })

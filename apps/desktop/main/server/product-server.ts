@@ -10,6 +10,8 @@ export interface ProductServerResponse extends SessionResponse {
 }
 
 const MAX_REDIRECTS = 20
+/** Several times the largest attachment. An answer without end would fill the memory. */
+const MAX_ANSWER_BYTES = 128 * 1024 * 1024
 /** Say who asks, and for whom. */
 const PRIVATE_HEADER = /^(authorization|cookie|x-zenqo-expected-.*)$/i
 
@@ -43,7 +45,12 @@ export function createProductServer({
 
 export async function readAll(body: AsyncIterable<Uint8Array>): Promise<Buffer> {
   const pieces: Uint8Array[] = []
-  for await (const piece of body) pieces.push(piece)
+  let bytes = 0
+  for await (const piece of body) {
+    bytes += piece.length
+    if (bytes > MAX_ANSWER_BYTES) throw new Error('The answer is too large')
+    pieces.push(piece)
+  }
   return Buffer.concat(pieces)
 }
 

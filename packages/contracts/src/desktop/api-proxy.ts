@@ -5,6 +5,8 @@ export interface ApiProxyRequest {
   path: string
   headers?: Record<string, string>
   body?: string | Uint8Array
+  /** Lets the page abort a read. What changes something always runs to its end. */
+  id?: string
 }
 
 export interface ApiProxyResponseHead {

@@ -194,3 +194,13 @@ test('the changes are settled when each is answered, whatever is still being rea
   answers[2]!({ status: 500 })
   await settled
 })
+
+test('a read ends when the page gives it up, and a change goes on', async () => {
+  const { shell, session, page } = start()
+  session.answer = () => new Promise(() => {})
+  for (const method of ['GET', 'POST']) {
+    void call(page, { method, path: '/api/people', id: method })
+    shell.messages.send({ frameUrl: page.url, content: page }, CH.API_STREAM_ABORT, method)
+  }
+  expect(session.requests.map(({ signal }) => signal!.aborted)).toEqual([true, false])
+})

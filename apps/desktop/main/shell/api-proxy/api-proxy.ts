@@ -1,13 +1,14 @@
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { record } from '@zenqo/contracts/json.ts'
 import type { ServerClock } from '@zenqo/contracts/server-clock.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { HostMessages } from '../../../platform/desktop-shell.ts'
 import type { ProductServer } from '../../server/product-server.ts'
-import { answerAppPage } from '../channels/app-page.ts'
+import { answerAppPage, onAppPageMessage } from '../channels/app-page.ts'
 import { admit, type AdmittedRequest } from './admission.ts'
 import { NETWORK_ERROR, readWhole } from './responses.ts'
-import { registerApiStreams } from './streams.ts'
+import { keyOf, registerApiStreams } from './streams.ts'
 
 export interface ApiProxy {
   /** Resolves once no change of the page is on its way to the server any more. */
@@ -27,25 +28,33 @@ export function registerApiProxy({
   time: Pick<Time, 'monotonic'>
 }): ApiProxy {
   const changes = new Set<Promise<unknown>>()
-  const open = async (request: AdmittedRequest, signal?: AbortSignal) => {
+  /** By page and the page's own id. */
+  const reads = new Map<string, AbortController>()
+  const open = async (request: AdmittedRequest, signal: AbortSignal) => {
     const requestedAt = time.monotonic()
-    const response = await server.request({ ...request, ...(signal && { signal }) })
+    const response = await server.request({ ...request, signal })
     if (!response.redirected) serverClock.observe(response.headers['date'], API_ORIGIN, requestedAt)
     return response
   }
 
-  answerAppPage(messages, CH.API_REQUEST, async untrusted => {
+  answerAppPage(messages, CH.API_REQUEST, async (untrusted, { content }) => {
     const request = admit(untrusted)
     if (!request.ok) return request.error
-    const answer = open(request.data)
+    const exchange = new AbortController()
+    const answer = open(request.data, exchange.signal)
       .then(readWhole)
       .catch(() => NETWORK_ERROR)
-    if (request.data.method !== 'GET') {
+    if (request.data.method === 'GET') {
+      const key = keyOf(content, record(untrusted)?.['id'])
+      reads.set(key, exchange)
+      void answer.then(() => reads.delete(key))
+    } else {
       changes.add(answer)
       void answer.then(() => changes.delete(answer))
     }
     return answer
   })
+  onAppPageMessage(messages, CH.API_STREAM_ABORT, (id, { content }) => reads.get(keyOf(content, id))?.abort())
   registerApiStreams(messages, open)
 
   return {

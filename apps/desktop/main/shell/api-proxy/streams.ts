@@ -85,7 +85,8 @@ async function relay(
   push({ id, type })
 }
 
-const keyOf = (page: WebContent, id: string) => `${page.id}:${id}`
+/** The ids are the page's own. */
+export const keyOf = (page: WebContent, id: unknown) => `${page.id}:${id}`
 
 const buffered = (result: ApiProxyResponse): ApiStreamStart => ({
   kind: 'buffered',

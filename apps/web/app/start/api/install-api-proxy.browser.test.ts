@@ -113,6 +113,7 @@ test('an abort ends a call at once: before it is sent, while the token is looked
   respond = () => new Promise(() => second.abort())
   await expect(proxiedFetch('/api/x', { signal: second.signal })).rejects.toMatchObject(aborting)
   expect(asked[0]?.headers).toEqual({})
+  expect(aborted).toEqual([asked[0]?.id])
 })
 
 test('a chat turn comes piece by piece, and the first ending wins', async () => {

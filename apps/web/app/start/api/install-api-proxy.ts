@@ -59,8 +59,19 @@ export function createProxiedFetch(
     }
     // The host aborts a document's streams when it goes, and a keep-alive call has to outlive it.
     if (STREAMED_PATH.test(path) && !options?.keepalive) return streamedFetch(host, request, signal)
-    return toFetchResponse(await withAbortSignal(host.apiRequest(request), signal))
+    return toFetchResponse(
+      await (method === 'GET' ? readWhole(host, request, signal) : withAbortSignal(host.apiRequest(request), signal)),
+    )
   }
+}
+
+/** An aborted read ends at the host too. A change runs to its end. */
+function readWhole(host: ApiHost, request: ApiProxyRequest, signal: AbortSignal) {
+  const id = crypto.randomUUID()
+  const abort = () => host.apiStreamAbort(id)
+  signal.addEventListener('abort', abort)
+  const answer = host.apiRequest({ ...request, id }).finally(() => signal.removeEventListener('abort', abort))
+  return withAbortSignal(answer, signal)
 }
 
 /** Has the platform read what callers may say in so many ways, and encode a body that isn't text. */
