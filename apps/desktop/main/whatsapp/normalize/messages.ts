@@ -10,12 +10,17 @@ import { extractQuotedMessageId, normalizeMessageType } from './message-content.
 import type { MessageRecord, OwnIdentity, ReactionEntry } from './payloads.ts'
 import { chunk, isoFromMs, numeric, optionalJid, toIso, truncate, validJid, validMessageId } from './values.ts'
 
+/** WhatsApp's stub type of a message that could not be decrypted. */
+const UNDECRYPTED_STUB_TYPE = 2
+
 // Senders fall through with `||`: a live direct message has the empty string as its participant.
 
 export function messageRows(messages: readonly MessageRecord[], own: OwnIdentity, nowMs: number): MessageRow[] {
   return messages.flatMap(record => {
     const { key } = record
     if (!key || !validJid(key.remoteJid) || !validMessageId(key.id)) return []
+    // The client has asked for it again, and reports it under the same id once it can read it.
+    if (record.messageStubType === UNDECRYPTED_STUB_TYPE) return []
     const fromMe = key.fromMe ?? false
     // Group history names the sender on the record only.
     const fromJid = (fromMe ? own.jid : key.participant) || record.participant || key.remoteJid

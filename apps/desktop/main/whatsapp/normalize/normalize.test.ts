@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { chatsOps, chatUpdateOps, contactOps } from './chats.ts'
 import { groupOps, groupParticipantOps } from './groups.ts'
 import { messageDeleteOps, messageUpdateOps } from './message-changes.ts'
-import { messageRows, messagesOps, reactionOps } from './messages.ts'
+import { messageRows, messagesOps } from './messages.ts'
 import type { MessageContent, MessageRecord } from './payloads.ts'
 
 const NOW = Date.UTC(2026, 0, 1)
@@ -59,9 +59,10 @@ test('takes the reactions of a history from its messages, and credits the userâ€
   ])
 })
 
-test('gives one row for each message and contact, and no contact for a group', () => {
+test('gives one row for each message and contact, none for an undecrypted message or a group contact', () => {
   const messages = ['old', 'new'].map(conversation => ({ key: key(), message: { conversation } }))
-  expect(messagesOps(messages, OWN, NOW)).toMatchObject([{ rows: [{ body: 'new' }] }])
+  const undecrypted = { key: key('B'), messageStubType: 2 }
+  expect(messagesOps([...messages, undecrypted], OWN, NOW)).toMatchObject([{ rows: [{ body: 'new' }] }])
   const contacts = [{ id: 'a@lid', name: 'Maja' }, { id: 'a@lid' }, { id: 'chat@g.us', name: 'Team' }]
   expect(contactOps(contacts)).toMatchObject([{ rows: [{ jid: 'a@lid', name: 'Maja' }] }])
 })
@@ -117,10 +118,10 @@ test('whatever the payloads hold, every operation passes the contract', () => {
     fc.property(text, text, text, number, (id, other, name, count) => {
       const key = { remoteJid: id, id: other, participant: name, remoteJidAlt: name }
       const message = { extendedTextMessage: { text: name, contextInfo: { stanzaId: name } } }
+      const reaction = { key, text: name, senderTimestampMs: count }
       const participants = [{ id: other, admin: name }]
       const ops = [
-        ...messagesOps([{ key, message, pushName: name, messageTimestamp: count }], OWN, NOW),
-        ...reactionOps([{ key, reaction: { key, text: name, senderTimestampMs: count } }], OWN, NOW),
+        ...messagesOps([{ key, message, pushName: name, messageTimestamp: count, reactions: [reaction] }], OWN, NOW),
         ...messageUpdateOps([{ key, update: { message: { editedMessage: { message } } } }]),
         ...messageDeleteOps({ keys: [key] }),
         ...messageDeleteOps({ jid: id ?? '' }),

@@ -53,6 +53,7 @@ export type MessageRecord = Loose<{
   messageTimestamp: Numeric
   pushName: string
   participant: string
+  messageStubType: number
   /** In a history, where reactions have no events of their own. */
   reactions: Reaction[]
 }>

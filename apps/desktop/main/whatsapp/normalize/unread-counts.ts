@@ -1,5 +1,5 @@
 import type { ChatRecord, MessageChange } from './payloads.ts'
-import { numeric } from './values.ts'
+import { int4, numeric } from './values.ts'
 
 /** WhatsApp's status of a message that its receiver has read. */
 const READ_STATUS = 4
@@ -16,7 +16,7 @@ export function createUnreadCounts() {
     /** For whole chats. Each part of a long history repeats them, with a count that may be outdated by then. */
     list: (chats: readonly ChatRecord[]): ChatRecord[] =>
       chats.map(({ id, name, unreadCount }) => {
-        if (!listed.has(id)) totals.set(id, numeric(unreadCount) ?? 0)
+        if (!listed.has(id)) totals.set(id, int4(numeric(unreadCount) ?? 0))
         listed.add(id)
         return { id, name, unreadCount: totalOf(id) }
       }),
