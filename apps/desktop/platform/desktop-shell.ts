@@ -49,6 +49,11 @@ export interface ShellProcess {
   takeFocus(): void
   /** False when another instance holds the lock; that one gets `onSecondInstance`. */
   requestSingleInstanceLock(): boolean
+  /**
+   * Hands a link to the running application, or starts one for it. For a process that is not the application, but that
+   * macOS took for it.
+   */
+  forwardLink(url: string): void
   /** Registers this application for addresses such as `zenqo://…`. */
   registerUrlScheme(scheme: string): void
   readonly loginItem: { wasOpenedAtLogin: boolean; opensAtLogin: boolean }
@@ -122,6 +127,7 @@ export interface ShellWindow {
   maximize(): void
   close(): void
   destroy(): void
+  /** Whether the host shows it. The user can nevertheless have minimised it, or hidden the whole application. */
   readonly isVisible: boolean
   readonly isMinimized: boolean
   readonly isDestroyed: boolean

@@ -8,6 +8,8 @@ import { createFileStore } from './storage/file-store.ts'
 import { createSecretsVault } from './storage/secrets-vault.ts'
 import { start } from './start.ts'
 
+vi.mock('../mcp/stdio-shim.ts', () => ({ runMcpStdioShim: () => new Promise(() => {}) }))
+
 type FakeShell = ReturnType<typeof createFakeShell>
 const CREDENTIAL = {
   version: 1,
@@ -117,12 +119,25 @@ test.each([
   ]).toEqual(expected)
 })
 
-test('a second instance quits at once', async () => {
+test.each([
+  ['with its link', 'zenqo://open', 0],
+  ['without a link after a second', undefined, 1000],
+])('a second instance quits %s', async (_, link, wait) => {
   const shell = createFakeShell({ process: { requestSingleInstanceLock: () => false } })
-  await run(shell)
+  const time = await run(shell, {}, link)
+  await time.advance(wait)
   expect(shell.process.ended).toMatchObject({ code: 0 })
+  expect(shell.process.forwardedLinks).toEqual(link ? [link] : [])
   expect(shell.process.urlSchemes).toEqual([])
   expect(shell.windows.created).toEqual([])
+})
+
+test('the relay of an assistant forwards what macOS meant for the application', async () => {
+  const shell = createFakeShell({ process: { arguments: ['--mcp-stdio'] } })
+  await run(shell, {}, 'zenqo://auth?nonce=1')
+  shell.process.onActivate.fire()
+  expect(shell.process.forwardedLinks).toEqual(['zenqo://auth?nonce=1', 'zenqo://open'])
+  expect(shell.process.ended).toBeNull()
 })
 
 test('a start that fails quits', async () => {

@@ -1,5 +1,5 @@
 import type { Time } from '@zenqo/contracts/time.ts'
-import type { DesktopShell } from '../../platform/desktop-shell.ts'
+import type { DesktopShell, ShellProcess } from '../../platform/desktop-shell.ts'
 import { runMcpStdioShim } from '../mcp/stdio-shim.ts'
 import { usesSamplePhone } from '../whatsapp/mac-whatsapp-host.ts'
 import { boot } from './boot/boot.ts'
@@ -7,7 +7,11 @@ import { APP_NAME, mcpLocalSocketPath, mcpLocalTokenPath } from './constants.ts'
 import { createDevlog } from './development-log.ts'
 import { registerAppSchemePrivileges } from './pages/app-scheme.ts'
 import { readSelfCheck, runSelfCheck } from './self-check/self-check.ts'
+import { OPEN_LINK } from './sign-in/deep-link.ts'
 import { registerDeepLinkScheme } from './sign-in/deep-links.ts'
+
+/** How long after its start a process may get the link that it was started for. */
+const LINK_TIMEOUT_MS = 1000
 
 export interface StartOptions {
   shell: DesktopShell
@@ -38,6 +42,9 @@ function assertStableAppName(actual: string): void {
 /** Runs beside the application and speaks with it. */
 function startMcpShim({ shell: { process, system }, time }: StartOptions): void {
   system.hideDock()
+  // macOS can take this process for the running application.
+  process.onOpenUrl(({ url }) => process.forwardLink(url))
+  process.onActivate(() => process.forwardLink(OPEN_LINK))
   const { userDataDirectory } = process
   runMcpStdioShim({
     socketPath: mcpLocalSocketPath(userDataDirectory),
@@ -52,6 +59,15 @@ function startMcpShim({ shell: { process, system }, time }: StartOptions): void 
   )
 }
 
+/** Quits in favour of the running instance, once macOS has handed over the link that this one was started for. */
+function giveWay(process: ShellProcess, time: Time): void {
+  process.onOpenUrl(({ url }) => {
+    process.forwardLink(url)
+    process.quit()
+  })
+  time.after(LINK_TIMEOUT_MS, () => process.quit())
+}
+
 function startDesktopApp({ shell, time, environment, pageFiles }: StartOptions): void {
   const { process } = shell
   const selfCheck = readSelfCheck(environment, process)
@@ -61,7 +77,7 @@ function startDesktopApp({ shell, time, environment, pageFiles }: StartOptions):
   }
   if (selfCheck.kind === 'on') process.setUserDataDirectory(selfCheck.userData)
   registerAppSchemePrivileges(shell.windows)
-  if (!process.requestSingleInstanceLock()) return process.quit()
+  if (!process.requestSingleInstanceLock()) return giveWay(process, time)
 
   if (selfCheck.kind === 'on') {
     process

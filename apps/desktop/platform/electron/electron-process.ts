@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { app } from 'electron'
 import type { Holdable, ShellProcess } from '../desktop-shell.ts'
@@ -12,7 +13,11 @@ export function createElectronProcess({ resourcesDirectory }: { resourcesDirecto
   app.on('activate', () => onActivate.fire())
   app.on('window-all-closed', () => onAllWindowsClosed.fire())
   app.on('before-quit', event => onBeforeQuit.fire() && event.preventDefault())
-  app.on('second-instance', (_event, theirs) => onSecondInstance.fire({ arguments: theirs }))
+  app.on('second-instance', (_event, theirs, _directory, forwarded) => {
+    onSecondInstance.fire({ arguments: theirs })
+    const { url } = (forwarded ?? {}) as { url?: unknown }
+    if (typeof url === 'string') onOpenUrl.fire({ url })
+  })
   app.on('open-url', (event, url) => {
     event.preventDefault()
     onOpenUrl.fire({ url })
@@ -43,6 +48,15 @@ export function createElectronProcess({ resourcesDirectory }: { resourcesDirecto
     relaunch: () => app.relaunch(),
     takeFocus: () => app.focus({ steal: true }),
     requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
+    forwardLink(url) {
+      // Unpackaged, the bundle would be bare Electron.
+      if (!app.isPackaged || !app.requestSingleInstanceLock({ url })) return
+      app.releaseSingleInstanceLock()
+      const bundle = join(process.resourcesPath, '../..')
+      execFile('/usr/bin/open', ['-n', '-a', bundle, url], error => {
+        if (error) console.error(`[zenqo-desktop] the application did not open: ${error.message}`)
+      })
+    },
     registerUrlScheme(scheme) {
       // Unpackaged, this and the login item would register bare Electron.
       if (app.isPackaged) app.setAsDefaultProtocolClient(scheme)

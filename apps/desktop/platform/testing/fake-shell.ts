@@ -35,6 +35,7 @@ export interface FakeProcess extends Simulated<ShellProcess> {
   /** How the process ended; null while it runs. */
   ended: { code: number; relaunches: boolean } | null
   urlSchemes: string[]
+  forwardedLinks: string[]
 }
 export interface FakeWindows extends Simulated<ShellWindows> {
   /** Every window, closed ones too, oldest first. */
@@ -98,6 +99,7 @@ export function createFakeShell(
       loginItem: { wasOpenedAtLogin: false, opensAtLogin: false },
       ended: null,
       urlSchemes: [],
+      forwardedLinks: [],
       setName: name => void (process.name = name),
       setUserDataDirectory: directory => void (process.userDataDirectory = directory),
       whenReady: async () => {},
@@ -110,6 +112,7 @@ export function createFakeShell(
       relaunch: () => void (relaunches = true),
       takeFocus() {},
       requestSingleInstanceLock: () => true,
+      forwardLink: url => void process.forwardedLinks.push(url),
       registerUrlScheme: scheme => void process.urlSchemes.push(scheme),
       setOpensAtLogin: opens => void (process.loginItem.opensAtLogin = opens),
       onActivate: createShellEvent(),

@@ -4,7 +4,7 @@ import { NATIVE_OAUTH_PROVIDERS, type NativeOauthProvider } from '@zenqo/contrac
 // What other programs, the system's browser before all, may say to the application through a link.
 
 export const DEEP_LINK_SCHEME = 'zenqo'
-const OPEN_LINK = 'zenqo://open'
+export const OPEN_LINK = 'zenqo://open'
 const AUTH_PREFIX = 'zenqo://auth?'
 const OAUTH_PREFIX = 'zenqo://oauth/connected?'
 const JOB_CLAIM_LINK = /^zenqo:\/\/jobs\/claim\?token=([A-Za-z0-9_-]{94})$/

@@ -80,6 +80,8 @@ export function createChromiumProcess(around: {
       })
       return lock !== null
     },
+    // Only macOS hands links to a process of its choice. Here they are arguments, which the lock hands over.
+    forwardLink() {},
     registerUrlScheme(scheme) {
       schemes.add(scheme)
       const link = around.arguments.find(argument => argument.startsWith(`${scheme}://`))
