@@ -1,4 +1,4 @@
-import { Menu, type MenuItemConstructorOptions, type NativeImage, nativeImage, Tray } from 'electron'
+import { app, Menu, type MenuItemConstructorOptions, type NativeImage, nativeImage, Tray } from 'electron'
 import type { MenuItem, ShellImage, ShellImages, ShellTrays } from '../desktop-shell.ts'
 import { createShellEvent } from '../shell-event.ts'
 
@@ -45,7 +45,7 @@ export const electronTrays: ShellTrays = {
     return {
       setImage: image => tray.setImage(nativeOf(image)),
       setTooltip: tooltip => tray.setToolTip(tooltip),
-      setMenu: items => void (menu = Menu.buildFromTemplate(items.map(toTemplate))),
+      setMenu: items => void (menu = Menu.buildFromTemplate(items.flatMap(toTemplate))),
       openMenu,
       destroy: () => tray.destroy(),
       onClick,
@@ -54,16 +54,32 @@ export const electronTrays: ShellTrays = {
   },
 }
 
-function toTemplate(item: MenuItem): MenuItemConstructorOptions {
-  if (item.kind === 'separator') return { type: 'separator' }
-  if (item.kind === 'about') return { role: 'about', label: item.label }
+function toTemplate(item: MenuItem): MenuItemConstructorOptions[] {
+  if (item.kind === 'separator') return [{ type: 'separator' }]
+  if (item.kind === 'about') return [{ label: item.label, click: showAboutPanel }]
   const { label, secondLine, icon, enabled = true, shortcut, onClick } = item
-  return {
-    label,
-    enabled,
-    ...(secondLine !== undefined && { sublabel: secondLine }),
-    ...(icon && { icon: nativeOf(icon) }),
-    ...(shortcut !== undefined && { accelerator: shortcut }),
-    ...(onClick && { click: () => onClick() }),
-  }
+  const hasOwnLine = secondLine !== undefined && !showsSublabels()
+  return [
+    {
+      label,
+      enabled,
+      ...(secondLine !== undefined && !hasOwnLine && { sublabel: secondLine }),
+      ...(icon && { icon: nativeOf(icon) }),
+      ...(shortcut !== undefined && { accelerator: shortcut }),
+      ...(onClick && { click: () => onClick() }),
+    },
+    ...(hasOwnLine ? [{ label: secondLine, enabled: false }] : []),
+  ]
+}
+
+/** An item with the role "about" opens the panel behind the windows of other programs. */
+function showAboutPanel() {
+  app.focus({ steal: true })
+  app.showAboutPanel()
+}
+
+/** macOS has them since 14.4. */
+function showsSublabels() {
+  const [major = 0, minor = 0] = process.getSystemVersion().split('.').map(Number)
+  return major > 14 || (major === 14 && minor >= 4)
 }
