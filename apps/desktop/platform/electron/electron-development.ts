@@ -36,7 +36,11 @@ export async function adaptForDevelopment(shell: DesktopShell, settings: Develop
     options: () => ({ executable: settings.browser, isHeadless: false, profile: join(userData, 'system-browser') }),
     origins,
     isOwnLink,
-    onLink: url => void onOpenUrl.fire({ url }),
+    onLink(url) {
+      onOpenUrl.fire({ url })
+      // While it runs, macOS can hand it the links that are meant for the user's own browser.
+      void browser.stop()
+    },
   })
   app.on('will-quit', () => void browser.stop())
   const { openExternal } = shell.system
