@@ -74,7 +74,7 @@ export function createElectronShell({
     create(options) {
       session(options.page.partition)
       const native = openNativeWindow(options, bridgeDirectory)
-      const window = createElectronWindow(native, contentOf(native.webContents))
+      const window = createElectronWindow(native, contentOf(native.webContents), options)
       knownWindows.set(native, window)
       return window
     },

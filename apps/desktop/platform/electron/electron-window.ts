@@ -45,7 +45,11 @@ export function openNativeWindow(options: WindowOptions, bridgeDirectory: string
   })
 }
 
-export function createElectronWindow(window: BrowserWindow, content: WebContent): ShellWindow {
+export function createElectronWindow(
+  window: BrowserWindow,
+  content: WebContent,
+  options: Pick<WindowOptions, 'show'>,
+): ShellWindow {
   const onReadyToShow = createShellEvent<void>()
   const onShow = createShellEvent<void>()
   const onHide = createShellEvent<void>()
@@ -61,20 +65,32 @@ export function createElectronWindow(window: BrowserWindow, content: WebContent)
   window.on('enter-full-screen', () => onEnterFullScreen.fire())
   window.on('leave-full-screen', () => onLeaveFullScreen.fire())
 
+  // Electron itself calls a window invisible after ⌘H, though it comes back with the application.
+  let isVisible = options.show
+
   const { id } = window
   return {
     id,
     content,
     load: url => window.loadURL(url),
-    show: () => window.show(),
-    hide: () => window.hide(),
+    show() {
+      isVisible = true
+      window.show()
+    },
+    hide() {
+      isVisible = false
+      window.hide()
+    },
     focus: () => window.focus(),
     restore: () => window.restore(),
-    maximize: () => window.maximize(),
+    maximize() {
+      isVisible = true
+      window.maximize()
+    },
     close: () => window.close(),
     destroy: () => window.destroy(),
     get isVisible() {
-      return !window.isDestroyed() && window.isVisible()
+      return !window.isDestroyed() && isVisible
     },
     get isMinimized() {
       return !window.isDestroyed() && window.isMinimized()

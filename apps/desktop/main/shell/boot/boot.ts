@@ -96,6 +96,7 @@ export async function boot(options: BootOptions): Promise<void> {
         shell,
         createGuardedWindow,
         isQuitting: () => lateQuitting.current?.isUnderWay() ?? false,
+        time,
         devlog,
       }),
     onShow: () => updates.checkNow(),

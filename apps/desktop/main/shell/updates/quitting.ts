@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
 import type { Devlog } from '../development-log.ts'
+import { isOpen } from '../window/is-open.ts'
 import { closeMainWindow } from './close-main-window.ts'
 import { startIdleInstall } from './idle-install.ts'
 import { createUpdateInstallCoordinator, type QuitCoordinator } from './quit-coordinator.ts'
@@ -42,8 +43,7 @@ export function createQuitting({
   let seen: { targetVersion: string; windowUrl: string | null } | null = null
   const look = (targetVersion: string) => {
     const window = mainWindow.current
-    const isShown = window && (window.isVisible || window.isMinimized)
-    return { targetVersion, windowUrl: isShown ? window.content.url : null }
+    return { targetVersion, windowUrl: window && isOpen(window) ? window.content.url : null }
   }
 
   let isUnderWay = false

@@ -1,25 +1,32 @@
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow, WebContent } from '../../../platform/desktop-shell.ts'
 import { APP_ORIGIN, RENDERER_PARTITION } from '../constants.ts'
 import type { Devlog } from '../development-log.ts'
 import type { CreateGuardedWindow } from './guarded-windows.ts'
 import { askBeforeUnload } from './unload-veto.ts'
 
+const START_PAGE = `${APP_ORIGIN}/index.html`
 const SIZE = { width: 1280, height: 832 }
 const MINIMUM_SIZE = { width: 960, height: 600 }
 /** In one line with the sidebar toggle and the page's top bar, which starts 8 px below the window's edge. */
 const CONTROLS = { x: 13, y: 27 }
+/** A page that fails to load never paints. */
+const FIRST_PAINT_TIMEOUT_MS = 5000
+const MIN_CRASH_RELOAD_PERIOD_MS = 60_000
 
 /** The window that shows the app page, hidden until its first paint is ready. */
 export function createMainWindow({
   shell,
   createGuardedWindow,
   isQuitting,
+  time,
   devlog,
 }: {
   shell: Pick<DesktopShell, 'process' | 'system'>
   createGuardedWindow: CreateGuardedWindow
   isQuitting: () => boolean
+  time: Time
   devlog: Devlog
 }): ShellWindow {
   const { process, system } = shell
@@ -31,11 +38,8 @@ export function createMainWindow({
     show: false,
     page: { partition: RENDERER_PARTITION, bridge: 'app-page', developerTools: !process.isPackaged },
   })
-  window.onReadyToShow(() => {
-    window.maximize()
-    window.show()
-  })
-
+  showOncePainted(window, time)
+  reloadAfterCrash(window, time)
   askBeforeUnload(window, { system, isQuitting })
 
   function sendFullScreen() {
@@ -48,8 +52,33 @@ export function createMainWindow({
 
   if (!process.isPackaged) logPage(window.content, devlog)
   // A load that fails is in the log; the window stays, and can be loaded again.
-  window.load(`${APP_ORIGIN}/index.html`).catch(() => {})
+  window.load(START_PAGE).catch(() => {})
   return window
+}
+
+function showOncePainted(window: ShellWindow, time: Time) {
+  const show = () => {
+    limit.cancel()
+    window.maximize()
+    window.show()
+  }
+  const limit = time.after(FIRST_PAINT_TIMEOUT_MS, show)
+  window.onReadyToShow(show)
+  window.onClosed(() => limit.cancel())
+}
+
+/** A page that crashes at every load must not keep the machine busy. */
+function reloadAfterCrash(window: ShellWindow, time: Time) {
+  let nextReloadAt = -Infinity
+  let reload: Timer | null = null
+  window.content.onProcessGone(() => {
+    reload?.cancel()
+    reload = time.after(Math.max(0, nextReloadAt - time.monotonic()), () => {
+      nextReloadAt = time.monotonic() + MIN_CRASH_RELOAD_PERIOD_MS
+      window.load(window.content.url || START_PAGE).catch(() => {})
+    })
+  })
+  window.onClosed(() => reload?.cancel())
 }
 
 function centred(area: { x: number; y: number; width: number; height: number }) {

@@ -1,5 +1,6 @@
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
+import { isOpen } from './is-open.ts'
 
 /** The system ignores a change that follows another one too soon. */
 const SETTLE_MS = 1100
@@ -16,8 +17,7 @@ export function createDockController({
 }) {
   let lastChangeAt = -Infinity
   let pendingHide: Timer | null = null
-  const hasVisibleWindows = () =>
-    windows.all().some(window => !window.isDestroyed && (window.isVisible || window.isMinimized))
+  const hasOpenWindows = () => windows.all().some(isOpen)
 
   function windowOpened() {
     pendingHide?.cancel()
@@ -28,10 +28,10 @@ export function createDockController({
   function windowClosed() {
     pendingHide?.cancel()
     pendingHide = null
-    if (hasVisibleWindows()) return
+    if (hasOpenWindows()) return
     pendingHide = time.after(Math.max(0, lastChangeAt + SETTLE_MS - time.monotonic()), () => {
       pendingHide = null
-      if (hasVisibleWindows()) return
+      if (hasOpenWindows()) return
       lastChangeAt = time.monotonic()
       system.hideDock()
     })

@@ -55,11 +55,22 @@ test.each([
   [MICROPHONE_SETTINGS, true, false],
 ])('%s opens outside for the app page: %s, for LinkedIn: %s', async (url, forApp, forLinkedIn) => {
   const app = await open('app-shell', APP)
+  app.window.show()
   app.content.openWindow(url)
   expect(app.shell.system.opened).toEqual(forApp ? [url] : [])
   const linkedin = await open('linkedin-host', LINKEDIN)
+  linkedin.window.show()
   linkedin.content.openWindow(url)
   expect(linkedin.shell.system.opened).toEqual(forLinkedIn ? [url] : [])
+})
+
+test('a page opens nothing outside while its window is hidden', async () => {
+  const { shell, window, content } = await open('linkedin-host', LINKEDIN)
+  content.openWindow('https://example.org/')
+  window.show()
+  window.hide()
+  content.openWindow('https://example.org/')
+  expect(shell.system.opened).toEqual([])
 })
 
 test('a plain link to a mail address opens the mail program, one to a web site opens nothing', async () => {

@@ -2,6 +2,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow, WebContent, WindowOptions } from '../../../platform/desktop-shell.ts'
 import { isAppPage } from '../app-origin.ts'
 import { createDockController } from './dock.ts'
+import { isOpen } from './is-open.ts'
 import { isNavigationAllowed, type NavigationPolicy } from './navigation-policy.ts'
 import { decidePermission, systemMicrophoneAccess } from './permissions.ts'
 
@@ -17,7 +18,10 @@ export function guardWebContents({ shell, time }: { shell: DesktopShell; time: T
   const dock = createDockController({ system, windows, time })
 
   windows.onContentCreated(content => {
+    const isInOpenWindow = () => windows.all().some(window => window.content === content && isOpen(window))
     content.setNewWindowHandler(({ url }) => {
+      // LinkedIn's scripts run in a hidden window, where nobody has clicked anything.
+      if (!isInOpenWindow()) return
       if (url.startsWith('https://') || isForTheSystem(url, content)) void system.openExternal(url).catch(() => {})
     })
     content.onWillNavigate(event => {

@@ -1,5 +1,5 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
 import { createMainWindow } from './create-main-window.ts'
 import { guardWebContents } from './guarded-windows.ts'
@@ -7,12 +7,13 @@ import { createMainWindowKeeper } from './main-window.ts'
 
 function createMain() {
   const shell = createFakeShell()
-  const createGuardedWindow = guardWebContents({ shell, time: createFakeTime() })
+  const time = createFakeTime()
+  const createGuardedWindow = guardWebContents({ shell, time })
   const mainWindow = createMainWindowKeeper({
-    create: () => createMainWindow({ shell, createGuardedWindow, isQuitting: () => false, devlog: () => {} }),
+    create: () => createMainWindow({ shell, createGuardedWindow, isQuitting: () => false, time, devlog: () => {} }),
     onShow: () => {},
   })
-  return { shell, mainWindow }
+  return { shell, time, mainWindow }
 }
 
 test.each([
@@ -61,4 +62,38 @@ test('the page is notified of full screen, also after a reload', () => {
   window.onEnterFullScreen.fire()
   content.reloadIgnoringCache()
   expect(told().map(({ value }) => value)).toEqual([false, true, true])
+})
+
+test.each(['it has painted', '5 s have passed'])(
+  'a new window stays hidden until %s, however often it is shown',
+  async end => {
+    const { shell, time, mainWindow } = createMain()
+    const { create } = shell.windows
+    shell.windows.create = options => Object.assign(create(options), { load: async () => {} })
+    mainWindow.show()
+    const window = mainWindow.show()
+    await time.advance(4999)
+    expect(window.isVisible).toBe(false)
+    if (end === 'it has painted') shell.windows.created[0]!.onReadyToShow.fire()
+    else await time.advance(1)
+    expect(window.isVisible).toBe(true)
+  },
+)
+
+test('a page that crashed loads again where it was, and once a minute when it goes on crashing', async () => {
+  const { shell, time, mainWindow } = createMain()
+  mainWindow.show()
+  const window = shell.windows.created[0]!
+  const loads = vi.spyOn(window, 'load')
+  window.content.url = 'app://zenqo/dashboard/people'
+  for (const [wait, timesLoaded] of [
+    [0, 1],
+    [59_999, 1],
+    [1, 2],
+  ] as const) {
+    window.content.onProcessGone.fire({ reason: 'crashed', exitCode: 5 })
+    await time.advance(wait)
+    expect(loads).toHaveBeenCalledTimes(timesLoaded)
+  }
+  expect(loads).toHaveBeenCalledWith('app://zenqo/dashboard/people')
 })

@@ -2,6 +2,7 @@ import type { AppPagePushes } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
 import type { ShellWindow } from '../../../platform/desktop-shell.ts'
+import { isOpen } from './is-open.ts'
 
 /** The one main window. It is created when first needed, and again after the user has closed it. */
 export interface MainWindow {
@@ -32,12 +33,14 @@ export function createMainWindowKeeper({
     show(route) {
       onShow()
       if (route !== undefined) pendingAction = { kind: 'route', route }
-      const open = keeper.current
-      if (open?.isMinimized) open.restore()
-      open?.show()
-      open?.focus()
-      const shown = open ?? create()
+      const shown = keeper.current ?? create()
       window = shown
+      // Until its first paint, a new window shows itself.
+      if (isOpen(shown)) {
+        if (shown.isMinimized) shown.restore()
+        shown.show()
+        shown.focus()
+      }
       if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE, undefined)
       return shown
     },
