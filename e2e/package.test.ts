@@ -69,6 +69,7 @@ test('unpackaged, the host leads the origins to the stand-in, keeps its data apa
   expect(calls).toContain('commandLine.appendSwitch remote-debugging-port 9333')
   expect(calls).toContain('app.on session-created')
   expect(calls.findLast(call => call.startsWith('app.setPath'))).toBe('app.setPath userData /data/zenqo-development')
+  expect(calls.filter(call => call.startsWith('app.setName'))).toEqual(['app.setName zenqo-development'])
   expect(calls.join()).not.toContain('setAsDefaultProtocolClient')
 })
 

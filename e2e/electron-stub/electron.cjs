@@ -16,7 +16,13 @@ const recorder = (/** @type {string} */ name, /** @type {Record<string, unknown>
 exports.app = recorder(
   'app',
   { getVersion: '1.0.0', getPath: '/data', requestSingleInstanceLock: true, whenReady: new Promise(() => {}) },
-  { name: 'zenqo', isPackaged: process.env['IS_PACKAGED'] === 'true', commandLine: recorder('commandLine') },
+  {
+    get name() {
+      return calls.findLast(([method]) => method === 'app.setName')?.[1] ?? 'Electron'
+    },
+    isPackaged: process.env['IS_PACKAGED'] === 'true',
+    commandLine: recorder('commandLine'),
+  },
 )
 exports.protocol = recorder('protocol')
 exports.powerMonitor = recorder('powerMonitor')

@@ -5,11 +5,14 @@ import { join } from 'node:path'
 
 const TIMEOUT_MS = 120_000
 
-/** Starts the packaged application on throwaway user data, and throws unless it passes its smoke test. */
+/**
+ * Starts the packaged application on throwaway user data, and throws unless it passes its smoke test. The user's keychain
+ * could ask for a password, and nobody would answer.
+ */
 export function runSelfCheck(/** @type {string} */ application) {
   const userData = mkdtempSync(join(tmpdir(), 'zenqo-self-check-'))
   try {
-    const printed = execFileSync(join(application, 'Contents/MacOS/Zenqo'), {
+    const printed = execFileSync(join(application, 'Contents/MacOS/Zenqo'), ['--use-mock-keychain'], {
       encoding: 'utf8',
       timeout: TIMEOUT_MS,
       env: {

@@ -6,6 +6,7 @@ import type { DevelopmentSettings } from '../development-settings.ts'
 import { createOriginTable } from '../origin-table.ts'
 import { createShellEvent } from '../shell-event.ts'
 
+const NAME = 'zenqo-development'
 const CERTIFICATE = { trusted: 0, askChromium: -3 }
 
 /**
@@ -13,7 +14,7 @@ const CERTIFICATE = { trusted: 0, askChromium: -3 }
  * packaged application's. Await it before the application is ready. `onStarted` fires once Electron is known to work.
  */
 export async function adaptForDevelopment(shell: DesktopShell, settings: DevelopmentSettings, onStarted: () => void) {
-  const userData = settings.userDataDirectory ?? join(app.getPath('appData'), 'zenqo-development')
+  const userData = settings.userDataDirectory ?? join(app.getPath('appData'), NAME)
   const origins = createOriginTable(settings.origins)
   const hostnames = Object.keys(settings.origins).map(origin => new URL(origin).hostname)
 
@@ -51,7 +52,9 @@ export async function adaptForDevelopment(shell: DesktopShell, settings: Develop
   Object.assign(process, {
     onOpenUrl,
     setName(name) {
-      setName(name)
+      // Electron calls its keychain entry by this name, and a packaged application can't read that of another program.
+      setName(NAME)
+      Object.defineProperty(process, 'name', { value: name })
       process.setUserDataDirectory(userData)
     },
     registerUrlScheme(scheme) {
