@@ -1,6 +1,6 @@
 import type { ContactUpdate } from '@zenqo/contracts/contact-editing.ts'
+import type { Queryable } from '../../database/query.ts'
 import { places } from '../../sample/world/places.ts'
-import type { Reader } from '../handles/resolve-handle.ts'
 
 const snakeCase = (name: string) => name.replace(/[A-Z]/g, letter => `_${letter.toLowerCase()}`)
 
@@ -22,7 +22,7 @@ function splitName(fullName: string) {
 }
 
 /** `update` has passed its strict schema, so its keys can name columns. */
-export async function updateContact(transaction: Reader, update: Omit<ContactUpdate, 'expectedRevision'>) {
+export async function updateContact(transaction: Queryable, update: Omit<ContactUpdate, 'expectedRevision'>) {
   const { id, removedIdentityIds = [], ...fields } = update
   const changes = Object.entries({
     ...(fields.fullName !== undefined && splitName(fields.fullName)),

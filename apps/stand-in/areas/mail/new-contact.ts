@@ -2,15 +2,17 @@ import { CreateContactSchema } from '@zenqo/contracts/operations/contacts.ts'
 import type { Operation } from '@zenqo/local-db/outbox/operations/operation.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 import { ownedBy, queryRows } from '../../database/query.ts'
+import { updateContact } from '../contacts/update-contact.ts'
 import { refreshConversations } from './conversations.ts'
 import { noteMailTouches } from './touches.ts'
 
-/** Links the mails from and to a new contact's addresses to the contact. */
-export const withMailOfNewContact = (operation: Operation): Operation => ({
+/** Splits a new contact's name, and links the mails from and to the contact's addresses. */
+export const withNewContactEffects = (operation: Operation): Operation => ({
   ...operation,
   async apply(context, payload) {
     const outcome = await operation.apply(context, payload)
-    const { id, primaryEmail, workEmail, personalEmail } = CreateContactSchema.parse(payload)
+    const { id, fullName, primaryEmail, workEmail, personalEmail } = CreateContactSchema.parse(payload)
+    await updateContact(context.localDb, { id, fullName })
     const addresses = [primaryEmail, workEmail, personalEmail].flatMap(address => address?.toLowerCase() ?? [])
     const received = await queryRows<{ conversation_id: string | null }>(
       context.localDb,

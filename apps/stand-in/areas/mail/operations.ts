@@ -1,7 +1,7 @@
 import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import type { LocalMutationContext, Operation } from '@zenqo/local-db/outbox/operations/operation.ts'
 import { refreshConversations } from './conversations.ts'
-import { withMailOfNewContact } from './new-contact.ts'
+import { withNewContactEffects } from './new-contact.ts'
 
 /** The client's apply keeps a stored draft's account; on the server, a save may change it. */
 export async function moveDraftToAccount({ localDb, userId }: LocalMutationContext, id: string, connectionId: string) {
@@ -26,7 +26,7 @@ async function touchedMails(operation: Operation, payload: unknown, context: Loc
 
 /** Adds what only the server does to a mail operation and to a new contact. Others are returned as they are. */
 export function withMailEffects(operation: Operation): Operation {
-  if (operation.name === 'contact.create') return withMailOfNewContact(operation)
+  if (operation.name === 'contact.create') return withNewContactEffects(operation)
   const isOnConversation = operation.name === 'inbox.conversation.act'
   if (!isOnConversation && !operation.name.startsWith('mail.')) return operation
   return {
