@@ -70,6 +70,17 @@ test('a foreground read aborts the background one, and goes before those that wa
   expect(window.content.sent).toContainEqual({ channel: 'li:run-fetch-abort', value: { id: 1 } })
 })
 
+test('a request waits while a sign-in leads the page on', async () => {
+  const { engine, site, time, window } = start()
+  await engine.http.fetch(get('/a'))
+  window.content.onNavigationStarted.fire({ url: `${ORIGIN}/feed/`, isMainFrame: true, isSameDocument: false })
+  const waiting = engine.http.fetch(get('/b'))
+  await time.advance(0)
+  expect(site.requests).toHaveLength(1)
+  window.content.onDomReady.fire()
+  expect((await waiting).status).toBe(200)
+})
+
 test('a load that hangs is shared, holds no request beyond its timeout, and is then given up', async () => {
   const { engine, window, time } = start()
   const load = vi.spyOn(window, 'load').mockImplementationOnce(() => new Promise(() => {}))

@@ -30,6 +30,21 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
     if (isMainFrame && description !== 'ERR_ABORTED') isPageDead = true
   })
 
+  // A sign-in leads the page on by itself, and a request that is sent meanwhile would be lost with the old document.
+  content.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
+    if (current || !isMainFrame || isSameDocument) return
+    const finished = new Promise<void>(resolve => {
+      const stops = [content.onDomReady(end), content.onLoadFailed(event => void (event.isMainFrame && end()))]
+      function end() {
+        for (const stop of stops) stop()
+        if (current === navigation) current = null
+        resolve()
+      }
+    })
+    const navigation = { finished, replacesDeadPage: false }
+    current = navigation
+  })
+
   const isOnLinkedIn = () => !window.isDestroyed && parseUrl(content.url)?.origin === LINKEDIN_ORIGIN
 
   function startLoad() {
@@ -47,7 +62,7 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
   async function ensureFeedLoaded(limit?: LoadLimit) {
     if (!current && !isPageDead && isOnLinkedIn()) return true
     const load = current ?? startLoad()
-    const finished = load.finished.then(() => true)
+    const finished = load.finished.then(isOnLinkedIn)
     if (!limit) return finished
 
     const controller = new AbortController()
