@@ -16,6 +16,16 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
 ]
 
+const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
+const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
+
+/** The library joins "Friday" with "at 5pm", not with "by 5pm". The text keeps its length. */
+const useKnownWords = (text: string) =>
+  text
+    .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
+    .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
+    .replace(/@(?=\s?\d)/g, '∙')
+
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
   return {
@@ -30,7 +40,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 3rd". */
 const dayOfMonthParser: Parser = {
-  pattern: () => /(?<=(?:\b(?:on|by|before|till|until)|day)\s+)the (\d{1,2})(?:st|nd|rd|th)\b/i,
+  pattern: () => /\bthe (?<=(?:\b(?:on|by|before|till|until)|day)\s+the )(\d{1,2})(?:st|nd|rd|th)\b/i,
   extract: (_, [, day]) => ({ day: Number(day) }),
 }
 
@@ -45,8 +55,7 @@ dateParser.refiners.push(includeSurroundings)
  */
 export function parseDates(text: string, today: WallClock): ParsedResult[] {
   const noon = new Date(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate(), 12)
-  // "Tomorrow @ 8" is joined like "tomorrow ∙ 8".
-  const found = dateParser.parse(maskLookalikes(text).replace(/@(?=\s?\d)/g, '∙'), noon)
+  const found = dateParser.parse(useKnownWords(maskLookalikes(text)), noon)
   if (found.length > 0) return found
   // "2 hours" needs an "in", unless there is nothing else. That is what the option allows.
   const rest = text.replace(/^(?:snooze|remind me)\b/i, command => ' '.repeat(command.length))

@@ -89,9 +89,9 @@ function likelyHours({ start, end }: ParsedResult, input: string, defaultHour: n
   // The night ends in the morning: "tonight at 1".
   if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
   const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
-  if (!isBare) return [hour]
-  // "Tuesday at 3" means the afternoon.
-  return hour <= 6 || MEANT_LATE.test(input) ? [hour + 12] : [hour, hour + 12]
+  // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
+  if (isBare && (hour <= 6 || MEANT_LATE.test(input))) return [hour + 12]
+  return isBare && (hour <= 8 || has('today')) ? [hour, hour + 12] : [hour]
 }
 
 /** The next time, for one that comes again. */

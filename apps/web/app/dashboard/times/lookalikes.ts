@@ -1,17 +1,20 @@
 import type { ParsingResult, Refiner } from 'chrono-node'
 
 const LOOKALIKES = [
+  // Web and mail addresses, file names.
+  /(?<!\S)\S*(?:\w\.[a-z]{2,}|:\/\/)\S*/gi,
   // "Tuesday's notes"
-  /\w+['’]s\b/gi,
+  /\b\w+['’]s\b/gi,
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
   /\b24\/7\b/g,
-  // "The first Monday in May" is not the coming one.
+  // Neither "Black Friday" nor "the first Monday in May" is the coming one.
+  /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Drive|Square|Place)\b/g,
-  /\b\d\/\d\s+(?:inch|cups?|price)\b/gi,
+  /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
   // Behind a time these would be time zones: "at 1pm eat with Ann".
   /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
 ]
@@ -56,7 +59,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /^[\d.]{1,5}(?:\s*(?:-|–|to)\s*[\d.]{1,5})?$/, before: />\s*$/ },
   // "Look at 3 flats", "cut it by 5"
   { words: /^\d+$/, after: NOT_COUNTED },
-  { words: /^(?:at|from|by|before|after|till|until)\s+\d+$/i, before: />\s*$/, after: NOT_COUNTED },
+  { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
   // "Talk for 30 minutes", "a day out", "2 days after the party"
   { words: /^(?:for|[+-])|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },

@@ -2,7 +2,7 @@ import type { Refiner } from 'chrono-node'
 
 // "Drop by tomorrow" keeps its "by".
 const BEFORE_DAY =
-  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|first thing|(?:about|around)(?=\s+\d)))\s+(?=.$)|∙\s*(?=.$)/i
+  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|first thing))\s+(?=.$)|∙\s*(?=.$)/i
 const BEFORE_MONTH = /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late)[\s-]+)?(?=.$)/i
 
 /**
