@@ -1,6 +1,8 @@
 import type { ParsingResult, Refiner } from 'chrono-node'
 
 const LOOKALIKES = [
+  // A mention, which the reminder field blanks, must not be taken into "for Friday".
+  /(?<=\s)\s{2,}(?=\s)/g,
   // Web and mail addresses, file names.
   /(?<!\S)\S*(?:\w\.[a-z]{2,}|:\/\/)\S*/gi,
   // "Tuesday's notes"

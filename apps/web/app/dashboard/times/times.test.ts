@@ -87,6 +87,15 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['release v2.10 tomorrow', 'Mon Mar 9 09:00', 'release v2.10'],
     ['invoice INV-2026-03-11', null],
     ['send it to 12 May Street', null],
+    ['friday by 5pm', 'Fri Mar 6 17:00'],
+    ['meet between 9am and 11am on thursday', 'Thu Mar 12 09:00', 'meet'],
+    [
+      'read https://blog.example/2026/12/30/post tomorrow',
+      'Mon Mar 9 09:00',
+      'read https://blog.example/2026/12/30/post',
+    ],
+    // A mention is blanked.
+    ['ask for       tomorrow', 'Mon Mar 9 09:00', 'ask for'],
     ['look at 3 flats on monday', 'Mon Mar 9 09:00', 'look at 3 flats'],
     ['set up 24/7 support', null],
     ['Windows 11 may fail, call IT', null],
