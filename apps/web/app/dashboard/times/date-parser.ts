@@ -1,5 +1,6 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents } from 'chrono-node'
 import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
+import { joinApart } from './join-apart.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 
@@ -9,6 +10,7 @@ const WEEKDAY = '(?:mon(?:day)?|tue(?:sday)?|wed(?:nesday)?|thu(?:rsday)?|fri(?:
 const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:the\s+)?day after tomorrow`, as: 'in 2 days' },
   { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
+  { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
@@ -20,7 +22,7 @@ const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
 const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
 
 /** The library joins "Friday" with "at 5pm", not with "by 5pm". The text keeps its length. */
-const useKnownWords = (text: string) =>
+const withKnownWords = (text: string) =>
   text
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
@@ -47,7 +49,7 @@ const dayOfMonthParser: Parser = {
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser)
 dateParser.refiners.unshift(dropLookalikes)
-dateParser.refiners.push(includeSurroundings)
+dateParser.refiners.push(joinApart, includeSurroundings)
 
 /**
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which
@@ -55,7 +57,7 @@ dateParser.refiners.push(includeSurroundings)
  */
 export function parseDates(text: string, today: WallClock): ParsedResult[] {
   const noon = new Date(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate(), 12)
-  const found = dateParser.parse(useKnownWords(maskLookalikes(text)), noon)
+  const found = dateParser.parse(withKnownWords(maskLookalikes(text)), noon)
   if (found.length > 0) return found
   // "2 hours" needs an "in", unless there is nothing else. That is what the option allows.
   const rest = text.replace(/^(?:snooze|remind me)\b/i, command => ' '.repeat(command.length))

@@ -10,12 +10,13 @@ const LOOKALIKES = [
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
-  /\b24\/7\b/g,
+  // "24/7", "step 2/3", "5 a day"
+  /\b24\/7\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s(?=\w)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
   // "12 May Street", "3/4 inch"
-  /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Drive|Square|Place)\b/g,
+  /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
   /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
   // Behind a time these would be time zones: "at 1pm eat with Ann".
   /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
@@ -38,7 +39,7 @@ const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd)\b
 const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "Ask April", "the July invoice"
   {
-    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s+of)?$/i,
+    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?$/i,
     before: /\b(?:in|by|next|this|until|till|before|after|early|mid|late|(?:end|start|beginning) of)[\s-]+$/i,
   },
   // "Windows 11 may fail"

@@ -2,8 +2,8 @@ import type { Refiner } from 'chrono-node'
 
 // "Drop by tomorrow" keeps its "by".
 const BEFORE_DAY =
-  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|first thing))\s+(?=.$)|∙\s*(?=.$)/i
-const BEFORE_MONTH = /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late)[\s-]+)?(?=.$)/i
+  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|no later than|first thing|(?:(?:the|this)\s+)?coming))\s+(?=.$)|∙\s*(?=.$)/i
+const BEFORE_MONTH = /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late|next|this)[\s-]+)?(?=.$)/i
 
 /**
  * Takes "by" into "by Friday", "in the" into "in the evening", and the brackets into "(tomorrow)": they make no sense

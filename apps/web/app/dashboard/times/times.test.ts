@@ -87,6 +87,10 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['release v2.10 tomorrow', 'Mon Mar 9 09:00', 'release v2.10'],
     ['invoice INV-2026-03-11', null],
     ['send it to 12 May Street', null],
+    ['tomorrow call Ann at 3pm', 'Sat Mar 7 15:00', 'call Ann at 3pm'],
+    ['call Ann at 3pm about the flat tomorrow', 'Sat Mar 7 15:00', 'call Ann at 3pm about the flat'],
+    ['remind me tomorrow about the 3pm call', 'Mon Mar 9 09:00', 'remind me about the 3pm call'],
+    ['friday in two weeks', 'Fri Mar 20 09:00'],
     ['friday by 5pm', 'Fri Mar 6 17:00'],
     ['meet between 9am and 11am on thursday', 'Thu Mar 12 09:00', 'meet'],
     [
