@@ -1,5 +1,4 @@
 import { calendarEventAttendees, calendarEvents } from '@zenqo/local-db/schema/tables/calendar/calendar-events.ts'
-import { snoozedItems } from '@zenqo/local-db/schema/tables/notes-and-tasks/snoozed-items.ts'
 import { rowsOf, type TableRows } from '../../sample/table-rows.ts'
 import { asText, DAY_MS, HOUR_MS, startOfDay } from '../../sample/world/moments.ts'
 import { createRandom } from '../../sample/world/random.ts'
@@ -11,7 +10,7 @@ const AGENDA = `For the last round before we sign:
 - Dates for the first test under load
 - Open questions on clause 7`
 
-/** Today's meetings of every other shape: all day, cancelled, and a snoozed one with an agenda, a colleague and a stranger. */
+/** Today's meetings of every other shape: all day, cancelled, and one with an agenda, a colleague and a stranger. */
 export function* specialMeetingRows({ seed, now, owner, close }: World): Generator<TableRows> {
   const random = createRandom(`${seed} special meetings`)
   const createdAt = asText(now - 9 * DAY_MS)
@@ -41,20 +40,6 @@ export function* specialMeetingRows({ seed, now, owner, close }: World): Generat
   yield rowsOf(calendarEvents, [review])
   yield rowsOf(calendarEvents, [{ ...event('Clean Port Summit', 0, 24), is_all_day: true }])
   yield rowsOf(calendarEvents, [{ ...event('Crane inspection', 12, 13), status: 'cancelled' }])
-  yield rowsOf(snoozedItems, [
-    {
-      id: random.uuid(),
-      user_id: owner.userId,
-      workspace_id: owner.workspaceId,
-      entity_type: 'calendar_event',
-      entity_id: review.id,
-      snooze_until: asText(startOfDay(now) + DAY_MS + 9 * HOUR_MS),
-      context_text: 'Send the minutes',
-      source_title: review.title,
-      created_at: createdAt,
-      updated_at: createdAt,
-    },
-  ])
 
   const attendee = (email: string, name: string | null, contactId: string | null) => ({
     id: random.uuid(),

@@ -33,10 +33,10 @@ function scriptsAbout(name: string, company: string, city: string): Script[] {
     `Mail from ${name}`,
   ]
   return [
-    { hoursAgo: 1, questions: ['What is on tomorrow?', 'Prep me for my next meeting.'] },
+    { hoursAgo: 1, questions: ['What is on tomorrow?'] },
     { hoursAgo: 2, questions: ['What is due today?'], mark: 'voice' },
     { hoursAgo: 3, questions: ['What is on today?', 'What is new?'], mark: 'texting' },
-    { hoursAgo: 5, questions: ['Who do I know in London?', 'How many founders do I know?'] },
+    { hoursAgo: 5, questions: ['Who do I know in London?'] },
     { hoursAgo: 22, questions: [`Tell me about ${name}`, `Any mail from ${name}?`] },
     { hoursAgo: 27, questions: [`Who do I know at ${company}?`], mark: 'document' },
     { hoursAgo: 30, questions: ['What is new?'] },

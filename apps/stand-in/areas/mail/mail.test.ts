@@ -26,21 +26,6 @@ async function change(name: string, payload: object) {
   expect((await server.asUser(`POST /api/sync/${name}`, { payload, workspaceId }, headers)).status).toBe(200)
 }
 
-test('nobody has exchanged mail with the user after their last touch, also not a new contact', async () => {
-  const { from_email: primaryEmail } = await mail('Shore power at berth 9')
-  const id = crypto.randomUUID()
-  await change('contact.create', { version: 1, id, fullName: 'Marta Ostrowska', primaryEmail })
-  const linked = await server.asUser(`GET /api/mail/contact-context?contactId=${id}&limit=50`)
-  expect((await linked.json()).ids).toHaveLength(3)
-
-  const behind = await server.query(
-    `SELECT c.full_name FROM contacts c JOIN message_recipients r ON r.contact_id = c.id
-     JOIN mailbox_messages m ON m.id = r.message_id AND (r.role = 'from') <> m.is_outbound
-     GROUP BY c.id HAVING max(m.received_at) > COALESCE(c.last_touch_at, '-infinity')`,
-  )
-  expect(behind).toEqual([])
-})
-
 test('a change to one mail reaches its conversation', async () => {
   const { id, conversation_id } = await mail('We met at the summit')
   await change('mail.markRead', { messageIds: [id] })
@@ -163,4 +148,19 @@ test('summaries count one account or all', async () => {
   expect(accounts[0].inbox + accounts[1].inbox).toBe(all.inbox)
   expect(accounts[1].inbox).toBeGreaterThan(0)
   expect(await data('frequent-recipients')).toHaveLength(5)
+})
+
+test('nobody has exchanged mail with the user after their last touch, also not a new contact', async () => {
+  const { from_email: primaryEmail } = await mail('Shore power at berth 9')
+  const id = crypto.randomUUID()
+  await change('contact.create', { version: 1, id, fullName: 'Marta Ostrowska', primaryEmail })
+  const linked = await server.asUser(`GET /api/mail/contact-context?contactId=${id}&limit=50`)
+  expect((await linked.json()).ids).toHaveLength(3)
+
+  const behind = await server.query(
+    `SELECT c.full_name FROM contacts c JOIN message_recipients r ON r.contact_id = c.id
+     JOIN mailbox_messages m ON m.id = r.message_id AND (r.role = 'from') <> m.is_outbound
+     GROUP BY c.id HAVING max(m.received_at) > COALESCE(c.last_touch_at, '-infinity')`,
+  )
+  expect(behind).toEqual([])
 })

@@ -53,17 +53,19 @@ const LONG_HAIR = [
     front: '<path d="M44 62c2-22 16-30 36-30s34 8 36 30c-10-10-22-14-36-14s-26 4-36 14z"/>',
   },
 ]
+/** Without it the wall shows between the hair and a narrow head. */
+const TEMPLES = '<path d="M42 72c0-30 14-40 38-40s38 10 38 40z"/>'
 const SHORT_HAIR = [
   {
-    behind: '',
+    behind: TEMPLES,
     front: '<path d="M42 72c-4-28 12-44 38-44 27 0 42 16 38 44-3-8-5-14-6-20-18 4-46 2-58-8-4 8-9 16-12 28z"/>',
   },
   {
-    behind: '',
+    behind: TEMPLES,
     front: '<path d="M43 68c-2-24 14-38 37-38s39 14 37 38c-4-12-10-18-16-20-12-3-30-3-42 0-6 2-12 8-16 20z"/>',
   },
   {
-    behind: '',
+    behind: TEMPLES,
     front: '<path d="M42 74c-8-30 8-52 44-48 24 2 36 20 32 48-4-6-6-14-8-22-14 0-30-2-40-8-8 8-22 12-28 30z"/>',
   },
   { behind: '', front: '<path d="M44 60c4-20 18-28 36-28s32 8 36 28c-10-8-22-12-36-12s-26 4-36 12z" opacity=".55"/>' },
