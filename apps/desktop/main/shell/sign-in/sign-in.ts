@@ -20,7 +20,7 @@ export interface SignIn {
   receiveSession(link: LinkOf<'session'>): Promise<void>
   receiveRefusal(link: LinkOf<'refusal'>): void
   receiveProviderResult(link: LinkOf<'oauth'>): void
-  /** Another user's, or nobody's, device from now on: connections that were under way are not theirs. */
+  /** Another user's, or nobody's, device from now on: what was under way in the browser is not theirs. */
   credentialChanged(): void
 }
 type LinkOf<Kind extends DeepLink['kind']> = Extract<DeepLink, { kind: Kind }>
@@ -95,6 +95,7 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
       if (delivery) mainWindow.send(CH.MAILBOX_CONNECTED, delivery)
     },
     credentialChanged() {
+      login.clear().catch(error => devlog(`[signin] the login is not forgotten: ${error}`))
       oauthAttempts.reset()
       pending.oauth.clear()
     },
