@@ -69,10 +69,25 @@ test('a broken mailbox shows in the tray, whose entry repairs it from any page',
   await expect.poll(trayLabels).not.toContain(entry)
 })
 
-test('an app connects while the page is hidden, and is disconnected again', LONG, async () => {
+test('an app connects while the page is hidden, after another was given up in the browser', LONG, async () => {
+  await button('Connect MCP server').click()
+  await page.getByLabel('App server URL').fill('tides.example')
+  await inDialog('Connect').click()
+  await sees('Waiting for tides.example')
+  const browser = (await application.systemBrowserPage()).context()
+  const findTab = () => browser.pages().find(tab => tab.url().includes('/auth/connect/'))
+  await expect.poll(findTab, { timeout: TIMEOUT_MS }).toBeDefined()
+  const givenUp = findTab()!
+  await page.keyboard.press('Escape')
+
   await button('Connect Slack').click()
   await inDialog('Connect Slack').click()
   await sees('Waiting for mcp.slack.example')
+  await givenUp.getByRole('button', { name: 'Allow', exact: true }).click({ noWaitAfter: true })
+  await page.getByLabel('tides.example options').waitFor({ state: 'attached' })
+  await sees('Waiting for mcp.slack.example')
+  await givenUp.close()
+
   await page.goBack()
   const close = await consent(application, 'Allow')
   await sees('mcp.slack.example connected. Qiro can work with it now.')

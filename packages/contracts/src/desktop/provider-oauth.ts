@@ -11,5 +11,5 @@ export type OauthCallbackDelivery = {
 
 export type ProviderOauthOpenResult = Result<
   { opened: true; attemptId: string },
-  { kind: 'forbidden-origin' | 'ticket-unavailable' | 'connection-in-progress' | 'browser-unavailable' }
+  { kind: 'forbidden-origin' | 'ticket-unavailable' | 'browser-unavailable' }
 >

@@ -58,7 +58,6 @@ async function openProviderOauth(
   connectionId?: string,
 ): Promise<ProviderOauthOpenResult> {
   const { attemptId, started, phase } = attempts.begin(provider, time.now())
-  if (!started && provider === 'mcp') return err({ kind: 'connection-in-progress' })
   // The user is through with the browser; the page is about to take the result.
   if (phase === 'callback-retained') return ok({ opened: true, attemptId })
 

@@ -11,7 +11,10 @@ export interface OauthAttempt {
   phase: 'active' | 'callback-retained'
 }
 
-/** At most one attempt a provider. */
+/**
+ * At most one attempt a provider. Those of "mcp" each connect another app, and the link that comes back names none: a
+ * new one replaces the last, and goes on after a result, which may be that of the last.
+ */
 export interface OauthAttempts {
   begin(provider: NativeOauthProvider, now: number): OauthAttempt & { started: boolean }
   /** The active attempt to which a result belongs, now waiting for the page; null when there is none. */
@@ -41,7 +44,7 @@ export function createOauthAttemptLedger(makeId: () => string = () => crypto.ran
 
   return {
     begin(provider, now) {
-      const running = current(provider, now)
+      const running = provider === 'mcp' ? null : current(provider, now)
       if (running) return { ...running, started: false }
       const attempt: OauthAttempt = {
         attemptId: makeId(),
@@ -55,6 +58,7 @@ export function createOauthAttemptLedger(makeId: () => string = () => crypto.ran
     claimCallback(provider, now) {
       const attempt = current(provider, now)
       if (attempt?.phase !== 'active') return null
+      if (provider === 'mcp') return attempt
       const claimed: OauthAttempt = { ...attempt, phase: 'callback-retained', expiresAt: now + OAUTH_ATTEMPT_TTL_MS }
       attempts.set(provider, claimed)
       return claimed

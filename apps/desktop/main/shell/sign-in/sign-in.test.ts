@@ -56,6 +56,9 @@ test('a session that no login here asked for is dropped, also one that comes too
   await ask('auth:open-login', 'google')
   await time.advance(10 * MINUTE + 1)
   await signIn.receiveSession({ kind: 'session', nonce: 'late' })
+  await ask('auth:open-login', 'google')
+  signIn.credentialChanged()
+  await signIn.receiveSession({ kind: 'session', nonce: 'after the sign-in' })
   expect(await ask('auth:nonce-pull')).toBeNull()
 })
 
@@ -117,6 +120,20 @@ test('connecting a provider opens its page, again on request, and brings the res
   expect(await ask('desktop:context-connect', 'notion')).toEqual({ ok: false, error: { kind: 'ticket-unavailable' } })
   expect(await ask('desktop:context-connect', { serverUrl: 'https://a.example' })).toMatchObject({ ok: false })
   expect(opened).toHaveLength(2)
+})
+
+test('an app replaces the one whose browser tab was closed, and outlasts a late result of that one', async () => {
+  const createOauthTicket = async () => ({ ok: true, data: { authorizeUrl: 'https://accounts.example/a' } }) as const
+  registerProviderConnectIpc({ ...shell, time, attempts: signIn.oauthAttempts, createOauthTicket })
+  const connect = () => ask('desktop:context-connect', { connectionId: crypto.randomUUID() })
+  const first = await connect()
+  const second = (await connect()) as { data: { attemptId: string } }
+  expect(second).not.toEqual(first)
+  expect(opened).toHaveLength(2)
+
+  for (const _ of [1, 2]) signIn.receiveProviderResult({ kind: 'oauth', provider: 'mcp', ok: true })
+  const { attemptId } = second.data
+  expect(pushed('desktop:mailbox-connected')).toMatchObject([{ attemptId }, { attemptId }])
 })
 
 test("a connection that was under way when the credential changed is not the new user's", async () => {

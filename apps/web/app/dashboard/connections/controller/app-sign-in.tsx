@@ -29,13 +29,12 @@ interface Attempt {
   /** In a browser the sign-in runs in this popup; on the Mac it runs in the system's browser, under `attemptId`. */
   popup: Window | null
   attemptId?: string
+  connectionId?: string
 }
 
 export type AppSignIn = ReturnType<typeof createAppSignIn>
 
-export const isConnectInProgress = (error: unknown) => error instanceof Error && error.message === 'connect_in_progress'
-
-/** The OAuth sign-in at an app's own site. One is awaited at a time. */
+/** The OAuth sign-in at an app's own site. One is awaited at a time: a new one replaces the last. */
 export function createAppSignIn(flow: Flow) {
   const { scope, store, lifetime, time, page } = flow
   let pending: Attempt | null = null
@@ -58,7 +57,7 @@ export function createAppSignIn(flow: Flow) {
   /** Resolves once the waiting step shows. Rejects with an error whose message is a code. */
   async function connectApp(target: McpConnectionRequest): Promise<void> {
     if (page().locked || lifetime.aborted) return
-    if (pending) throw new Error('connect_in_progress')
+    abandon()
     const host = 'serverUrl' in target ? displayHost(target.serverUrl) : COPY.unknownHost
     // Before any await, or the browser won't count the popup as the user's own act.
     const popup = globalThis.zenqoDesktop ? null : openPopup()
@@ -68,11 +67,13 @@ export function createAppSignIn(flow: Flow) {
       const connection = await registerApp(target)
       if (pending !== attempt) return
       attempt.host = displayHost(connection.serverUrl)
+      attempt.connectionId = connection.connectionId
       if (popup) popup.location.href = popupAddress(connection.authorizeUrl)
       else attempt.attemptId = await openInSystemBrowser(connection.connectionId)
       if (pending === attempt) flow.setSheet(waitingStep(attempt.host))
     } catch (error) {
-      if (pending === attempt) abandon()
+      if (pending !== attempt) return
+      abandon()
       throw error
     } finally {
       flow.update({ busy: false })
@@ -83,6 +84,9 @@ export function createAppSignIn(flow: Flow) {
     callServer(CONNECT_PATH, { scope, body, time, schema: McpConnectionResponse }).catch((cause: unknown) => {
       throw new Error(errorField(cause, 'code') ?? 'connect_unavailable', { cause })
     })
+
+  const isConnected = (connectionId?: string) =>
+    store.getState().connections?.apps.some(app => app.connectionId === connectionId && !app.needsAttention) ?? false
 
   function handleMessage({ origin, source, data }: MessageEvent) {
     const { type, ok } = record(data) ?? {}
@@ -98,7 +102,9 @@ export function createAppSignIn(flow: Flow) {
     const stopDeliveries = onOauthDelivery(['mcp'], async (delivery, bridge) => {
       await store.refresh()
       if (lifetime.aborted) return
-      if (delivery.attemptId === pending?.attemptId) finish(delivery.ok)
+      // The result names no app, and may be that of a sign-in which this one has replaced.
+      const isOver = !delivery.ok || isConnected(pending?.connectionId)
+      if (delivery.attemptId === pending?.attemptId && isOver) finish(delivery.ok)
       await bridge.ackOauthCallback(delivery.deliveryId)
     })
     return () => {
@@ -128,8 +134,8 @@ function popupAddress(authorizeUrl: string): string {
 
 async function openInSystemBrowser(connectionId: string): Promise<string> {
   const result = await globalThis.zenqoDesktop?.connectContext({ connectionId })
-  if (result?.ok) return result.data.attemptId
-  throw new Error(result?.error.kind === 'connection-in-progress' ? 'connect_in_progress' : 'connect_unavailable')
+  if (!result?.ok) throw new Error('connect_unavailable')
+  return result.data.attemptId
 }
 
 const waitingStep = (host: string) => ({

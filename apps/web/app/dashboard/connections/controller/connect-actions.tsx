@@ -10,9 +10,8 @@ import type { LinkedInDevice } from '../linkedin/device.ts'
 import { clearLinkedInInstallIntent } from '../linkedin/install-intent.ts'
 import { LinkedInBrowserStep } from '../linkedin/linkedin-browser-step.tsx'
 import { writePending } from '../mail/pending-sign-in.ts'
-import { CONNECT_IN_PROGRESS_LINE } from '../mcp/use-mcp-connect-form.ts'
 import { desktopWhatsAppHost, parseDesktopWhatsAppState, type WhatsAppBridge } from '../whatsapp/host.ts'
-import { isConnectInProgress, type AppSignIn } from './app-sign-in.tsx'
+import type { AppSignIn } from './app-sign-in.tsx'
 import type { Flow } from './flow.ts'
 
 const LISTING_DELAYS_MS = [0, 500, 1000, 2000, 4000]
@@ -47,9 +46,7 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
     const { connectionId, serverUrl } = store.getState().connections?.apps.find(app => app.kind === id) ?? {}
     const target = connectionId ? { connectionId } : serverUrl && { serverUrl }
     if (!target) return setSheet({ kind: 'error', id, message: COPY.appUnavailable })
-    await appSignIn.connectApp(target).catch((error: unknown) => {
-      setSheet({ kind: 'error', id, message: isConnectInProgress(error) ? CONNECT_IN_PROGRESS_LINE : COPY.appFailed })
-    })
+    await appSignIn.connectApp(target).catch(() => setSheet({ kind: 'error', id, message: COPY.appFailed }))
   }
 
   function linkIMessage(initialPhone: string | null) {
@@ -132,9 +129,7 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
     startLinkedIn,
     showLinkedInBrowserStep,
     reconnectApp: (connectionId: string, name: string) =>
-      appSignIn.connectApp({ connectionId }).catch((error: unknown) => {
-        page().toastFailure(isConnectInProgress(error) ? CONNECT_IN_PROGRESS_LINE : couldNotConnect(name))
-      }),
+      appSignIn.connectApp({ connectionId }).catch(() => page().toastFailure(couldNotConnect(name))),
     showGranolaKey: () =>
       setSheet({
         kind: 'custom',

@@ -1,8 +1,6 @@
 import { useState } from 'react'
 import { appMcpUrl } from './app-mcp-url.ts'
 
-export const CONNECT_IN_PROGRESS_LINE = 'Finish the app sign-in already open in your browser, then connect this app.'
-
 interface Message {
   text: string
   error: boolean
@@ -17,7 +15,6 @@ const BY_REASON = {
 
 function failureText(code: string | null, host: string): string {
   if (code === 'MCP_ALREADY_CONNECTED') return `${host} is already connected.`
-  if (code === 'connect_in_progress') return CONNECT_IN_PROGRESS_LINE
   if (code === 'popup_blocked') return 'Allow popups for zenqo, then try again.'
   return `Couldn’t reach ${host}. Check the URL and try again.`
 }
