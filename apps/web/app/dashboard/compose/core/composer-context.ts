@@ -18,7 +18,8 @@ export const ISSUES = {
 } as const satisfies Record<string, ComposeIssue>
 
 export interface ComposeIssue {
-  kind: 'send' | 'save' | 'account'
+  /** "over": the assistant's draft was sent or withdrawn elsewhere, and takes no more edits. */
+  kind: 'send' | 'save' | 'account' | 'over'
   message: string
 }
 

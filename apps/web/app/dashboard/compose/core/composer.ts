@@ -75,6 +75,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment: () => environment,
   }
   const saves = createDraftSaves(context)
+  /** The last `close` has shown that the draft takes no more edits. */
+  let hasToldOver = false
 
   function change(changes: Partial<DraftValues>) {
     update({ values: { ...state().values, ...changes } })
@@ -145,11 +147,14 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       saves.save({ force: true })
     },
 
-    /** Returns false when the composer stays open, with its issue. */
+    /** Returns false when the composer stays open, with its issue. Edits that can never be saved keep it open once. */
     async close(): Promise<boolean> {
+      const wasTold = hasToldOver
       const isSafe = await flush()
-      if (isSafe) finish()
-      return isSafe
+      hasToldOver = !isSafe && state().issue?.kind === 'over'
+      const canClose = isSafe || (wasTold && hasToldOver)
+      if (canClose) finish()
+      return canClose
     },
 
     async flushThen(after: (savedEdits: boolean) => void) {

@@ -55,7 +55,7 @@ function addressLine(person: ComposePerson | null, isLinkedIn: boolean) {
 }
 
 function toneOf({ issueKind, syncState }: ComposeCore): SessionMeta['tone'] {
-  if (issueKind === 'save' || issueKind === 'account' || syncState === 'rejected') return 'failed'
+  if ((issueKind && issueKind !== 'send') || syncState === 'rejected') return 'failed'
   return syncState === 'unsynced' ? 'device' : 'draft'
 }
 
