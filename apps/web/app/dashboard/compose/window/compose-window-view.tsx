@@ -12,6 +12,7 @@ import {
   minimizeCompose,
   resetCompose,
   type SessionMeta,
+  setComposeDraft,
   setComposeMaximized,
   setComposeMeta,
 } from '../compose-sessions.ts'
@@ -70,6 +71,9 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
     onClose: () => endCompose(id),
   })
   useImperativeHandle(coreOut, () => core)
+
+  const { draftId } = core
+  useEffect(() => setComposeDraft(id, draftId), [id, draftId])
 
   // The draft stays with the account that it was begun in.
   const [owner] = useState({ email: useDashboardEmail(), scope: useDashboardScope() })
