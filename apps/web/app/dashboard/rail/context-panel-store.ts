@@ -57,17 +57,22 @@ interface StoreOptions {
   initialView?: ContextPanelView | null | undefined
   /** Hovers preview nothing while this holds: a preview would hide the text, and its keys would reach the page. */
   isTypingInRail?: () => boolean
+  /** Whether a preview with nothing under it takes its room from the page. */
+  isBesidePage?: () => boolean
 }
 
 /** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
-export function createContextPanelStore(time: Time, { initialView, isTypingInRail = () => false }: StoreOptions = {}) {
+export function createContextPanelStore(time: Time, options: StoreOptions = {}) {
+  const { initialView, isTypingInRail = () => false, isBesidePage = () => true } = options
   const listeners = new Set<() => void>()
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
   let presented = present(rail, layers)
-  const { onRailChange, ...hover } = createHoverTimers(time, {
-    getPreview: () => rail.preview,
+  const { onRailChange, onNavigate, ...hover } = createHoverTimers(time, {
+    getRail: () => rail,
+    showPreview: preview => apply({ type: 'preview', ...preview }),
     clearPreview: triggerKey => apply({ type: 'clear-preview', triggerKey }),
+    isBesidePage,
     isSuspended: () => layers.agent !== null || isTypingInRail(),
   })
 
@@ -86,9 +91,8 @@ export function createContextPanelStore(time: Time, { initialView, isTypingInRai
     layers = { ...layers, ...change }
     publish()
   }
-  /** A hover that is still pending would cover what the user has just chosen, or reopen what they closed. */
   function navigate(action: RailAction) {
-    hover.cancelScheduledHover()
+    onNavigate()
     apply(action)
   }
   const select = (view: ContextPanelView, origin?: AnchorOrigin) => navigate({ type: 'select', view, origin })

@@ -1,18 +1,27 @@
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { RailState } from './rail-state.ts'
+import { createRestedPreview, type Preview } from './rested-preview.ts'
 
 export const HOVER_OPEN_DELAY_MS = 50
 const HOVER_CLEAR_DELAY_MS = 120
+/** Closing the rail moves the page, and with it the button that the pointer may be on its way to. */
+const RAIL_CLOSE_DELAY_MS = 2000
 
 interface HoverTargets {
-  getPreview(): RailState['preview']
+  getRail(): RailState
+  showPreview(preview: Preview): void
   clearPreview(triggerKey: string): void
+  /** Whether a preview with nothing under it takes its room from the page. */
+  isBesidePage(): boolean
   /** Hovers preview nothing while this holds. */
   isSuspended(): boolean
 }
 
 /** Debounces hovers into previews. At most one timer is pending, however many rows the pointer crosses. */
-export function createHoverTimers(time: Time, { getPreview, clearPreview, isSuspended }: HoverTargets) {
+export function createHoverTimers(time: Time, targets: HoverTargets) {
+  const { getRail, showPreview, clearPreview, isBesidePage, isSuspended } = targets
+  const getPreview = () => getRail().preview
+  const restedPreview = createRestedPreview(time, getPreview)
   let pending: { triggerKey: string; kind: 'open' | 'clear'; timer: Timer } | null = null
   /** The preview that the pointer keeps open by resting on the rail. */
   let heldKey: string | null = null
@@ -31,21 +40,35 @@ export function createHoverTimers(time: Time, { getPreview, clearPreview, isSusp
     pending = null
   }
 
+  /** On the way to the rail the pointer crosses other rows, and the last one's preview would stay. */
+  function restoreChosen() {
+    const { anchor, preview } = getRail()
+    if (!preview || preview.sticky) return
+    const rested = restedPreview.getRested()
+    if (rested?.triggerKey === preview.triggerKey) return
+    if (rested) showPreview(rested)
+    else if (anchor) clearPreview(preview.triggerKey)
+  }
+  const clearDelayMs = () => (!getRail().anchor && isBesidePage() ? RAIL_CLOSE_DELAY_MS : HOVER_CLEAR_DELAY_MS)
+
   return {
     cancelScheduledHover,
     scheduleHover(triggerKey: string, callback: () => void, delayMs = HOVER_OPEN_DELAY_MS): void {
       cancelScheduledHover()
       if (isSuspended()) return
+      restedPreview.enterTrigger(triggerKey)
       if (delayMs <= 0) callback()
       else start(triggerKey, 'open', delayMs, callback)
     },
     /** The pointer entered the rail. */
     holdPreview(): void {
+      restoreChosen()
       heldKey = getPreview()?.triggerKey ?? null
       if (pending?.kind === 'clear') cancelScheduledHover()
     },
     /** The pointer left a trigger or, without a key, the rail. */
-    releasePreview(triggerKey?: string, delayMs = HOVER_CLEAR_DELAY_MS): void {
+    releasePreview(triggerKey?: string, delayMs = clearDelayMs()): void {
+      if (triggerKey !== undefined) restedPreview.leaveTrigger(triggerKey)
       const preview = getPreview()
       if (preview?.sticky) {
         if (triggerKey !== undefined) cancelScheduledHover(triggerKey)
@@ -59,6 +82,11 @@ export function createHoverTimers(time: Time, { getPreview, clearPreview, isSusp
       if (!preview || preview.triggerKey === heldKey) return
       const owner = preview.triggerKey
       if (wasBrushed || (triggerKey ?? owner) === owner) start(owner, 'clear', delayMs, () => clearPreview(owner))
+    },
+    /** The user chose or closed something: a hover that is still pending would cover it, or open the rail again. */
+    onNavigate(): void {
+      cancelScheduledHover()
+      restedPreview.forget()
     },
     onRailChange(): void {
       if (getPreview()?.triggerKey !== heldKey) heldKey = null

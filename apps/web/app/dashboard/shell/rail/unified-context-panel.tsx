@@ -1,5 +1,6 @@
 import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCover } from '@zenqo/ui/layers/covered.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -53,6 +54,10 @@ export function UnifiedContextPanel() {
   const { key, node } = content()
   const cover = useCover()
   const root = useRef<HTMLElement>(null)
+  const frame = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (isVisible) settle(frame.current)
+  }, [isVisible])
   useLayoutEffect(() => {
     // The pressed row or button has just given way to another view, or has closed the rail.
     if (!root.current?.contains(document.activeElement) || !isFocusLost()) return
@@ -93,9 +98,12 @@ export function UnifiedContextPanel() {
       )}
       onPointerEnter={panel.holdPreview}
       onPointerLeave={() => panel.releasePreview()}
+      // The rail has just opened over the row that is being clicked: this selects what the row would have. Not `onClick`,
+      // since the button may have been pressed on the row.
+      onPointerUp={event => event.target === event.currentTarget && panel.pinPreview()}
     >
       <ResizeHandle railClass={railClass} width={width} onResize={setWidth} />
-      <div className="flex h-full flex-col overflow-hidden rounded-[inherit]">
+      <div ref={frame} className="flex h-full flex-col overflow-hidden rounded-[inherit]">
         {isClosable && (
           <IconButton
             aria-label="Close"
