@@ -42,15 +42,18 @@ function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boole
   const names = people.map(({ name }) => name).join(', ')
   const known: HandleChannel[] = item.candidates.some(({ linkedinHandle }) => linkedinHandle) ? ['linkedin'] : []
   const hoverKey = `duplicate:${item.id}`
-  const select = () => rail.select({ type: 'duplicate', itemId: item.id }, 'section-default')
-  const schedule = () => rail.scheduleHover(hoverKey, select)
+  const select = (isChosen: boolean) => rail.select({ type: 'duplicate', itemId: item.id, isChosen }, 'section-default')
+  function schedule() {
+    const view = rail.getVisibleView()
+    if (view?.type !== 'duplicate' || !view.isChosen) rail.scheduleHover(hoverKey, () => select(false))
+  }
   const cancel = () => rail.cancelScheduledHover(hoverKey)
   return (
     <InteractiveRow
       className={REVIEW_ROW}
       activationLabel={`Review ${names}`}
       selected={selected}
-      onActivate={select}
+      onActivate={() => select(true)}
       onPointerEnter={schedule}
       onFocus={schedule}
       onPointerLeave={cancel}

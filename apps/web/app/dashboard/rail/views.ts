@@ -140,4 +140,6 @@ export interface ThreadView {
 export interface DuplicateView {
   type: 'duplicate'
   itemId: string
+  /** The user clicked it, so pointing at another row doesn't change it. */
+  isChosen?: boolean
 }
