@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '../buttons/button.tsx'
+import { onSingleClick } from '../buttons/single-click.ts'
 import { LumaSpin } from '../loading/luma-spin.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from './dialog.tsx'
 
@@ -45,7 +46,7 @@ export const ConfirmDialog = ({
         <Button variant="secondary" disabled={pending} onClick={onCancel}>
           {cancelLabel}
         </Button>
-        <Button variant={danger ? 'danger' : 'primary'} disabled={pending} onClick={onConfirm}>
+        <Button variant={danger ? 'danger' : 'primary'} disabled={pending} onClick={onSingleClick(onConfirm)}>
           {pending && <LumaSpin size={14} />}
           {confirmLabel}
         </Button>

@@ -1,6 +1,7 @@
 import { Menu as Primitive } from '@base-ui/react/menu'
 import type { ComponentProps, MouseEvent } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
+import { onSingleClick } from '../buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import type { StyledProps } from '../styles/styled-props.ts'
@@ -60,7 +61,7 @@ export interface DropdownMenuItemProps extends Omit<StyledProps<typeof Primitive
 
 export const DropdownMenuItem = ({ inset = false, onSelect, className, ...attributes }: DropdownMenuItemProps) => (
   <Primitive.Item
-    onClick={onSelect}
+    onClick={onSingleClick(onSelect)}
     className={cn(ITEM, 'gap-2 transition-colors', inset && INSET, className)}
     {...attributes}
   />
@@ -91,6 +92,7 @@ export const DropdownMenuRadioItem = ({
 }: StyledProps<typeof Primitive.RadioItem>) => (
   <Primitive.RadioItem
     closeOnClick
+    onClick={onSingleClick()}
     className={cn(ITEM, 'relative gap-2 transition-colors', INSET, className)}
     {...attributes}
   >

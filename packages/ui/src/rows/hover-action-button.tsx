@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { IconButton, type IconButtonProps } from '../buttons/icon-button.tsx'
+import { onSingleClick } from '../buttons/single-click.ts'
 import { cn } from '../styles/class-names.ts'
 
 /** An action of a row, unseen until the row is pointed at or holds the focus. */
@@ -11,10 +12,10 @@ export const HoverActionButton = ({ size = 'sm', className, onClick, ...attribut
       'opacity-0 transition-[color,background-color,opacity] row-engaged:opacity-100 touch:opacity-100',
       className,
     )}
-    onClick={event => {
+    onClick={onSingleClick(event => {
       event.stopPropagation()
       onClick?.(event)
-    }}
+    })}
     {...attributes}
   />
 )

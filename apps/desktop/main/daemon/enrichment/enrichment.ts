@@ -1,4 +1,4 @@
-import { COMPANY_POLICY, runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
+import { runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
 import { runEnrichmentSync } from '../../linkedin/enrichment/profile-run.ts'
 import {
   describeRun,
@@ -7,7 +7,6 @@ import {
   nextEnrichmentRun,
 } from '../../linkedin/enrichment/run-result.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
-import { withGap } from '../../linkedin/pacing/read-pace.ts'
 import { isCompanyEnrichmentClaimLostError } from '../../server/server-errors.ts'
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
@@ -38,7 +37,6 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
-  const fetchCompanyProfile = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
 
   async function whileShowing(detail: string, label: string, work: () => Promise<EnrichmentRunResult>) {
@@ -84,7 +82,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
         clock,
         acquireBudget: companyGate.acquireBudget,
         recordAnomaly: companyGate.recordAnomaly,
-        fetchCompanyProfile,
+        fetchCompanyProfile: context.engine.client.fetchCompanyProfile,
         getNextCompanyEnrichment: owner.server.getNextCompanyEnrichment,
         isClaimLost: isCompanyEnrichmentClaimLostError,
         getState: stored.readCompanies,

@@ -1,4 +1,5 @@
 import { pressable } from '@zenqo/ui/buttons/button-variants.ts'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 
@@ -28,7 +29,7 @@ export const SendButton = ({ on, busy = false, label, title, onClick, className,
     aria-busy={busy}
     title={title}
     tabIndex={tabIndex}
-    onClick={on && !busy ? onClick : undefined}
+    onClick={on && !busy ? onSingleClick(onClick) : undefined}
     className={cn(CIRCLE, on || busy ? ACTIVE : 'bg-tab-pill text-ink-4', className)}
   >
     {busy ? (

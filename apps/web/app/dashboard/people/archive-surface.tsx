@@ -4,7 +4,7 @@ import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { useArchivedContacts } from './duplicates/archived-contacts.ts'
 import { ChannelMarks } from './duplicates/marks.tsx'
 import { REVIEW_ROW, ReviewList } from './duplicates/review-list.tsx'
-import { onSingleClick } from './duplicates/single-click.ts'
+import { onDecision } from './duplicates/on-decision.ts'
 import { useDuplicates } from './duplicates/use-duplicates.ts'
 
 const RestoreGlyph = SEMANTIC_ICONS['action.undo']
@@ -31,7 +31,7 @@ export function ArchiveSurface() {
           <PersonAvatar pixels={32} name={name} seed={id} src={photoUrl} />
           <p className="type-row-dense min-w-0 flex-1 truncate text-ink-1">{name}</p>
           <ChannelMarks channels={channels} />
-          <IconButton tooltip="Restore" disabled={busy} onClick={onSingleClick(() => store.restoreArchived(id))}>
+          <IconButton tooltip="Restore" disabled={busy} onClick={onDecision(() => store.restoreArchived(id))}>
             <RestoreGlyph />
           </IconButton>
         </div>

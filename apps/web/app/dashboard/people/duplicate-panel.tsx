@@ -10,7 +10,7 @@ import { CandidateCard } from './duplicates/candidate-card.tsx'
 import { type DuplicateItem, useDuplicateItems } from './duplicates/duplicate-items.ts'
 import { type Decision, pickedCandidate, reviewKey } from './duplicates/duplicates-store.ts'
 import { ChannelMark } from './duplicates/marks.tsx'
-import { onSingleClick } from './duplicates/single-click.ts'
+import { onDecision } from './duplicates/on-decision.ts'
 import { useDuplicates } from './duplicates/use-duplicates.ts'
 
 const { 'action.link': MergeGlyph, 'status.unlinked': DifferentGlyph, 'action.archive': ArchiveGlyph } = SEMANTIC_ICONS
@@ -27,7 +27,7 @@ function DuplicatePanel({ item }: { item: DuplicateItem }) {
   const { store, picks, busy } = useDuplicates()
   const picked = pickedCandidate(item, picks)
   const isChoice = item.candidates.length > 1
-  const decide = (decision: Decision) => onSingleClick(() => store.decideDuplicate(item, decision))
+  const decide = (decision: Decision) => onDecision(() => store.decideDuplicate(item, decision))
   return (
     <PanelColumn>
       <p className="type-secondary text-ink-3">These might be duplicates, but differences prevent auto-merge.</p>

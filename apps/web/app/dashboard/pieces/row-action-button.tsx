@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -45,10 +46,10 @@ export function RowActionButton(props: RowActionButtonProps) {
       size="sm"
       disabled={disabled}
       className={cn('max-w-35', TONE_CLASSES[tone])}
-      onClick={event => {
+      onClick={onSingleClick(event => {
         event.stopPropagation()
         onClick()
-      }}
+      })}
     >
       <span className="truncate leading-5">{label}</span>
     </Button>

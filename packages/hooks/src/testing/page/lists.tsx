@@ -88,10 +88,7 @@ function sendChanges(db: AdmittedDb) {
       wake: createBrowserDeliveryWake(),
       logger: createLogger(),
     },
-    {
-      snapshot: async (_table, _slice, complete) => (complete && (await db.replayableTransaction(complete)), []),
-      refreshStale() {},
-    },
+    { snapshot: async (_table, _slice, complete) => (complete && (await db.replayableTransaction(complete)), []) },
     new AbortController().signal,
   )
 }

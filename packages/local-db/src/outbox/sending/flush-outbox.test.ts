@@ -69,7 +69,6 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
         await mirror.db.transaction(complete)
         return []
       },
-      refreshStale() {},
     },
     ending.signal,
   )

@@ -3,12 +3,12 @@ import type { Time } from '@zenqo/contracts/time.ts'
 
 /**
  * A result to post, or a failure that is worth another attempt. After "held" LinkedIn was not asked, so that does not
- * count as an attempt. `isJobAlone`: the ops of other jobs may run.
+ * count as an attempt.
  */
 export type DeviceJobOpOutcome =
   | ({ kind: 'result' } & DeviceJobOpResult)
   | { kind: 'transient'; code: string }
-  | { kind: 'held'; isJobAlone?: boolean }
+  | { kind: 'held' }
 export type OpResult = DeviceJobOpResult['result']
 
 const MAX_DURATION_MS = 600_000

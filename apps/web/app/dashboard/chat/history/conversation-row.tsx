@@ -1,5 +1,6 @@
 import { MAX_CONVERSATION_TITLE_LENGTH } from '@zenqo/contracts/chat/conversations.ts'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -71,7 +72,7 @@ export function ConversationRow(props: ConversationRowProps) {
             <IconButton tooltip={COPY.rename} onClick={() => setRenaming(true)}>
               <RenameGlyph />
             </IconButton>
-            <IconButton tooltip={COPY.delete} intent="danger" onClick={() => onDelete(id)}>
+            <IconButton tooltip={COPY.delete} intent="danger" onClick={onSingleClick(() => onDelete(id))}>
               <DeleteGlyph />
             </IconButton>
           </span>

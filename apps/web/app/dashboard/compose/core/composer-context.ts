@@ -18,8 +18,7 @@ export const ISSUES = {
 } as const satisfies Record<string, ComposeIssue>
 
 export interface ComposeIssue {
-  /** "over": the assistant's draft was sent or withdrawn elsewhere, and takes no more edits. */
-  kind: 'send' | 'save' | 'account' | 'over'
+  kind: 'send' | 'save' | 'account'
   message: string
 }
 
@@ -35,10 +34,8 @@ export interface ComposerState {
   issue: ComposeIssue | null
   /** Set when a delivery may have begun, so that sending again could send twice. */
   blockedMessage: string | null
-  /** A send has failed. When only its answer was lost, the mail has gone out all the same. */
-  hasTriedSending: boolean
-  /** How often the values were replaced by those that another place has saved. */
-  refreshes: number
+  /** The From account of a send that has failed. When only its answer was lost, the mail has gone out all the same. */
+  triedAccountId: string | null
 }
 
 /** What a composer needs of the page. It is read again at each use, because the account can change under a draft. */

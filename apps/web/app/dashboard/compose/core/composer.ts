@@ -15,7 +15,6 @@ import {
 import { createDraftSaves } from './draft-saves.ts'
 import { createDraftSend } from './draft-send.ts'
 import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts'
-import { createDraftRefresh } from './stored-draft.ts'
 
 const DEPARTURE_POLL_MS = 20
 const DEPARTURE_SEND_TIMEOUT_MS = 10_000
@@ -48,8 +47,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     handoff: initial.chatHandoff ?? null,
     issue: null,
     blockedMessage: null,
-    hasTriedSending: false,
-    refreshes: 0,
+    triedAccountId: null,
   })
   const update = (changes: Partial<ComposerState>) => setState({ ...state(), ...changes })
 
@@ -77,8 +75,6 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment: () => environment,
   }
   const saves = createDraftSaves(context)
-  /** The last `close` has shown that the draft takes no more edits. */
-  let hasToldOver = false
 
   function change(changes: Partial<DraftValues>) {
     update({ values: { ...state().values, ...changes } })
@@ -115,7 +111,6 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
   return {
     ...createDraftSend(context, saves),
-    ...createDraftRefresh(context, saves),
     draftId,
     getState: state,
     subscribe,
@@ -135,14 +130,11 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     /** A stored quote wins. One that arrives late is not an edit. */
     offerQuote(quote: Quote) {
-      const { values, refreshes } = state()
-      if (first.quote.html || refreshes > 0 || quote.html === values.quote.html) return
+      if (first.quote.html || quote.html === state().values.quote.html) return
       const isUntouched = !isDirty(state()) && state().savedAt === null && !initial.draftId
       if (isUntouched) assume({ quote })
       else change({ quote })
     },
-
-    flush,
 
     /** Saves what could not be saved while the database was locked. */
     resume: () => saves.save(),
@@ -153,14 +145,11 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       saves.save({ force: true })
     },
 
-    /** Returns false when the composer stays open, with its issue. Edits that can never be saved keep it open once. */
+    /** Returns false when the composer stays open, with its issue. */
     async close(): Promise<boolean> {
-      const wasTold = hasToldOver
       const isSafe = await flush()
-      hasToldOver = !isSafe && state().issue?.kind === 'over'
-      const canClose = isSafe || (wasTold && hasToldOver)
-      if (canClose) finish()
-      return canClose
+      if (isSafe) finish()
+      return isSafe
     },
 
     async flushThen(after: (savedEdits: boolean) => void) {
@@ -177,16 +166,16 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     /** The mailbox now holds this draft as sent mail. */
     noticeSentElsewhere(hasUnsyncedSave: boolean) {
-      const { stage, values, saved, hasTriedSending } = state()
+      const { stage, values, triedAccountId } = state()
       if (stage !== 'editing' || ownership() !== 'owned') return
       const hasNewerEdits =
         isDirty(state()) ||
-        values.accountId !== saved.accountId ||
+        values.accountId !== (triedAccountId ?? first.accountId) ||
         saves.isQueued() ||
         hasUnsyncedSave ||
         values.attachments.some(({ status }) => status === 'error')
       if (!hasNewerEdits) {
-        if (hasTriedSending) environment.onSent?.()
+        if (triedAccountId) environment.onSent?.()
         return finish()
       }
       saves.cancelAutosave()

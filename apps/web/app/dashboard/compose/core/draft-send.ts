@@ -1,5 +1,4 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
-import { isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { isStorable } from '../recipients/addresses.ts'
 import { errorCopyForLinkedInSend, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
@@ -31,11 +30,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (!isSaved) return false
     const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, signal, undefined, time)
     if (signal.aborted || context.ownership() === 'lost') return false
-    if (settlement !== 'settled') return refuse(ISSUES[settlement])
-    // The server sends an id once, and would report this text as sent too.
-    if (!(await isDraftSent(db, scope, draftId))) return true
-    update({ stage: 'sent-elsewhere' })
-    return refuse(ISSUES.sentElsewhere)
+    return settlement === 'settled' || refuse(ISSUES[settlement])
   }
 
   async function check(): Promise<boolean> {
@@ -96,8 +91,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const result = await deliver(leaving).catch(error => refused(errorMessage(error) || SEND_FAILED))
     if (!result.ok) {
       const { message, retrySafe } = result
-      const blockedMessage = retrySafe ? null : message
-      update({ issue: { kind: 'send', message }, blockedMessage, hasTriedSending: true })
+      const triedAccountId = state().values.accountId
+      update({ issue: { kind: 'send', message }, blockedMessage: retrySafe ? null : message, triedAccountId })
       cancelSend()
       return false
     }

@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { createContext, use, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { BarAction } from './selection.ts'
@@ -41,7 +42,13 @@ export function SelectionBar({ count, actions, onRun, onClear }: SelectionBarPro
         {COPY.count(count)}
       </span>
       {actions.map(action => (
-        <Button key={action.label} variant="tertiary" size="sm" className="font-medium" onClick={() => onRun(action)}>
+        <Button
+          key={action.label}
+          variant="tertiary"
+          size="sm"
+          className="font-medium"
+          onClick={onSingleClick(() => onRun(action))}
+        >
           {action.label}
         </Button>
       ))}

@@ -1,5 +1,6 @@
 import { BackPill } from '@zenqo/ui/buttons/back-pill.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import {
   DropdownMenu,
@@ -56,7 +57,7 @@ export function ThreadTopBar({ backLabel, onClose, actions }: ThreadTopBarProps)
             aria-label={label}
             aria-keyshortcuts={shortcut}
             tooltip={`${label} (${shortcut})`}
-            onClick={actions[action]}
+            onClick={onSingleClick(actions[action])}
           >
             <Glyph />
           </IconButton>

@@ -4,7 +4,7 @@ import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { VirtualList } from '@zenqo/ui/lists/virtual-list.tsx'
 import type { ReactNode } from 'react'
 import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
-import { onSingleClick } from './single-click.ts'
+import { onDecision } from './on-decision.ts'
 import { useDuplicates } from './use-duplicates.ts'
 
 const ROW_HEIGHT = 56
@@ -51,7 +51,7 @@ export function ReviewList<Item extends { id: string }>(props: ReviewListProps<I
           {status?.text}
         </p>
         {status && (
-          <Button variant="secondary" size="sm" onClick={onSingleClick(status.undo)}>
+          <Button variant="secondary" size="sm" onClick={onDecision(status.undo)}>
             Undo
           </Button>
         )}

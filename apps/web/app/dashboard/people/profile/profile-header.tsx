@@ -92,7 +92,7 @@ function CompanyLine({ contact }: { contact: Contact }) {
           </button>
         </HoverCompany>
       ) : (
-        <span className="truncate">{name}</span>
+        name
       )}
     </p>
   )

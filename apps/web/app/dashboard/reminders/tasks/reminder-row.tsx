@@ -1,4 +1,5 @@
 import { Pill } from '@zenqo/ui/buttons/pill.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { InteractiveRow, type InteractiveRowProps } from '@zenqo/ui/rows/interactive-row.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
@@ -58,10 +59,11 @@ export function ReminderRow(props: ReminderRowProps) {
   )
 }
 
-export const CompletionButton = ({ done, ...button }: { done: boolean } & ComponentProps<'button'>) => (
+export const CompletionButton = ({ done, onClick, ...button }: { done: boolean } & ComponentProps<'button'>) => (
   <button
     type="button"
     {...button}
+    onClick={onSingleClick(onClick)}
     className={cn(
       'relative grid size-5 shrink-0 place-items-center rounded-full border-[1.5px] text-[11px] leading-none transition-colors after:absolute after:-inset-2',
       done ? 'border-brand bg-brand text-brand-on' : 'border-ink-5 hover:border-brand',

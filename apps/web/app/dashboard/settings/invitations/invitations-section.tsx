@@ -1,5 +1,6 @@
 import type { MemberInvitation } from '@zenqo/contracts/member-invitations.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { useId } from 'react'
 import { SettingsGroup, SettingsRow } from '../../pieces/settings-rows.tsx'
@@ -77,11 +78,16 @@ function InvitationRow({ invitation, busy, invitations }: ActionProps & { invita
   return (
     <SettingsRow {...describeInvitation(invitation)} icon="action.invite">
       {canRetry && email && (
-        <Button variant="secondary" size="sm" disabled={busy} onClick={() => void invitations.send(email, requestId)}>
+        <Button
+          variant="secondary"
+          size="sm"
+          disabled={busy}
+          onClick={onSingleClick(() => invitations.send(email, requestId))}
+        >
           {RETRY}
         </Button>
       )}
-      <Button variant="tertiary" size="sm" disabled={busy} onClick={() => void invitations.revoke(id)}>
+      <Button variant="tertiary" size="sm" disabled={busy} onClick={onSingleClick(() => invitations.revoke(id))}>
         {COPY.revoke}
       </Button>
     </SettingsRow>

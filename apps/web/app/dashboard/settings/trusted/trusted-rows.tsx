@@ -2,6 +2,7 @@ import type { CircleBlockedRow, CircleRequestRow, CircleTrustedRow } from '@zenq
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { personInitials } from '@zenqo/ui/people/initials.ts'
 import { Icon, Tile, TileRow } from '../parts/rows.tsx'
 import { firstName } from '../profile/first-name.ts'
@@ -39,11 +40,11 @@ export function RequestRow({ row: { linkId, name, how }, index, circle, run }: R
         size="sm"
         tooltip={COPY.decline}
         className="rounded-pill"
-        onClick={() => run(circle.decline(linkId), TOAST.declined(who))}
+        onClick={onSingleClick(() => run(circle.decline(linkId), TOAST.declined(who)))}
       >
         <Icon name="action.close" />
       </IconButton>
-      <Button variant="neutral" size="sm" onClick={() => run(circle.accept(linkId), TOAST.added(who))}>
+      <Button variant="neutral" size="sm" onClick={onSingleClick(() => run(circle.accept(linkId), TOAST.added(who)))}>
         {COPY.accept}
       </Button>
     </TileRow>

@@ -1,0 +1,23 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from '../testing/render.ts'
+import { onSingleClick } from './single-click.ts'
+
+test.each([
+  { clicks: 'a double click', delay: 0, left: 'BC' },
+  { clicks: 'two slow clicks in the same place', delay: 450, left: 'C' },
+])('$clicks on a list’s first item: $left stays', async ({ delay, left }) => {
+  function List() {
+    const [items, setItems] = useState('ABC')
+    return (
+      <button key={items} type="button" onClick={onSingleClick(() => setItems(items.slice(1)))}>
+        {items}
+      </button>
+    )
+  }
+  render(<List />)
+  const first = page.getByRole('button')
+  await first.click({ clickCount: 2, delay })
+  await expect.element(first).toHaveTextContent(left)
+})
