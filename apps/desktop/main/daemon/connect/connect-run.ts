@@ -45,9 +45,10 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     validations++
     validated = fingerprint
     const verdict = await deps.probeReadiness()
-    deps.onReadiness(verdict, fingerprint)
-    ambiguousSince = verdict === 'unknown' ? (ambiguousSince ?? tick) : null
     isRateLimited = verdict === 'unknown' && (await deps.isRateLimited())
+    // A throttled question leaves open what the session is worth, and so does not take back what is known of it.
+    if (!isRateLimited) deps.onReadiness(verdict, fingerprint)
+    ambiguousSince = verdict === 'unknown' ? (ambiguousSince ?? tick) : null
     return verdict === 'ready'
   }
 

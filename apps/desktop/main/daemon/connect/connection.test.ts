@@ -92,6 +92,14 @@ test('a checkpoint that the connect itself meets is over once the user has passe
   expect(reads('/connections')).toBe(2)
 })
 
+test('a connect that LinkedIn throttles asks once, and leaves a live session as it was', async () => {
+  const { daemon, site, status, reads } = await startConnected()
+  const before = reads()
+  site.answer = () => ({ status: 429 })
+  expect(await daemon.connectLinkedIn()).toEqual({ ok: false, error: { kind: 'unverified' } })
+  expect([reads() - before, status().linkedinSessionReady, status().detail]).toEqual([1, 'ready', 'up to date'])
+})
+
 test('after a challenge nothing is read, for hours and through a wake, until the user connects', async () => {
   const started = await startConnected()
   const { daemon, engine, shell, site, time, status, reads } = started

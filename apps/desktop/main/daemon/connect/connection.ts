@@ -136,5 +136,6 @@ function settleConnectState(
   if (!result) return ['idle', NOT_CONNECTED_DETAIL]
   if (result.ok) return ['idle', 'up to date']
   if (ARM_REFUSALS.includes(result.error.kind)) return ['idle', 'sign in to zenqo to start capturing']
+  if (readiness === 'ready') return ['idle', 'up to date']
   return readiness === 'not-ready' ? ['needs-reconnect', SIGN_IN_DETAIL] : ['idle', NOT_CONNECTED_DETAIL]
 }
