@@ -27,7 +27,7 @@ export interface DaemonContext {
   scheduler: Scheduler
   transport: ServerTransport
   account: DeviceAccount
-  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness' | 'throttlePause'>
+  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness' | 'throttlePause' | 'lastSentAt'>
   lanes: LinkedInLanes
   member: MemberReader
   /** Of all identity reads: scheduled ones and fleet jobs go on side by side. */

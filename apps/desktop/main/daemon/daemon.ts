@@ -6,7 +6,6 @@ import type { DesktopShell } from '../../platform/desktop-shell.ts'
 import { ENRICHMENT_IDLE_RECHECK_MS } from '../linkedin/enrichment/run-result.ts'
 import { createPacingClock } from '../linkedin/pacing/clock.ts'
 import { createDaemonBudgetLanes } from '../linkedin/pacing/lanes.ts'
-import { createReadPace } from '../linkedin/pacing/read-pace.ts'
 import type { ServerTransport } from '../server/transport.ts'
 import type { DesktopAttentionStore } from '../shell/attention/attention-store.ts'
 import type { Devlog } from '../shell/development-log.ts'
@@ -18,6 +17,7 @@ import { createDeviceAccount } from './account.ts'
 import { createCapture } from './capture.ts'
 import type { ConnectionDeps } from './connect/connection.ts'
 import { type DaemonContext, DEVICE_JOBS, ENRICHMENT, FLEET_POLL, RESYNC_CHECK } from './context.ts'
+import { openIdentityPace } from './enrichment/stored-state.ts'
 import { FLEET_POLL_PATH } from './fleet/fleet-poll.ts'
 import { requestOauthTicket } from './oauth-ticket.ts'
 import { createMemberReader } from './read-member.ts'
@@ -121,7 +121,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     engine,
     lanes,
     member: createMemberReader({ engine, status, time }),
-    identityPace: createReadPace(),
+    identityPace: openIdentityPace({ store, time }),
   }
   const deviceJobs = createDeviceJobs(context)
   const { connection, readiness, reporter, receipts, resync, enrichment, fleetPoll } = createCapture(context, {

@@ -29,6 +29,8 @@ export interface LinkedInEngine {
   runWithForegroundProviderLease<Value>(operation: (signal: AbortSignal) => Promise<Value>): Promise<Value>
   /** Begun by any throttled answer, also to foreground work. Background work asks it before each thing it begins. */
   throttlePause: ThrottlePause
+  /** When the latest request was sent, by the monotonic clock. */
+  lastSentAt(): number
   session: LinkedInSessionPort
   sessionManager: SessionManager
   readiness: LinkedInSessionReadiness
@@ -57,7 +59,9 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     onThrottled: deps.onPacingAnomaly,
   })
   const askPage = createIpcRunFetch({ messages, webContents: connectHost.webContents, time })
+  let lastSentAt = -Infinity
   const runFetch: RunFetch = async request => {
+    lastSentAt = time.monotonic()
     const result = await askPage(request)
     // Here, since further up a checkpoint page has a 999 too.
     if (isAnomalyStatus(result.status)) throttlePause.begin(result.status)
@@ -90,6 +94,7 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     localToolHttp,
     runWithForegroundProviderLease: operation => arbiter.run('foreground', operation),
     throttlePause,
+    lastSentAt: () => lastSentAt,
     session,
     sessionManager: createSessionManager({ session, storage: deps.storage.engine, probe, now: time.now }),
     readiness: createSessionReadiness({ session, probe }),

@@ -15,8 +15,17 @@ interface Entry {
   work: () => void
 }
 
-/** Time for tests: it stands still until the test moves it. */
-export function createFakeTime(startMs = Date.UTC(2026, 0, 5, 9)): FakeTime {
+const nextTimeout = () => new Promise<unknown>(resolve => setTimeout(resolve, 0))
+
+/**
+ * Time for tests: it stands still until the test moves it. `nextTurn` lets settled promises run their callbacks; Node's
+ * `setImmediate` does that much faster than a timeout.
+ */
+export function createFakeTime(startMs = Date.UTC(2026, 0, 5, 9), nextTurn = nextTimeout): FakeTime {
+  /** Those run theirs in turn. */
+  async function settle() {
+    for (let turn = 0; turn < 3; turn++) await nextTurn()
+  }
   let elapsedMs = 0
   let offsetMs = startMs
   const entries = new Set<Entry>()
@@ -56,9 +65,4 @@ export function createFakeTime(startMs = Date.UTC(2026, 0, 5, 9)): FakeTime {
       return entries.size
     },
   }
-}
-
-/** Lets promises that are already settled run their callbacks, and those run theirs. */
-async function settle() {
-  for (let turn = 0; turn < 3; turn++) await new Promise(resolve => setTimeout(resolve, 0))
 }

@@ -72,7 +72,7 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
 function outcomeWithoutAccount({ kind }: IdentityReadFailure): DeviceJobOpOutcome {
   if (kind === 'no-session' || kind === 'unauthorized') return SIGNED_OUT
   if (kind === 'rate-limited') return settled({ classification: 'rate_limited' }, { outcome: 'rate_limited' })
-  return HELD
+  return { kind: 'held', isJobAlone: kind !== 'paused' }
 }
 
 /** Notes what became of the requests: among others whether the last one got no answer, and the marker of a 403's challenge. */

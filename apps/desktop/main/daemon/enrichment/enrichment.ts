@@ -1,4 +1,4 @@
-import { runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
+import { COMPANY_POLICY, runCompanyEnrichmentSync } from '../../linkedin/enrichment/company-run.ts'
 import { runEnrichmentSync } from '../../linkedin/enrichment/profile-run.ts'
 import {
   describeRun,
@@ -7,6 +7,7 @@ import {
   nextEnrichmentRun,
 } from '../../linkedin/enrichment/run-result.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
+import { withGap } from '../../linkedin/pacing/read-pace.ts'
 import { isCompanyEnrichmentClaimLostError } from '../../server/server-errors.ts'
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
@@ -37,6 +38,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
+  const fetchCompanyProfile = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
 
   async function whileShowing(detail: string, label: string, work: () => Promise<EnrichmentRunResult>) {
@@ -82,7 +84,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
         clock,
         acquireBudget: companyGate.acquireBudget,
         recordAnomaly: companyGate.recordAnomaly,
-        fetchCompanyProfile: context.engine.client.fetchCompanyProfile,
+        fetchCompanyProfile,
         getNextCompanyEnrichment: owner.server.getNextCompanyEnrichment,
         isClaimLost: isCompanyEnrichmentClaimLostError,
         getState: stored.readCompanies,

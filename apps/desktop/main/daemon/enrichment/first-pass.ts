@@ -1,10 +1,15 @@
 import { isSameJson } from '@zenqo/contracts/json.ts'
 import { InitialEnrichmentContext } from '@zenqo/contracts/linkedin/first-pass.ts'
 import { z } from 'zod'
-import { InitialProfileReadDeferred, runInitialProfileBatchTick } from '../../linkedin/enrichment/first-pass-tick.ts'
+import {
+  BATCH_GAP_MS,
+  InitialProfileReadDeferred,
+  runInitialProfileBatchTick,
+} from '../../linkedin/enrichment/first-pass-tick.ts'
 import { type EnrichmentRunResult, toRunResult } from '../../linkedin/enrichment/run-result.ts'
 import type { EnrichmentState } from '../../linkedin/enrichment/run-state.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
+import { withGap } from '../../linkedin/pacing/read-pace.ts'
 import { ReadsPausedError } from '../../linkedin/voyager-error.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, ENRICHMENT, syncReady } from '../context.ts'
@@ -27,7 +32,7 @@ export interface FirstPass {
 
 export function createFirstPass(context: DaemonContext): FirstPass {
   const { account, store, clock, devlog } = context
-  const pace = { nextStartAt: 0 }
+  const fetchProfiles = withGap(context, BATCH_GAP_MS, context.engine.client.fetchProfiles)
   let lastStop: { sweepId: string; at: number } | null = null
 
   /** Anything but a deferral would stop the pass, or report its profiles as unreadable. */
@@ -49,7 +54,6 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const { sweepId } = pass
     const outcome = await runInitialProfileBatchTick({
       clock,
-      pace,
       maxBatches,
       context: pass,
       initialProcessed: state.processed,
@@ -60,7 +64,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
         if (urn === null) await deferWhilePaused()
         return urn
       },
-      fetchProfiles: urns => context.engine.client.fetchProfiles(urns).catch(rethrowPause),
+      fetchProfiles: urns => fetchProfiles(urns).catch(rethrowPause),
       request: owner.server.enrichInitialBatch,
       recordAnomaly: context.engine.throttlePause.recordAnomaly,
       async shouldContinue() {

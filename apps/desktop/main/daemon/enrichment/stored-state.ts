@@ -1,5 +1,6 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { InitialEnrichmentContext } from '@zenqo/contracts/linkedin/first-pass.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import {
   coercePersistedPriorityQueue,
@@ -10,6 +11,8 @@ import {
   InitialBatchCheckpoint,
   PassOwner,
 } from '../../linkedin/enrichment/run-state.ts'
+import { createReadPace } from '../../linkedin/pacing/read-pace.ts'
+import { THROTTLED_BACKOFF_MS } from '../../linkedin/pacing/throttle-pause.ts'
 import type { KeyValueStore } from '../../shell/storage/key-value-store.ts'
 import type { Owner } from '../account.ts'
 
@@ -35,12 +38,27 @@ export function newFirstPass(initialContext: InitialEnrichmentContext, { userId,
   return { initialContext, initialOwner: { userId, deviceId }, pendingBatch: null }
 }
 
+const readState = async (store: KeyValueStore) =>
+  parseJsonAs(EnrichmentState, await store.get(STATE_KEY)) ?? EMPTY_ENRICHMENT_STATE
+
+/** The pace of the identity reads, which goes on where the last start of the application left it. */
+export function openIdentityPace({ store, time }: { store: KeyValueStore; time: Pick<Time, 'now' | 'monotonic'> }) {
+  const pace = createReadPace()
+  const restored = pace.takeTurn(async () => {
+    const leftMs = ((await readState(store)).identityCheckpoint?.nextStartAt ?? 0) - time.now()
+    pace.nextStartAt = time.monotonic() + Math.min(leftMs, THROTTLED_BACKOFF_MS)
+  })
+  // No tick can read a state that is not readable.
+  restored.catch(() => {})
+  return pace
+}
+
 /** The stored enrichment records as one piece of work sees them: nothing is written once its owner has changed. */
 export function openEnrichmentState(store: KeyValueStore, owner: Owner) {
   async function put(key: string, value: unknown) {
     if (owner.owns()) await store.set(key, value === null ? '' : JSON.stringify(value))
   }
-  const read = async () => parseJsonAs(EnrichmentState, await store.get(STATE_KEY)) ?? EMPTY_ENRICHMENT_STATE
+  const read = () => readState(store)
   const write = (state: EnrichmentState) => put(STATE_KEY, state)
   const readParked = async () => parseJsonAs(ParkedFirstPass, await store.get(PARKED_KEY))
   const clearParked = () => put(PARKED_KEY, null)

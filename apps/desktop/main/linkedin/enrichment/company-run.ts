@@ -3,7 +3,7 @@ import { describeRun, type EnrichmentRunResult, toRunResult } from './run-result
 import { type CompanyEnrichmentState, EMPTY_COMPANY_ENRICHMENT_STATE } from './run-state.ts'
 import { backoff, ENRICHMENT_TICK_DEADLINE_MS, type TickEnding, type TickPolicy } from './tick-loop.ts'
 
-const DEFAULT_POLICY: TickPolicy = {
+export const COMPANY_POLICY: TickPolicy = {
   deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
   minDelayMs: 5000,
   maxDelayMs: 8000,
@@ -41,7 +41,7 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
 
   const { outcome, pendingNext, ...counts } = await runCompanyEnrichmentTick({
     ...deps,
-    policy: DEFAULT_POLICY,
+    policy: COMPANY_POLICY,
     initial,
     isRunning: async () => deps.owns() && (await getState()).isRunning,
   })

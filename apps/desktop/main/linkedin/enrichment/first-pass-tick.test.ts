@@ -17,7 +17,6 @@ function start(count: number, status = 200, reply: Partial<EnrichBatchResponse> 
     context,
     fetchProfiles,
     clock: createInstantClock(),
-    pace: { nextStartAt: 0 },
     deadlineMs: 270_000,
     shouldContinue: async () => true,
     readSourceProfileUrn: async () => context.sourceProfileUrn,

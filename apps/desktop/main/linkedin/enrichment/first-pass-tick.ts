@@ -8,7 +8,6 @@ import type {
 } from '@zenqo/contracts/linkedin/first-pass.ts'
 import type { Result } from '@zenqo/contracts/result.ts'
 import type { PacingClock } from '../pacing/clock.ts'
-import type { ReadPace } from '../pacing/read-pace.ts'
 import { isAnomalyStatus, THROTTLED_BACKOFF_MS } from '../pacing/throttle-pause.ts'
 import type { ProfileBatchResult } from '../profiles/batch-reader.ts'
 import type { IdentityReadFailure } from '../voyager/identity-failure.ts'
@@ -24,7 +23,7 @@ import { EXCHANGE_BACKOFF_MS } from './read-errors.ts'
 import type { InitialBatchCheckpoint } from './run-state.ts'
 import { backoff, type BatchTickOutcome, stopped, type TickEnding } from './tick-loop.ts'
 
-const BATCH_GAP_MS = 4000
+export const BATCH_GAP_MS = 4000
 const MIN_RETRY_MS = 1000
 const EMPTY_BATCH_BACKOFF_MS = 15_000
 const SOURCE_RETRY_MS = 30_000
@@ -44,8 +43,6 @@ export class InitialProfileReadDeferred extends Error {
 
 export interface FirstPassTickDeps {
   clock: PacingClock
-  /** Of all ticks of this device. */
-  pace: Pick<ReadPace, 'nextStartAt'>
   context: InitialEnrichmentContext
   initialProcessed: number
   checkpoint: InitialBatchCheckpoint | null
@@ -74,7 +71,7 @@ const signedOut = (status: number) => stopped(status === 999 ? 'source_unverifie
  * It takes nothing from the daily budget and keeps a pace of its own. `processed` is the whole pass's.
  */
 export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promise<BatchTickOutcome> {
-  const { clock, context, pace, maxBatches = Infinity } = deps
+  const { clock, context, maxBatches = Infinity } = deps
   const deadline = clock.monotonic() + deps.deadlineMs
   let processed = deps.initialProcessed
   let batches = 0
@@ -186,13 +183,12 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
   }
 
   async function read(): Promise<TickEnding | null> {
-    const delayMs = Math.max(0, untilNextStart(), pace.nextStartAt - clock.monotonic())
+    const delayMs = Math.max(0, untilNextStart())
     if (clock.monotonic() + delayMs >= deadline) return backoff(delayMs)
     await clock.sleep(delayMs)
     const ending = (await checkCancelled()) ?? (await verifySource()) ?? (await checkCancelled())
     if (ending) return ending
 
-    pace.nextStartAt = clock.monotonic() + BATCH_GAP_MS
     await save({ nextStartAt: clock.now() + BATCH_GAP_MS })
     const { claims } = checkpoint
     let submissions: ProfileBatchSubmission[]

@@ -54,7 +54,7 @@ function start(count: number, { status = 200, as = {} as Partial<IdentityReadCla
 
 test.each(['before', 'after'])('a crash %s any save loses no claim and reads no profile twice', async when => {
   for (let fatalSave = 0; ; fatalSave++) {
-    const { server, reads, deps, run } = start(30)
+    const { server, reads, identity, deps, run } = start(30)
     const { cutOff, hang } = createCrash()
     let saves = 0
     async function setState(state: EnrichmentState) {
@@ -63,6 +63,7 @@ test.each(['before', 'after'])('a crash %s any save loses no claim and reads no 
       if (isFatal) await hang()
     }
     if ((await Promise.race([run({ setState }), cutOff])) !== 'crashed') return expect(fatalSave).toBeGreaterThan(10)
+    identity.pace = createReadPace()
     await run()
     expect(server.applied.size, `save ${fatalSave}`).toBe(30)
     expect(new Set(reads.batches.flat()).size).toBe(reads.batches.flat().length)

@@ -117,7 +117,7 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
 
   /** Waits for the pace, and pays for as many of the claims as the day still allows. */
   async function admit(candidates: IdentityReadClaim[]): Promise<TickEnding | IdentityReadClaim[]> {
-    const delayMs = Math.max(0, port.pace.nextStartAt - clock.monotonic(), checkpoint.nextStartAt - clock.now())
+    const delayMs = Math.max(0, port.pace.nextStartAt - clock.monotonic())
     if (clock.monotonic() + delayMs >= deadline) return { type: 'deadline' }
     await clock.sleep(delayMs)
     if (!(await deps.isRunning())) return stopped('cancelled')
@@ -130,9 +130,10 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     return candidates.slice(0, granted)
   }
 
+  /** In its turn, since a read that waits for LinkedIn would start right before the next one. */
   async function read(first: IdentityReadClaim): Promise<TickEnding | null> {
     const candidates = first.mode === 'vanity' ? [first] : checkpoint.claims.filter(({ mode }) => mode === 'urn')
-    const selected = await port.pace.takeTurn(() => admit(candidates))
+    const selected = await admit(candidates)
     if (!Array.isArray(selected)) return selected
     const nextStartAt = clock.now() + port.pace.nextStartAt - clock.monotonic()
     await save({ readingIds: selected.map(({ id }) => id), nextStartAt })
@@ -143,6 +144,9 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     } catch {
       await save({ readingIds: [] })
       return stopped('reads_paused')
+    } finally {
+      const earliest = clock.monotonic() + selected.length * policy.minDelayMs
+      port.pace.nextStartAt = Math.max(port.pace.nextStartAt, earliest)
     }
     await save({ submissions, readingIds: [] })
     if (anyClassified(submissions, 'challenge')) await port.recordChallenge()
@@ -161,7 +165,7 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     if (typeof source !== 'string') return source
     const ending = checkpoint.claims.length === 0 || !isReconciled ? await claim(source) : null
     const [first] = checkpoint.claims
-    return ending ?? (first ? read(first) : null)
+    return ending ?? (first ? port.pace.takeTurn(() => read(first)) : null)
   }
 
   async function run(): Promise<TickEnding> {

@@ -1,4 +1,5 @@
 import { createSerialQueue } from '../serial-queue.ts'
+import type { PacingClock } from './clock.ts'
 
 /** Spaces reads that several ticks make, one after another or side by side. */
 export interface ReadPace {
@@ -9,3 +10,21 @@ export interface ReadPace {
 }
 
 export const createReadPace = (): ReadPace => ({ takeTurn: createSerialQueue(), nextStartAt: 0 })
+
+/**
+ * Leaves `gapMs` from the start of one read to that of the next, also when they belong to different runs. A read can
+ * wait for LinkedIn behind another one, so it starts when its request is sent.
+ */
+export function withGap<Arguments extends unknown[], Value>(
+  { clock, engine }: { clock: Pick<PacingClock, 'monotonic' | 'sleep'>; engine: { lastSentAt(): number } },
+  gapMs: number,
+  read: (...values: Arguments) => Promise<Value>,
+) {
+  const enqueue = createSerialQueue()
+  let nextStartAt = 0
+  return (...values: Arguments) =>
+    enqueue(async () => {
+      await clock.sleep(Math.max(0, nextStartAt - clock.monotonic()))
+      return read(...values).finally(() => (nextStartAt = engine.lastSentAt() + gapMs))
+    })
+}

@@ -7,6 +7,8 @@ import { createSerialQueue } from '../serial-queue.ts'
 import { ReadsPausedError } from '../voyager-error.ts'
 
 export const THROTTLED_BACKOFF_MS = 900_000
+/** A smaller one is worth no write. */
+const CORRECTION_MS = 10_000
 const PAUSE_KEY = 'linkedin:throttle-pause'
 
 /** When the pause that each status began is over. */
@@ -45,11 +47,16 @@ export function createThrottlePause(deps: {
   const endsAt = { 429: 0, 999: 0 }
   const leftOf = (status: ThrottleStatus) => Math.max(0, endsAt[status] - time.monotonic())
 
+  /** Of the wall clock from the monotonic one when the pause was stored. */
+  let storedOffsetMs = 0
+  const offsetMs = () => time.now() - time.monotonic()
   // A pause that is only in memory still holds until the next start.
   const save = () =>
-    enqueue(() => {
+    enqueue(async () => {
+      await whenRestored()
       const now = time.now()
-      return store.set(PAUSE_KEY, JSON.stringify({ 429: now + leftOf(429), 999: now + leftOf(999) }))
+      storedOffsetMs = offsetMs()
+      await store.set(PAUSE_KEY, JSON.stringify({ 429: now + leftOf(429), 999: now + leftOf(999) }))
     }).catch(() => {})
 
   async function restore() {
@@ -61,7 +68,6 @@ export function createThrottlePause(deps: {
       const leftMs = Math.min(stored[status] - now, THROTTLED_BACKOFF_MS)
       endsAt[status] = Math.max(endsAt[status], time.monotonic() + leftMs)
     }
-    if (Math.max(stored[429], stored[999]) > now + THROTTLED_BACKOFF_MS) await save()
   }
   let restored: Promise<void> | undefined
   // The latch of the daily budget stops all reads while the store cannot be read.
@@ -74,7 +80,10 @@ export function createThrottlePause(deps: {
   }
   async function leftMs() {
     await whenRestored()
-    return Math.max(leftOf(429), leftOf(999))
+    const leftMs = Math.max(leftOf(429), leftOf(999))
+    // The clock was corrected, so the next start would find another end.
+    if (leftMs > 0 && Math.abs(offsetMs() - storedOffsetMs) > CORRECTION_MS) void save()
+    return leftMs
   }
 
   return {

@@ -3,12 +3,12 @@ import type { Time } from '@zenqo/contracts/time.ts'
 
 /**
  * A result to post, or a failure that is worth another attempt. After "held" LinkedIn was not asked, so that does not
- * count as an attempt.
+ * count as an attempt. `isJobAlone`: the ops of other jobs may run.
  */
 export type DeviceJobOpOutcome =
   | ({ kind: 'result' } & DeviceJobOpResult)
   | { kind: 'transient'; code: string }
-  | { kind: 'held' }
+  | { kind: 'held'; isJobAlone?: boolean }
 export type OpResult = DeviceJobOpResult['result']
 
 const MAX_DURATION_MS = 600_000

@@ -91,8 +91,7 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     const outcome = await executeBounded(deps.execute, op, time)
     if (outcome.kind === 'result') return { receipt: outcome.receipt, result: outcome.result }
     if (outcome.kind === 'held') {
-      // The other jobs may have ops that can run.
-      await pauseOffline(deps, job.id)
+      if (outcome.isJobAlone) await pauseOffline(deps, job.id)
       return null
     }
     const durationMs = durationSince(startedAt, time)

@@ -1,0 +1,64 @@
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import type { SiteAnswer } from '../../../linkedin/testing/fake-engine.ts'
+import { batchPayload, connectionsPayload, mePayload, profileEntity } from '../../../linkedin/testing/payloads.ts'
+import type { Chance } from './chance.ts'
+import type { Read, Rules } from './rules.ts'
+
+const CONNECTIONS = 90
+const PAGE = 30
+const ORIGIN = 'https://www.linkedin.com'
+
+export const LINKEDIN_TROUBLES = {
+  throttles: { status: 429 },
+  denies: { status: 999 },
+  fails: { status: 500 },
+  garbles: { body: 'unreadable' },
+  challenges: { status: 403, body: 'cf-chl-widget' },
+  expires: { status: 401 },
+  'asks for a check': { finalUrl: `${ORIGIN}/checkpoint/challenge/x` },
+  hangs: null,
+} satisfies Record<string, SiteAnswer | null>
+export type LinkedInTrouble = keyof typeof LINKEDIN_TROUBLES
+
+/** A LinkedIn that takes its time, and that can be in trouble. */
+export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules; isConnecting(): boolean }) {
+  const { time, chance, rules } = deps
+  const site = { trouble: null as LinkedInTrouble | null, answer }
+
+  async function answer(url: URL): Promise<SiteAnswer> {
+    const read = classify(url, deps.isConnecting())
+    rules.onRead(read)
+    await sleep(time, chance.between(50, 4000))
+    if (site.trouble === 'hangs') return new Promise(() => {})
+    const troubled = site.trouble && LINKEDIN_TROUBLES[site.trouble]
+    if (troubled && 'status' in troubled && (troubled.status === 429 || troubled.status === 999)) {
+      rules.onThrottled(troubled.status)
+    }
+    if (troubled) return troubled
+    if (read.lane === 'user' && url.pathname.endsWith('/me')) rules.onConnected()
+    return { body: payloadFor(url, read) }
+  }
+
+  function payloadFor(url: URL, { names }: Read) {
+    if (url.pathname.endsWith('/me')) return mePayload('owner')
+    if (!url.pathname.endsWith('/connections')) return batchPayload(names)
+    const start = Number(url.searchParams.get('start'))
+    const people = Array.from({ length: Math.min(PAGE, CONNECTIONS - start) }, (_, index) =>
+      profileEntity(`friend-${start + index}`, { headline: `Since ${Math.floor(time.monotonic() / 7_200_000)}` }),
+    )
+    return connectionsPayload(people, CONNECTIONS)
+  }
+  return site
+}
+
+/** The server names its profiles after the lane that is to read them. */
+function classify({ pathname, search, searchParams }: URL, isConnecting: boolean): Read {
+  if (pathname.endsWith('/me')) return { lane: isConnecting ? 'user' : 'member', names: [] }
+  if (pathname.endsWith('/connections')) return { lane: 'connections', names: [] }
+  const company = /\/companies\/(\d+)$/.exec(pathname)?.[1]
+  if (company) return { lane: 'companies', names: [`company-${company}`] }
+  const names = [...decodeURIComponent(search).matchAll(/fsd_profile:([\w-]+)/g)].map(match => match[1]!)
+  if (names.length === 0) names.push(searchParams.get('memberIdentity') ?? '')
+  const lane = names[0]!.split('-')[0]
+  return { lane: lane === 'first' || lane === 'identity' || lane === 'job' ? lane : 'user', names }
+}

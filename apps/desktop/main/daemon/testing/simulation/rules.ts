@@ -1,0 +1,72 @@
+import type { Time } from '@zenqo/contracts/time.ts'
+
+const SECOND_MS = 1000
+const PAUSE_MS = 900_000
+
+/** What a request to LinkedIn is for. */
+export type Read =
+  | { lane: 'member' | 'connections' | 'companies' | 'user'; names: string[] }
+  | { lane: 'first' | 'identity' | 'job'; names: string[] }
+
+/** The least time from the start of one read of a lane to that of the next, for each profile in it. */
+const GAPS_MS: Partial<Record<Read['lane'], (read: Read) => number>> = {
+  connections: () => 3 * SECOND_MS,
+  companies: () => 5 * SECOND_MS,
+  first: () => 4 * SECOND_MS,
+  identity: ({ names }) => names.length * 3 * SECOND_MS,
+  job: () => 4 * SECOND_MS,
+}
+
+/** Watches every request to LinkedIn and every report to the server, and notes what may never happen. */
+export function createRules(time: Time) {
+  const faults: string[] = []
+  let sleptMs = 0
+  /** Time as it passes for LinkedIn, also while the computer sleeps. */
+  const elapsed = () => time.monotonic() + sleptMs
+  const asked = new Set<string>()
+  const earliest: Partial<Record<Read['lane'], number>> = {}
+  const counts: Partial<Record<Read['lane'], number>> = {}
+  const throttledAt = { 429: -Infinity, 999: -Infinity }
+  let day = ''
+  let readsToday = 0
+  const recent: string[] = []
+  const note = (fault: string) =>
+    void faults.push(`${Math.round(time.monotonic() / 1000)} s: ${fault} (${recent.slice(-9).join(', ')})`)
+
+  return {
+    faults,
+    counts,
+    onRead(read: Read) {
+      const { lane, names } = read
+      const now = elapsed()
+      counts[lane] = (counts[lane] ?? 0) + 1
+      recent.push(`${(now / 1000).toFixed(1)} ${lane} ${names.length}`)
+      for (const name of names) asked.add(name)
+      if (lane === 'user') return
+      const pausedMs = now - Math.max(throttledAt[429], throttledAt[999])
+      if (pausedMs < PAUSE_MS) note(`${lane} reads ${pausedMs} ms after a throttled answer`)
+      const early = (earliest[lane] ?? 0) - now
+      if (early > 1) note(`${lane} reads ${early} ms early`)
+      earliest[lane] = now + (GAPS_MS[lane]?.(read) ?? 0)
+
+      const today = new Date(time.now()).toISOString().slice(0, 10)
+      if (today !== day) readsToday = 0
+      day = today
+      if (lane === 'connections') readsToday++
+      if (lane === 'identity') readsToday += names.length
+      if (readsToday > 800) note(`${readsToday} reads in a day`)
+    },
+    onThrottled(status: 429 | 999) {
+      throttledAt[status] = elapsed()
+    },
+    onSleep: (ms: number) => void (sleptMs += ms),
+    /** The user has connected. */
+    onConnected() {
+      throttledAt[999] = -Infinity
+    },
+    onReportedFailure(name: string) {
+      if (!asked.has(name)) note(`${name} is reported as failed, and was never asked for`)
+    },
+  }
+}
+export type Rules = ReturnType<typeof createRules>

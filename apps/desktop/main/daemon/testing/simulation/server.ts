@@ -1,0 +1,150 @@
+import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import { urnOf, uuidOf } from '../../../linkedin/testing/payloads.ts'
+import type { ServerTransport } from '../../../server/transport.ts'
+import type { Chance } from './chance.ts'
+import type { Rules } from './rules.ts'
+
+/** As far as the server looks into what it gets. */
+interface Body {
+  operation?: string
+  requestId?: string
+  claim?: boolean
+  limit?: number
+  priorityContactId?: string
+  result?: { ok?: boolean; jobId?: string; errorCode?: string; outcome?: string; type?: string; linkedinId?: number }
+  submissions?: { id: string; status?: string; profile?: object }[]
+}
+
+export const SERVER_TROUBLES = [
+  'is away',
+  'fails',
+  'garbles',
+  'denies access',
+  'only acknowledges',
+  'switches off',
+  'pauses jobs',
+] as const
+export type ServerTrouble = (typeof SERVER_TROUBLES)[number]
+
+const FIRST_PASS_SIZE = 100
+const IDLE = { active: true, claims: [], acknowledgements: [] }
+
+/** A server with work for every lane at any time. It can be in trouble. */
+export function createServer({ time, chance, rules }: { time: Time; chance: Chance; rules: Rules }) {
+  let lastId = 0
+  const names = new Map<string, string>()
+  /** Claims are bound to the request that took them. */
+  const claimed = new Map<string, string[]>()
+  /** The profile that each fleet job has led to, by the job's id, which is its contact's too. */
+  const fleetReads = new Map<string, string>()
+  let leftInPass = 0
+  let jobRestsUntil = 0
+  const server = { trouble: null as ServerTrouble | null, transport: { request } satisfies ServerTransport }
+
+  function newIds(lane: string, count: number) {
+    return Array.from({ length: count }, () => {
+      const id = uuidOf(++lastId)
+      names.set(id, `${lane}-${lastId}`)
+      return id
+    })
+  }
+  function claimsOf(lane: string, requestId: string, count: number) {
+    const ids = claimed.get(requestId) ?? newIds(lane, count)
+    claimed.set(requestId, ids)
+    return ids.filter(id => names.has(id)).map(id => ({ id, profileUrn: urnOf(names.get(id)!) }))
+  }
+  function settle(submissions: Body['submissions'] = []) {
+    for (const { id, profile } of submissions) {
+      if (!profile && names.has(id)) rules.onReportedFailure(names.get(id)!)
+      names.delete(id)
+    }
+    return submissions.map(({ id }) => id)
+  }
+
+  const routes: Record<string, (body: Body) => unknown> = {
+    'linkedin-access': () => ({ allowed: server.trouble !== 'denies access' }),
+    poll({ claim, result }) {
+      if (result?.ok === false)
+        rules.onReportedFailure(fleetReads.get(result.jobId!) ?? `fleet job ${result.errorCode}`)
+      const jobId = uuidOf(++lastId)
+      const isWanted = claim && chance.next() < 0.6
+      return {
+        next: isWanted ? { jobId, kind: 'linkedin.enrich_contact', payload: { contactId: jobId } } : null,
+        sync: { due: ['self', 'connections', 'profiles', 'companies', 'messages'] },
+      }
+    },
+    bulk() {
+      leftInPass = FIRST_PASS_SIZE
+      return { created: 1, updated: 0, duplicates: 0, total: 1, initialEnrichmentActive: true }
+    },
+    batch({ operation, requestId = '', submissions }) {
+      const acknowledgements = settle(submissions).map(id => ({ id, status: 'applied' }))
+      leftInPass -= acknowledgements.length
+      const claims = operation === 'claim' && leftInPass > 0 ? claimsOf('first', requestId, 25) : []
+      return {
+        ...IDLE,
+        active: server.trouble !== 'switches off',
+        complete: leftInPass <= 0,
+        acknowledgements:
+          server.trouble === 'only acknowledges' && operation === 'claim'
+            ? [{ id: uuidOf(1), status: 'applied' }]
+            : acknowledgements,
+        claims:
+          server.trouble === 'only acknowledges' ? [] : claims.map(claim => ({ ...claim, claimToken: requestId })),
+        remaining: 0,
+        unavailable: 0,
+        retryAfterMs: 0,
+      }
+    },
+    identity({ operation, requestId = '', limit = 1, priorityContactId, submissions }) {
+      if (server.trouble === 'switches off') return { ...IDLE, active: false }
+      const acknowledgements = settle(submissions).map(id => ({ id, accepted: true }))
+      if (operation !== 'claim') return { ...IDLE, acknowledgements }
+      if (server.trouble === 'only acknowledges') {
+        return { ...IDLE, acknowledgements: [{ id: uuidOf(1), accepted: true }] }
+      }
+      const claims = claimsOf('identity', requestId, Math.min(limit, Math.ceil(chance.between(0, 25))))
+      if (priorityContactId && claims[0]) fleetReads.set(priorityContactId, names.get(claims[0].id)!)
+      return { ...IDLE, claims: claims.map(claim => ({ ...claim, contactId: null, address: null, mode: 'urn' })) }
+    },
+    next({ result }) {
+      if (result?.type === 'failed') rules.onReportedFailure(`company-${result.linkedinId}`)
+      return { next: { linkedinId: ++lastId, name: 'Fjord', contactCount: 1, payloadHash: null } }
+    },
+    jobs: () => ({ jobs: time.monotonic() < jobRestsUntil ? [] : [jobWith()] }),
+    claim: () => jobWith(),
+    wake: () => sleep(time, 20_000).then(() => ({ wake: true, at: new Date().toISOString() })),
+  }
+  const job = { seq: 1 }
+  function jobWith() {
+    if (server.trouble !== 'pauses jobs') {
+      return { job: { id: 'a' }, ops: [{ seq: job.seq, op: 'profiles', urns: [urnOf(`job-${job.seq}`)] }] }
+    }
+    const resumeAfter = new Date(time.now() - 300_000).toISOString()
+    return { job: { id: 'a', state: 'paused', stateReason: 'budget', resumeAfter }, ops: [] }
+  }
+  function takeOp({ result }: Body) {
+    if (result?.outcome !== 'ok') rules.onReportedFailure(`job-${job.seq}`)
+    job.seq++
+    if (chance.next() < 0.9) return jobWith()
+    jobRestsUntil = time.monotonic() + chance.between(0, 7_200_000)
+    return { done: true }
+  }
+
+  async function request({ url, body: text = '{}' }: { url: string; body?: string | undefined }) {
+    const { pathname } = new URL(url)
+    const body = JSON.parse(text || '{}') as Body
+    await sleep(time, chance.between(10, 500))
+    if (server.trouble === 'is away') throw new Error('The server is away')
+    const answered = (status: number, answer: unknown) => ({
+      status,
+      headers: {},
+      text: () => (typeof answer === 'string' ? answer : JSON.stringify(answer)),
+    })
+    if (server.trouble === 'fails') return answered(503, {})
+    if (server.trouble === 'garbles') return answered(200, '<html>')
+    const isResult = /\/ops\/\d+$/.test(pathname)
+    return answered(200, (await (isResult ? takeOp(body) : routes[pathname.split('/').at(-1)!]?.(body))) ?? {})
+  }
+  return server
+}
