@@ -1,18 +1,28 @@
 import { parseBulkHashCache } from '../../linkedin/sweep/bulk-hash.ts'
-import { type ConnectionsSyncOutcome, runConnectionsSync } from '../../linkedin/sweep/connections-sync.ts'
+import {
+  type ConnectionsSyncDeps,
+  type ConnectionsSyncOutcome,
+  runConnectionsSync,
+} from '../../linkedin/sweep/connections-sync.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
 import type { FirstPass } from '../enrichment/first-pass.ts'
 import type { SweepPass } from './sweep-pass.ts'
 
+/** A sweep can begin right after the last one has ended, or while one that was given up still waits for an answer. */
+export const MIN_PAGE_GAP_MS = 3000
 const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
 
 /** Reads all connections for one owner, and exports those that have changed. */
 export function sweepNetwork(
   context: DaemonContext,
-  run: { owner: Owner; pass: SweepPass | null; firstPass: FirstPass; onCheckpoint(reason: string): void },
+  run: Pick<ConnectionsSyncDeps, 'fetchConnectionsPage' | 'onCheckpoint'> & {
+    owner: Owner
+    pass: SweepPass | null
+    firstPass: FirstPass
+  },
 ): Promise<ConnectionsSyncOutcome> {
-  const { engine, lanes, store, clock, devlog } = context
+  const { lanes, store, clock, devlog } = context
   const { owner, pass } = run
 
   /** An active first pass uses the pause between two pages for one batch. */
@@ -24,7 +34,7 @@ export function sweepNetwork(
 
   return runConnectionsSync({
     clock: { ...clock, sleep: pauseBetweenPages },
-    fetchConnectionsPage: engine.client.fetchConnectionsPage,
+    fetchConnectionsPage: run.fetchConnectionsPage,
     acquireBudget: async () => owner.owns() && (await mayRead(context)) && lanes.acquireSweepRead(),
     onCheckpoint: run.onCheckpoint,
     log: devlog,

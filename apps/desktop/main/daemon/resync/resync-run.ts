@@ -1,4 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { ConnectionsSyncDeps } from '../../linkedin/sweep/connections-sync.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, needsReconnect } from '../context.ts'
 import type { Enrichment } from '../enrichment/enrichment.ts'
@@ -27,6 +28,7 @@ export interface ResyncRunDeps {
   readiness: ReadinessMonitor
   firstPass: FirstPass
   enrichment: Pick<Enrichment, 'enrichProfiles'>
+  fetchConnectionsPage: ConnectionsSyncDeps['fetchConnectionsPage']
 }
 
 /**
@@ -69,8 +71,8 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     if (!owner.owns() || needsReconnect(context)) return 'ended'
     status.setState('syncing', SWEEP_DETAIL)
     run.isSweeping = true
-    const { firstPass } = deps
-    const outcome = await sweepNetwork(context, { owner, pass, firstPass, onCheckpoint: readiness.raiseCheckpoint })
+    const onCheckpoint = readiness.raiseCheckpoint
+    const outcome = await sweepNetwork(context, { ...deps, owner, pass, onCheckpoint })
     run.isSweeping = false
     run.captured = outcome.status === 'completed'
     const { pagesFetched, contactsSent, dropped } = outcome

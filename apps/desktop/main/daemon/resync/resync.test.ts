@@ -12,12 +12,16 @@ function start() {
 
 test('the network is swept once a day, and a sweep without a change posts nothing and keeps no pass', async () => {
   const { daemon, time, sent, reads, readState } = start()
+  async function refresh() {
+    void daemon.refreshNow()
+    await time.advance(5000)
+  }
   await time.advance(20_000)
   time.jump(23 * 60 * MINUTE_MS)
-  await daemon.refreshNow()
+  await refresh()
   expect(reads('/connections')).toBe(1)
   time.jump(60 * MINUTE_MS)
-  await daemon.refreshNow()
+  await refresh()
   expect([reads('/connections'), sent('bulk').length, sent('batch')]).toEqual([2, 1, []])
   expect((await readState()).initialContext).toBeFalsy()
 })

@@ -1,7 +1,9 @@
+import { withGap } from '../../linkedin/pacing/read-pace.ts'
 import type { CaptureReceiptReporter } from '../arming/receipt-reporter.ts'
 import { admitSweep, type SweepAdmission } from '../arming/sweep-admission.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, RESYNC_CHECK } from '../context.ts'
+import { MIN_PAGE_GAP_MS } from './network-sweep.ts'
 import { type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
 
 const FORCE_SWEEP_TTL_MS = 300_000
@@ -27,9 +29,13 @@ export interface Resync {
 
 export function createResync(
   context: DaemonContext,
-  deps: ResyncRunDeps & { coordinator: AutomationCoordinator; receipts: CaptureReceiptReporter },
+  deps: Omit<ResyncRunDeps, 'fetchConnectionsPage'> & {
+    coordinator: AutomationCoordinator
+    receipts: CaptureReceiptReporter
+  },
 ): Resync {
   const { status, scheduler, time } = context
+  const fetchConnectionsPage = withGap(context, MIN_PAGE_GAP_MS, context.engine.client.fetchConnectionsPage)
   // By the monotonic clock, as `retryAt` is.
   let forceSweepUntil = -1
   /** What waits for the end of the current run. */
@@ -75,7 +81,9 @@ export function createResync(
     if (armed === 'next') armed = own
     let isPaused = false
     try {
-      const ending = await deps.coordinator.run('sweep', signal, () => runResync(context, deps, own))
+      const ending = await deps.coordinator.run('sweep', signal, () =>
+        runResync(context, { ...deps, fetchConnectionsPage }, own),
+      )
       if (ending === 'completed') failures = 0
       if (signal.aborted || (ending !== 'failed' && ending !== 'paused')) return
       isPaused = ending === 'paused'
