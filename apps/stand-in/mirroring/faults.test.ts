@@ -1,10 +1,15 @@
 import { createFakeTime, type FakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
+import { openTestEngine } from '@zenqo/local-db/engine/testing/open-test-engine.ts'
+import { applyLocalSchema } from '@zenqo/local-db/mirror/apply-local-schema.ts'
+import { digestNewStore } from '@zenqo/local-db/mirror/catalog/digest-new-store.ts'
 import { acquisitionHashSql } from '@zenqo/local-db/mirror/internal-tables/replication-tables.ts'
+import { CURRENT_RELEASE, type MirrorRelease } from '@zenqo/local-db/mirror/mirror-release.ts'
 import { taskComplete, taskDelete } from '@zenqo/local-db/outbox/operations/work/tasks.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { tableKey } from '@zenqo/local-db/replication/table-key.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
+import { createEnumSql } from '@zenqo/local-db/schema/column-sql.ts'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openServerDatabase, type ServerDatabase } from '../database/server-database.ts'
 import type { Fault } from '../http/faults.ts'
@@ -141,10 +146,10 @@ test('a backlog that is too large to hold is passed over, and the slices are rea
 
 test('a table that has failed is followed again by itself, from where it was', async () => {
   await followTasks()
-  await mirror.engine.exec("ALTER TABLE tasks ADD CONSTRAINT refusing CHECK (title <> 'Refused at first')")
+  await mirror.engine.exec('ALTER TABLE tasks RENAME priority TO urgency')
   await retitle('Refused at first')
   await untilLogged({ table: 'tasks', state: 'offline' })
-  await mirror.engine.exec('ALTER TABLE tasks DROP CONSTRAINT refusing')
+  await mirror.engine.exec('ALTER TABLE tasks RENAME urgency TO priority')
   await untilTitle('Refused at first')
 })
 
@@ -208,19 +213,19 @@ function interceptOnce(part: string, response: Response) {
   }
 }
 
-test('a refused deletion is undone although its re-read met a bare 404', async () => {
+test.each([404, 400])('a refused deletion is undone although its re-read was answered with a bare %i', async status => {
   await followTasks()
-  await retitle('Not to be deleted')
-  await untilTitle('Not to be deleted')
+  await retitle(`Not to be deleted ${status}`)
+  await untilTitle(`Not to be deleted ${status}`)
   await until(async () => expect(await read('SELECT FROM _sync_requests')).toEqual([]))
-  interceptOnce('subset__where=id', new Response(null, { status: 404 }))
+  interceptOnce('subset__where=id', new Response(null, { status }))
   interceptOnce(
     '/api/sync/',
     Response.json({ ok: false, error: { code: 'FORBIDDEN', message: 'No' } }, { status: 422 }),
   )
   await client.act(taskDelete).invoke({ id: taskId })
   await untilLogged({ msg: 'outbox.rejected' })
-  await untilTitle('Not to be deleted')
+  await untilTitle(`Not to be deleted ${status}`)
 })
 
 test('a 200 that is no page fails its request instead of being retried for ever', async () => {
@@ -252,4 +257,48 @@ test("a list's slice is read again after a lost position, however many slices by
   await retitle('After a thousand changes')
   await server.start()
   await untilTitle('After a thousand changes')
+})
+
+/** The next version of the client, whose mails can have the status "queued". */
+async function releaseWithQueuedMails(): Promise<MirrorRelease> {
+  const { version, schema, digests, retirements } = CURRENT_RELEASE
+  const enums = schema.enums.map(type =>
+    type.name === 'message_status' ? { ...type, values: [...type.values, 'queued'] } : type,
+  )
+  const enumStatements = enums.map(createEnumSql)
+  const all = [...enumStatements, ...schema.all.slice(enumStatements.length)]
+  const engine = await openTestEngine()
+  const { mirror: digest } = await digestNewStore(engine, all.join('\n'))
+  await engine.close()
+  const next = version + 1
+  return {
+    version: next,
+    schema: { ...schema, enums, enumStatements, all },
+    digests: { ...digests, [next]: digest },
+    retirements,
+  }
+}
+
+test('a mail that the mirror has no status for holds nothing up, and is there after the upgrade that adds it', async () => {
+  await followTasks()
+  const inbox = { kind: 'inbox' } as const
+  await requestAcquisition(client.db, 'mailbox_messages', inbox)
+  await write(`ALTER TYPE message_status ADD VALUE 'queued'`)
+  const [mail] = await write(
+    `INSERT INTO mailbox_messages (user_id, workspace_id, message_id, folder, status, received_at)
+     VALUES ($1, $2, 'queued', 'inbox', 'queued', now()) RETURNING id`,
+    account.userId,
+    account.workspaceId,
+  )
+  await untilLogged({ msg: 'sync.shapes.rows-left-out', table: 'mailbox_messages', count: 1 })
+  await requestAcquisition(client.db, 'mailbox_messages', inbox, { refresh: true })
+  await client.act(taskDelete).invoke({ id: taskId })
+  await until(async () => expect(await read('SELECT op FROM _outbox')).toEqual([]))
+  const readMail = () => read(`SELECT status FROM mailbox_messages WHERE id = '${mail!['id']}'`)
+  expect(await readMail()).toEqual([])
+
+  await stopLeading()
+  await applyLocalSchema(mirror.engine, { ownerUserId: account.userId, release: await releaseWithQueuedMails() })
+  stopLeading = client.lead()
+  await until(async () => expect(await readMail()).toEqual([{ status: 'queued' }]))
 })

@@ -28,9 +28,17 @@ export const freeObject = z.record(z.string(), z.unknown())
 export const boundedObject = (maxBytes: number, message?: string) =>
   freeObject.refine(value => utf8ByteLength(JSON.stringify(value)) <= maxBytes, message)
 
+/**
+ * Takes every address to which mail is really sent. Each label of the domain ends at its dot, so that no text takes
+ * long to match.
+ */
+const EMAIL_RE = /^[^\s\p{Cc}@"(),:;<>[\]\\]+@[^\s\p{Cc}@"(),:;<>[\]\\.]+(?:\.[^\s\p{Cc}@"(),:;<>[\]\\.]+)+$/u
+export const mailAddress = z.email({ pattern: EMAIL_RE, error: 'Invalid email address' })
+export const isMailAddress = (text: string) => EMAIL_RE.test(text)
+
 // What people type into forms, with the message that they get.
 
-export const emailAddress = z.string().trim().toLowerCase().pipe(z.email('Invalid email address'))
+export const emailAddress = z.string().trim().toLowerCase().pipe(mailAddress)
 export const requiredText = z.string().trim().min(1, 'Required')
 export const urlText = z.url('Invalid URL')
 export const isoDateTime = z.iso.datetime({ offset: true, error: 'Invalid ISO datetime' })

@@ -18,7 +18,10 @@ test.each([
   'www.port.example#one+time+code=123456',
   'https://port.example/token/abcdefghijk1',
   'IBAN DE89 3704 0044 0532 0130 00',
+  'DE89370400440532013000',
   'Card 4242 4242-4242 4242',
+  '4111 1111 1111 1111 12/27',
+  '3782-822463-10005',
   'a'.repeat(40),
 ])('holdsSecret flags %s', text => expect(holdsSecret(text)).toBe(true))
 
@@ -27,6 +30,8 @@ test.each([
   'The dress code is casual',
   'Card 4242 4242 4242 4241',
   'Order 4242 4242 4242',
+  'Mobile 0049 151 2345 6787 or +86 138 0013 8010',
+  'Postal code: 75011',
   'de89 3704 0044 0532 0130 00',
   `https://port.example/${'a'.repeat(50)}/4242424242424242?q=%E0%A4%A`,
   'https://port.example/token/documentation',

@@ -6,7 +6,7 @@ const SECRET_PATTERNS = [
   new RegExp(String.raw`\b${PASSWORD}\b\s*(?:is|was|=|:)`, 'i'),
   // One-time codes.
   /\b(?:one[- ]time|verification|security|login|sign[- ]in|access|confirmation|auth|authentication|otp|2fa|sms)\s+(?:code|pin|number|passcode)\b[^\d\r\n]{0,16}\d{4,8}\b/i,
-  /\b(?:otp|2fa|pin|passcode|code)\s*(?:is|was|:|=)\s*\d{4,8}\b/i,
+  /\b(?:otp|2fa|pin|passcode|(?<!\b(?:postal|post|zip|area|country)[\s-])code)\s*(?:is|was|:|=)\s*\d{4,8}\b/i,
   // API keys and tokens in published formats.
   /\b[spr]k[-_](?:live|test|proj)?[-_]?[A-Za-z\d]{16,}\b/,
   /\bAKIA[A-Z\d]{16}\b/,
@@ -20,8 +20,9 @@ const SECRET_PATTERNS = [
 ]
 
 /** An IBAN, and a word too long to be one of any language. Links are full of both, so they are blanked out first. */
-const OUTSIDE_LINKS = [/\b[A-Z]{2}\d{2}(?:\s?[A-Z\d]{4}){3,7}\b/, /\b\w{40,}\b/]
-const CARD_CANDIDATE = /(?:\d[ -]?){13,19}/g
+const OUTSIDE_LINKS = [/\b[A-Z]{2}\d{2}(?:\s?[A-Z\d]{4}){3,7}(?:\s?[A-Z\d]{1,3})?\b/, /\b\w{40,}\b/]
+/** In the groups in which cards print their numbers. A phone number can have as many digits, and pass the same checksum. */
+const CARD_CANDIDATE = /(?<![\d+])(?:[2-6]\d{3}(?:[ -]?\d{4}){3}|3[47]\d{2}[ -]?\d{6}[ -]?\d{5})(?!\d)/g
 
 /** The lookbehind keeps a long word from being rescanned from each of its letters. */
 const LINK = /(?:https?:\/\/|www\.)\S+|(?<![a-z\d-])(?:[a-z\d-]+\.)+[a-z]{2,}\/\S*/gi

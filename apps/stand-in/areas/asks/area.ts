@@ -4,6 +4,7 @@ import {
   type InviteEditRequest,
   inviteEditRequestSchema,
 } from '@zenqo/contracts/chat/ask.ts'
+import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import { z } from 'zod'
 import { readBody } from '../../http/read-body.ts'
 import { HttpError } from '../../http/responses.ts'
@@ -110,6 +111,6 @@ const invalid = (message: string) => new HttpError(422, { code: 'VALIDATION', me
 function checkInvite({ title, startIso, endIso, guests }: Omit<InviteEditRequest, 'expected'>) {
   if (!title.trim()) throw invalid('Give the invite a title.')
   if (!(Date.parse(endIso) > Date.parse(startIso))) throw invalid('The end must be after the start.')
-  const wrong = guests.find(guest => !z.email().safeParse(guest).success)
+  const wrong = guests.find(guest => !isMailAddress(guest))
   if (wrong !== undefined) throw invalid(`${wrong} is not an email address.`)
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { boundedText, uuid } from '../fields.ts'
+import { boundedText, mailAddress, uuid } from '../fields.ts'
 import { rowId, shortText } from './shared-fields.ts'
 
 const name = boundedText(1, 255)
@@ -50,7 +50,7 @@ export const AddGroupMemberSchema = z
     memberType: MemberType,
     contactId: uuid.optional(),
     companyId: uuid.optional(),
-    email: z.email().optional(),
+    email: mailAddress.optional(),
     domain: shortText(255).optional(),
   })
   .superRefine((member, context) => {

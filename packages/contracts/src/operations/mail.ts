@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { boundedText, uuid } from '../fields.ts'
+import { boundedText, mailAddress, uuid } from '../fields.ts'
 import { moment, rowId, shortText } from './shared-fields.ts'
 
 const MAX_BODY_LENGTH = 10 * 1024 * 1024
 const LARGEST_ATTACHMENT_BYTES = 25 * 1024 * 1024
 
-const Recipient = z.object({ email: z.email().toLowerCase().trim(), name: shortText(255).optional() })
+const Recipient = z.object({ email: mailAddress.toLowerCase().trim(), name: shortText(255).optional() })
 const AttachmentReference = z.object({
   id: boundedText(1, 500),
   filename: shortText(255),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { freeObject, trimmedText, units, uuid } from '../fields.ts'
+import { freeObject, mailAddress, trimmedText, units, uuid } from '../fields.ts'
 
 // What a panel lists and lets the user write.
 
@@ -21,5 +21,5 @@ export const PanelEmailRequest = z.object({
   id: uuid,
   subject: trimmedText(1, 998),
   body: trimmedText(1, 100_000),
-  address: z.string().trim().toLowerCase().check(units(0, 254)).pipe(z.email()).optional(),
+  address: z.string().trim().toLowerCase().check(units(0, 254)).pipe(mailAddress).optional(),
 })

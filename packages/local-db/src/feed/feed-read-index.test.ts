@@ -29,7 +29,7 @@ test('the index follows the events, and starts again after its rules have change
   const facts = [
     {
       feed_id: ids[0],
-      projection_version: 1,
+      projection_version: 2,
       render_kind: 'promotion',
       occurrence_key: 'o',
       run_id: 'r',
@@ -39,7 +39,7 @@ test('the index follows the events, and starts again after its rules have change
     },
     {
       feed_id: ids[1],
-      projection_version: 1,
+      projection_version: 2,
       render_kind: null,
       occurrence_key: ids[1],
       run_id: null,
@@ -74,6 +74,17 @@ test('nothing is written when nothing changed', async () => {
   }
   await refreshFeedReadIndex(watched, ids)
   expect(statements.filter(sql => !sql.startsWith('SELECT'))).toEqual([])
+})
+
+test('occurrences whose ids are too long for an index entry stay apart', async () => {
+  await engine.exec('DELETE FROM feed_events')
+  // Random, since the database compresses what repeats itself.
+  const long = Array.from({ length: 200 }, () => crypto.randomUUID()).join('')
+  for (const [index, id] of ids.entries()) await addEvent(id, { occurrenceId: `${long}${index < 2 ? 'o' : 'p'}` })
+  await refreshFeedReadIndex(engine, ids)
+  const [first, second, third] = (await readIndex()).map(row => row['occurrence_key'])
+  expect(second).toBe(first)
+  expect(third).not.toBe(first)
 })
 
 test('one event stands for an occurrence, and snoozed, expired and dismissed ones are left out', async () => {

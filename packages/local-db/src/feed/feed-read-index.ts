@@ -1,3 +1,4 @@
+import { sha256Hex } from '@zenqo/contracts/sha256.ts'
 import type { RowOf } from '../schema/table-row.ts'
 import type { feedEvents } from '../schema/tables/home/feed-events.ts'
 import type { SqlRunner } from '../engine/sql-runner.ts'
@@ -5,7 +6,7 @@ import { feedEventToFeedItem, type FeedItem, parseDate } from './feed-item.ts'
 import { asRecord } from './linkedin-change.ts'
 
 /** Raise it when the rules below or those of `feed-item.ts` change: every store then computes its index again. */
-export const FEED_READ_INDEX_VERSION = 1
+export const FEED_READ_INDEX_VERSION = 2
 
 const BATCH_SIZE = 500
 
@@ -29,8 +30,11 @@ type SourceRow = Pick<
   'id' | 'event_type' | 'title' | 'description' | 'contact_id' | 'company_id' | 'event_data' | 'created_at'
 >
 
+/** An index entry holds 2,704 bytes. */
+const MAX_KEY_LENGTH = 500
+
 /** By what the feed's SQL orders, groups and leaves out. */
-export function projectFeedReadFacts(row: SourceRow) {
+async function projectFeedReadFacts(row: SourceRow) {
   const data = asRecord(row.event_data)
   const occurredAt = storableDate(parseDate(data['detectedAt'])) ?? row.created_at
   const item = feedEventToFeedItem({
@@ -52,11 +56,12 @@ export function projectFeedReadFacts(row: SourceRow) {
     isPinned: false,
   })
   const occurrence = data['occurrenceId'] ?? ''
+  const occurrenceKey = (typeof occurrence === 'string' ? occurrence : JSON.stringify(occurrence)) || row.id
   return {
     feed_id: row.id,
     projection_version: FEED_READ_INDEX_VERSION,
     render_kind: item?.type ?? null,
-    occurrence_key: (typeof occurrence === 'string' ? occurrence : JSON.stringify(occurrence)) || row.id,
+    occurrence_key: occurrenceKey.length > MAX_KEY_LENGTH ? await sha256Hex(occurrenceKey) : occurrenceKey,
     run_id: item?.enrichmentRunId ?? null,
     occurred_at: occurredAt.toISOString(),
     headline_priority: item ? FEED_HEADLINE_PRIORITY[item.type] : 0,
@@ -107,7 +112,7 @@ export async function rebuildFeedReadIndex(transaction: SqlRunner): Promise<void
 /** A write that changes nothing would still have every open feed read again, so it looks first. */
 async function writeFacts(transaction: SqlRunner, rows: readonly SourceRow[]) {
   if (rows.length === 0) return
-  const facts = rows.map(projectFeedReadFacts)
+  const facts = await Promise.all(rows.map(projectFeedReadFacts))
   const { rows: changed } = await transaction.query<{ feed_id: string }>(
     `SELECT fact.feed_id FROM jsonb_populate_recordset(NULL::_feed_read_index, $1::jsonb) AS fact
      LEFT JOIN _feed_read_index AS known ON known.feed_id = fact.feed_id

@@ -36,18 +36,29 @@ export async function prepareChatComposer(input: PrepareChatComposerInput): Prom
   let { draft, scheduledFor } = input
   if (scheduledFor === undefined && edits) scheduledFor = draft.scheduledFor
 
-  const fail = (code: keyof typeof MESSAGES, body: Reply['body'] = {}): PrepareChatComposerResult => ({
-    ok: false,
-    code: textField(body, 'code') ?? code,
-    message: textField(body, 'message') ?? MESSAGES[code],
-    draft,
-    edits,
-  })
+  /** When the draft was changed elsewhere, the refusal brings its newest version. The next save goes on from that. */
+  function takeNewest(body: Reply['body']): boolean {
+    const newest = outboundDraftSchema.safeParse(body['draft']).data
+    if (newest?.status !== 'draft' || !isSameDraft(newest, draft) || newest.revision <= draft.revision) return false
+    draft = newest
+    return true
+  }
+
+  function fail(code: keyof typeof MESSAGES, body: Reply['body'] = {}): PrepareChatComposerResult {
+    takeNewest(body)
+    const message = textField(body, 'message') ?? MESSAGES[code]
+    return { ok: false, code: textField(body, 'code') ?? code, message, draft, edits }
+  }
 
   try {
     if (edits) {
-      const body = { ...edits, expectedRevision: draft.revision, askId }
-      const reply = await requestJsonReply(path, { method: 'PATCH', body, signal })
+      const save = () => {
+        const body = { ...edits, expectedRevision: draft.revision, askId }
+        return requestJsonReply(path, { method: 'PATCH', body, signal })
+      }
+      let reply = await save()
+      // When the newest version has this text already, only the response to an earlier save was lost.
+      if (!reply.ok && takeNewest(reply.body) && draft.body === edits.body) reply = await save()
       const saved = outboundDraftSchema.safeParse(reply.body['draft']).data
       if (!reply.ok || !saved) return fail('SAVE_FAILED', reply.body)
       if (!isSameDraft(saved, draft) || saved.revision <= draft.revision) return fail('INVALID_RESPONSE')

@@ -5,6 +5,7 @@ import {
   openCompose,
   resetCompose,
   restoreCompose,
+  setComposeDraft,
   setComposePhase,
 } from './compose-sessions.ts'
 
@@ -19,6 +20,13 @@ test('a draft has one session, which is not reopened while its send is held', ()
   expect([openCompose(request), phases()]).toEqual([id, ['open', 'closing']])
   setComposePhase(id, 'holding')
   expect([openCompose(request), phases()]).toEqual([id, ['holding', 'closing']])
+})
+
+test('a draft comes forward where it was begun, whatever opens it', () => {
+  const id = openCompose()
+  setComposeDraft(id, 'd')
+  minimizeCompose(id)
+  expect([openCompose({ key: 'from-drafts', initial: { draftId: 'd' } }), phases()]).toEqual([id, ['open']])
 })
 
 test('a fourth pill closes the draft that was opened first, even if it was used since', () => {

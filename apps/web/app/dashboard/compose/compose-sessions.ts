@@ -45,6 +45,8 @@ export interface ComposeSession {
   phase: ComposePhase
   maximized: boolean
   meta: SessionMeta
+  /** The draft in its window. A new message has none until its composer exists. */
+  draftId: string | undefined
 }
 
 export const NEW_MESSAGE_META: SessionMeta = {
@@ -75,6 +77,8 @@ function requestKey({ key, initial, contactId, seed }: ComposeRequest): string |
 }
 
 const find = (id: string) => composeSessions().find(session => session.id === id)
+const findDraft = (draftId: string | undefined) =>
+  draftId === undefined ? undefined : composeSessions().find(session => session.draftId === draftId)
 
 const inPhase = (session: ComposeSession, phase: ComposePhase): ComposeSession => ({
   ...session,
@@ -95,14 +99,25 @@ function update(
 
 export const restoreCompose = (id: string) => update(id, session => inPhase(session, 'open'), closeIfOpen)
 
-/** Returns the session's id. A draft that is being sent, deleted or saved is not opened again. */
+/** A draft that is being sent, deleted or saved is not opened again. */
+function bringForward({ id, phase }: ComposeSession): string {
+  if (phase === 'open' || phase === 'minimized') restoreCompose(id)
+  return id
+}
+
+/** Returns whether a window holds the draft. That window comes forward. */
+export function showDraftWindow(draftId: string): boolean {
+  const known = findDraft(draftId)
+  if (known) bringForward(known)
+  return known !== undefined
+}
+
+/** Returns the session's id. */
 export function openCompose(request: ComposeRequest = {}): string {
   const key = requestKey(request)
-  const known = composeSessions().find(session => session.key === key)
-  if (known) {
-    if (known.phase === 'open' || known.phase === 'minimized') restoreCompose(known.id)
-    return known.id
-  }
+  const draftId = request.initial?.draftId
+  const known = composeSessions().find(session => session.key === key) ?? findDraft(draftId)
+  if (known) return bringForward(known)
   const id = `compose-${++lastNumber}`
   const session: ComposeSession = {
     id,
@@ -111,6 +126,7 @@ export function openCompose(request: ComposeRequest = {}): string {
     phase: 'open',
     maximized: false,
     meta: NEW_MESSAGE_META,
+    draftId,
   }
   sessions.setState([...composeSessions().map(closeIfOpen), session])
   return id
@@ -136,6 +152,10 @@ export function setComposeMeta(id: string, meta: SessionMeta): void {
   const known = find(id)?.meta
   const fields = Object.keys(meta) as (keyof SessionMeta)[]
   if (fields.some(field => known?.[field] !== meta[field])) update(id, session => ({ ...session, meta }))
+}
+
+export function setComposeDraft(id: string, draftId: string): void {
+  if (find(id)?.draftId !== draftId) update(id, session => ({ ...session, draftId }))
 }
 
 export function endCompose(id: string): void {

@@ -9,14 +9,13 @@ import { useExtensionState } from '../../extension/extension-state.tsx'
 import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
 import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
 import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
-import { useSentComposeDraft } from '../mailbox/use-draft.ts'
-import { showMailNotice } from './compose-toasts.ts'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 import type { UploadAttachment } from './core/attachments.ts'
 import { isDirty } from './core/composer-context.ts'
 import { type Composer, createComposer } from './core/composer.ts'
 import { type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
 import { useComposerEditor } from './core/use-composer-editor.ts'
+import { useDraftWatch } from './core/use-draft-watch.ts'
 
 export type { UploadAttachment }
 
@@ -46,7 +45,7 @@ function operationsOf(composer: Composer) {
     (value: DraftValues[Field]) =>
       composer.change({ [field]: value })
   const { draftId, setSendError, retrySave, addFiles, removeAttachment, hasSavedEdits } = composer
-  const { prepareSend, dispatchSend, cancelSend, send, close, flushThen, discard } = composer
+  const { prepareSend, dispatchSend, cancelSend, send, close, flush, flushThen, discard } = composer
   return {
     draftId,
     setSelectedAccountId: setter('accountId'),
@@ -68,6 +67,7 @@ function operationsOf(composer: Composer) {
     cancelSend,
     send,
     close,
+    flush,
     flushThen,
     discard,
   }
@@ -119,17 +119,8 @@ export function useComposeCore(options: ComposeCoreOptions) {
     if (defaultAccountId) composer.offerAccount(defaultAccountId)
   }, [composer, defaultAccountId])
 
+  useDraftWatch(composer, editor, initial)
   const isLinkedIn = values.channel === 'linkedin'
-  const { triedAccountId } = state
-  const watchedDraftId = triedAccountId ? composer.draftId : (initial.draftId ?? null)
-  const sent = useSentComposeDraft(isLinkedIn ? null : watchedDraftId, triedAccountId ?? initial.accountId ?? null)
-  useEffect(() => {
-    if (!sent || stage !== 'editing') return
-    composer.noticeSentElsewhere(sent.pending)
-    // The composer said "Not sent", and closes now.
-    if (triedAccountId && composer.getState().stage === 'finished') showMailNotice('Your mail was sent.')
-  }, [composer, sent, stage, triedAccountId])
-
   const enabled = !isLinkedIn && !handoff
   const syncState = useDraftSyncState({ draftId: composer.draftId, enabled, since: composer.lastSaveStartedAt })
   const linkedInAvailable = useExtensionState().present

@@ -1,7 +1,7 @@
 import { isUuid } from '@zenqo/contracts/fields.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import { useSyncExternalStore } from 'react'
-import { storedText } from './store/stored-text.ts'
+import { storedText } from '../../window/stored-text.ts'
 
 // The one mailbox, if any, to which the inbox is narrowed. Other windows see a change only after a reload.
 

@@ -3,7 +3,7 @@ import type { ProviderIdentity } from '@zenqo/contracts/settings/provider-status
 import { useEffect } from 'react'
 import { toast } from 'sonner'
 import { z } from 'zod'
-import { storedText } from './store/stored-text.ts'
+import { storedText } from '../../window/stored-text.ts'
 
 const WINDOW_MS = 15 * 60_000
 

@@ -44,6 +44,9 @@ export const describeEducation = ({ newEducation, schools = [] }: { newEducation
 export const describeFunding = ({ round, amount }: Texts<'round' | 'amount'>) =>
   [clean(round), clean(amount)].filter(Boolean).join(' · ') || 'New round'
 
+/** Digits of a right-to-left script would turn the order around the arrow. */
+const latinDigits = (count: number) => count.toLocaleString(undefined, { numberingSystem: 'latn' })
+
 export function describeHeadcount(headcount: {
   previousCount?: number | null | undefined
   newCount?: number | null | undefined
@@ -51,7 +54,7 @@ export function describeHeadcount(headcount: {
 }): string {
   const { previousCount, newCount, direction } = headcount
   if (typeof previousCount === 'number' && typeof newCount === 'number') {
-    return `${previousCount.toLocaleString()} → ${newCount.toLocaleString()} employees`
+    return `${latinDigits(previousCount)} → ${latinDigits(newCount)} employees`
   }
   return direction === 'decline' ? 'Headcount shrinking' : 'Headcount growing'
 }

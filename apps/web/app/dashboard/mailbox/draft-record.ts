@@ -39,8 +39,8 @@ function bodyStateOf(row: DraftRow): 'body-unresolved' | 'loaded-empty' | 'loade
   return hasBodyContent(row) ? 'loaded' : 'loaded-empty'
 }
 
-export const rowToDraftById = (row: DraftRow, photoUrl: string | null) => ({
-  ...rowToDraft(row, photoUrl),
+export const rowToDraftById = (row: DraftRow) => ({
+  ...rowToDraft(row, null),
   /** Null while the provider doesn't hold the draft. */
   providerMessageId: row.provider_message_id,
   inReplyTo: row.in_reply_to,

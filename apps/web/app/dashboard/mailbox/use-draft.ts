@@ -1,8 +1,9 @@
 import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
+import { useMemo } from 'react'
 import { type DraftByIdRecord, rowToDraftById } from './draft-record.ts'
 import { draftByIdSql, sentComposeDraftSql } from './drafts/draft-queries.ts'
-import { useWithRecipientPhotos } from './windows/use-recipient-photos.ts'
+import { useMessageBody } from './use-message-body.ts'
 
 const DRAFT_MISSING = 'The saved draft is not available on this device yet.'
 
@@ -18,7 +19,8 @@ export function useDraftById(draftId: string | null): DraftByIdState {
   const { data, isLoading, error, refetch } = useRows(scope => (draftId ? draftByIdSql(draftId, scope) : null), {
     acquisitions: idAcquisitions('mailbox_messages', [draftId]),
   })
-  const [draft] = useWithRecipientPhotos(data, rowToDraftById)
+  const [row] = data
+  const draft = useMemo(() => row && rowToDraftById(row), [row])
   const nothing = { draft: null, errorMessage: null, retry: refetch }
   if (!draftId) return { ...nothing, status: 'idle' }
   if (draft) return { ...nothing, status: 'metadata-loaded', draft }
@@ -26,11 +28,32 @@ export function useDraftById(draftId: string | null): DraftByIdState {
   return { ...nothing, status: 'failure', errorMessage: error?.message ?? DRAFT_MISSING }
 }
 
-/** Not null once the draft has become sent mail, here or elsewhere. `pending`: a save of it is still unsynced. */
-export function useSentComposeDraft(draftId: string | null, connectionId: string | null): { pending: boolean } | null {
-  const { data, error } = useRows(
-    scope => (draftId && connectionId ? sentComposeDraftSql(draftId, connectionId, scope) : null),
-    { acquisitions: idAcquisitions('mailbox_messages', [draftId]) },
-  )
+export type StoredDraft =
+  | { status: 'ready'; draft: DraftByIdRecord | null }
+  | { status: 'loading' }
+  | { status: 'failure'; retry: () => void }
+
+const NO_DRAFT: StoredDraft = { status: 'ready', draft: null }
+
+/** A saved draft with its body. An empty answer for a draft that the provider holds is a failure, not an empty draft. */
+export function useStoredDraft(draftId: string | null): StoredDraft {
+  const record = useDraftById(draftId)
+  const { draft } = record
+  const isUnresolved = draft?.bodyState === 'body-unresolved'
+  const body = useMessageBody({
+    messageId: isUnresolved ? draft.id : null,
+    nullBodyIsLoadedEmpty: !draft?.providerMessageId,
+  })
+  if (!draftId) return NO_DRAFT
+  if (record.status === 'failure') return { status: 'failure', retry: () => void record.retry() }
+  if (draft && (!isUnresolved || body.status === 'loaded-empty')) return { status: 'ready', draft }
+  return body.status === 'failure' ? { status: 'failure', retry: body.retry } : { status: 'loading' }
+}
+
+/** Not null once the draft was sent or scheduled, here or elsewhere. `pending`: a save of it is still unsynced. */
+export function useSentComposeDraft(draftId: string | null): { pending: boolean; scheduled: boolean } | null {
+  const { data, error } = useRows(scope => (draftId ? sentComposeDraftSql(draftId, scope) : null), {
+    acquisitions: idAcquisitions('mailbox_messages', [draftId]),
+  })
   return error ? null : (data[0] ?? null)
 }

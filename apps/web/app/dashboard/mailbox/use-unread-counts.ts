@@ -1,14 +1,18 @@
+import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { tableAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useEffect } from 'react'
+import { z } from 'zod'
 import { useAccountScope } from '../connections/account-scope.ts'
+import { storedText } from '../../window/stored-text.ts'
 import { ALL_MAIL_SPLIT, specKey, type Split, type SplitList } from './split-rules.ts'
 import { conversationUnreadSql } from './windows/conversation-queries.ts'
 import { useListNow } from './windows/use-expiry-refresh.ts'
 
-/** By scope and list. Shown while a count runs, so that the numbers don't blink when tabs or accounts change. */
-const lastUnreadCounts = new Map<string, number>()
+const stored = storedText('localStorage', 'zenqo.inbox.unread-counts')
+/** By scope and list. Shown while a count runs, also after a start, so that no tab moves when its number comes. */
+const lastUnreadCounts = new Map(parseJsonAs(z.array(z.tuple([z.string(), z.int()])), stored.read()))
 
 /** For each list, how many conversations have unread mail; 0 while that is unknown. */
 export function useConversationUnreadCounts(lists: readonly SplitList[], enabled: boolean): readonly number[] {
@@ -25,7 +29,9 @@ export function useConversationUnreadCounts(lists: readonly SplitList[], enabled
     },
   )
   useEffect(() => {
+    if (data.every(({ key, count }) => lastUnreadCounts.get(key) === count)) return
     for (const { key, count } of data) lastUnreadCounts.set(key, count)
+    stored.write(JSON.stringify([...lastUnreadCounts]))
   }, [data])
   return isActive ? keys.map((key, index) => data[index]?.count ?? lastUnreadCounts.get(key) ?? 0) : []
 }

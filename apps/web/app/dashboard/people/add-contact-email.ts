@@ -1,7 +1,6 @@
+import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { readContact, updateContact } from './editor/contact-requests.ts'
-
-export const CONTACT_EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 export interface AddContactEmailInput extends AccountScope {
   contactId: string
@@ -20,7 +19,7 @@ export async function addContactEmail({
   ...scope
 }: AddContactEmailInput): Promise<{ ok: true; email: string } | { ok: false; message: string }> {
   const email = normalize(typed)
-  if (!CONTACT_EMAIL_RE.test(email)) return { ok: false, message: 'Enter a full email address.' }
+  if (!isMailAddress(email)) return { ok: false, message: 'Enter a full email address.' }
   try {
     const record = await readContact(scope, contactId)
     const held = normalize(record.primaryEmail)

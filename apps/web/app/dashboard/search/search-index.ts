@@ -4,6 +4,7 @@ import type { Searched } from './searched.ts'
 import type { Source } from './segments.ts'
 import { createTableCopy } from './table-copy.ts'
 import type { TableState } from './table-states.ts'
+import { searchable } from './text-column.ts'
 
 /**
  * Keeps the searched texts of a table in memory: looking through a hundred thousand rows at each key would take the
@@ -21,7 +22,7 @@ export function createSearchIndex(source: Source<Searched>): SearchIndex {
   const copy = createTableCopy(source, readSearchedSegment)
   return {
     refresh: table => copy.refresh(table),
-    find: (query, limit) => bestMatches(source.kept, copy.segments, query, limit),
-    narrow: (query, limit) => (copy.isRead() ? idsWith(copy.segments, query, limit) : null),
+    find: (query, limit) => bestMatches(source.kept, copy.segments, searchable(query), limit),
+    narrow: (query, limit) => (copy.isRead() ? idsWith(copy.segments, searchable(query), limit) : null),
   }
 }

@@ -8,7 +8,10 @@ import { searchedPeople } from './searched-tables.ts'
 const WORKSPACE = '22222222-2222-4222-8222-222222222222'
 /** Of three letters and a space, so that every kind of match happens, and many are equal. */
 const TEXT = `left(translate(md5(random()::text), '0123456789abcdef', 'aaaaAbbbbBééÉÉ  '), (random() * 9)::int)`
-const QUERIES = ['a', 'é', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé é', 'éaébé', 'ééééééé', 'x']
+const QUERIES = ['a', 'é', 'e', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé é', 'éaébé', 'ééééééé', 'x']
+
+/** In lower case and without accents, as the text is searched. */
+const searched = (text: string) => `translate(lower(${text} COLLATE pg_c_utf8), 'é', 'e')`
 
 /** The slow way, which looks at every row. */
 const RANKED_SQL = `
@@ -27,16 +30,14 @@ const RANKED_SQL = `
       WHEN strpos(email, $1) > 0 THEN 0.3
       WHEN strpos(first, $1) > 0 THEN 0.25
     END AS score
-    FROM contacts, lower(full_name COLLATE pg_c_utf8) AS name, lower(first_name COLLATE pg_c_utf8) AS first,
-      lower(trim(work_email) COLLATE pg_c_utf8) AS email, lower(current_title COLLATE pg_c_utf8) AS title,
-      lower(current_company_name COLLATE pg_c_utf8) AS company
+    FROM contacts, ${searched('full_name')} AS name, ${searched('first_name')} AS first,
+      ${searched('trim(work_email)')} AS email, ${searched('current_title')} AS title,
+      ${searched('current_company_name')} AS company
     WHERE NOT is_archived)
   WHERE score > 0 ORDER BY score DESC, last_touch_at DESC NULLS LAST, id LIMIT $2`
 
-const HOLDS_SQL = `
-  SELECT id FROM contacts
-  WHERE NOT is_archived AND concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)
-    COLLATE pg_c_utf8 ILIKE '%' || $1 || '%'`
+const TEXTS = `concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)`
+const HOLDS_SQL = `SELECT id FROM contacts WHERE NOT is_archived AND strpos(${searched(TEXTS)}, $1) > 0`
 
 let db: Pick<LocalDb, 'query'>
 beforeAll(async () => {
@@ -74,10 +75,11 @@ test('finds what a look at every row finds, whatever has been written since', { 
     await change()
     await session.refresh()
     for (const query of QUERIES) {
-      const { rows } = await db.query(RANKED_SQL, [query, 400])
+      const plain = query.replaceAll('é', 'e')
+      const { rows } = await db.query(RANKED_SQL, [plain, 400])
       expect(session.find(searchedPeople, query, 400), query).toMatchObject(rows)
       expect(session.find(searchedPeople, query, 8), query).toMatchObject(rows.slice(0, 8))
-      const holders = (await db.query<{ id: string }>(HOLDS_SQL, [query])).rows.map(({ id }) => id)
+      const holders = (await db.query<{ id: string }>(HOLDS_SQL, [plain])).rows.map(({ id }) => id)
       expect(session.narrow(searchedPeople, query, holders.length)?.sort(), query).toEqual(holders.sort())
       if (holders.length > 0) expect(session.narrow(searchedPeople, query, holders.length - 1), query).toBeNull()
     }

@@ -9,10 +9,9 @@ import { readTableStates } from './table-states.ts'
 
 /** What can be searched in one open database. */
 export interface SearchSession {
-  /** The query is in lower case. */
   find(searched: Searched, query: string, limit: number): Match[]
   /**
-   * The ids of all rows in whose texts the query, in lower case, occurs. Null when they are more than `limit`, or when
+   * The ids of all rows in whose texts the query occurs. Null when they are more than `limit`, or when
    * the table hasn't been read yet.
    */
   narrow(searched: Searched, query: string, limit: number): string[] | null

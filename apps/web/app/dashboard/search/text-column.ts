@@ -5,7 +5,14 @@ export const END = '\u001e'
 
 const SPACE = /\s/
 
-/** One text of many rows, in lower case and in one piece: that is looked through far faster than one for each row. */
+const ACCENTED = /[\u00c0-\u1eff]+/g
+const ACCENTS = /[\u0300-\u036f]/g
+
+/** In lower case and without accents, which people leave out when they type a name. Texts and queries alike pass it. */
+export const searchable = (text: string) =>
+  text.toLowerCase().replace(ACCENTED, letters => letters.normalize('NFD').replace(ACCENTS, ''))
+
+/** One searchable text of many rows, in one piece: that is looked through far faster than one for each row. */
 export interface TextColumn {
   joined: string
   /** Where each row's text begins, and at last where the next one would. */
@@ -15,7 +22,7 @@ export interface TextColumn {
 }
 
 export function createTextColumn(texts: string): TextColumn {
-  const joined = texts.toLowerCase()
+  const joined = searchable(texts)
   const starts = [0]
   for (let end = joined.indexOf(END); end !== -1; end = joined.indexOf(END, end + 1)) starts.push(end + 1)
   return { joined, starts: Uint32Array.from(starts), lacks: null }

@@ -20,6 +20,6 @@ export function useFewPeople(text: string, isSearching: boolean): readonly strin
   return useMemo(() => {
     // Until it has caught up with the mirror, the index may lack the very person who is looked for.
     if (!db || text === '' || revision.isReading) return null
-    return searchSession(db, workspaceId).narrow(searchedPeople, text.toLowerCase(), MAX_PEOPLE)
+    return searchSession(db, workspaceId).narrow(searchedPeople, text, MAX_PEOPLE)
   }, [db, workspaceId, text, revision])
 }

@@ -1,6 +1,6 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents } from 'chrono-node'
-import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
 import { joinApart } from './join-apart.ts'
+import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 

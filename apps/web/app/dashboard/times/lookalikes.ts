@@ -10,8 +10,8 @@ const LOOKALIKES = [
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
-  // "24/7", "step 2/3", "5 a day"
-  /\b24\/7\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s(?=\w)/gi,
+  // "24/7", "1:1", "step 2/3", "5 a day"
+  /\b(?:24\/7|1:1)\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
@@ -45,7 +45,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "Windows 11 may fail"
   { words: /\d\s+may$/, after: PHRASE_END },
   // "On the 3rd floor"
-  { words: /^the \d+[a-z]+$/i, after: PHRASE_END },
+  { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
   // "In the sun", "sun cream", "sat down"
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
   { words: /^(?:sun|sat|wed)$/i, after: /^\s*(?:$|[,.;:!?)]|<time>)/ },

@@ -1,9 +1,14 @@
 import type { Refiner } from 'chrono-node'
 
-// "Drop by tomorrow" keeps its "by".
-const BEFORE_DAY =
-  /(?:^the|\b(?:(?:at|after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|on|till|until)(?:\s+the)?|(?:in|during|over)\s+the|later|no later than|first thing|(?:(?:the|this)\s+)?coming))\s+(?=.$)|∙\s*(?=.$)/i
-const BEFORE_MONTH = /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late|next|this)[\s-]+)?(?=.$)/i
+// Tested on the text up to the date, a bar and the date. "Drop by tomorrow" and "turn it on tomorrow" keep their ends.
+const BEFORE_DAY = [
+  /∙\s*(?=\|)/,
+  /\b(?:at|(?:at|before|by|during|for|in|on|over|until)\s+the|^the)\s+(?=\|)/i,
+  /\bon\s+(?=\|(?:\d|[a-z]{3,9}\.? \d\d?(?:st|nd|rd|th)?\b))/i,
+  /\b(?:after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|till|until)\s+(?=\|(?!(?:at|in|on)\b))/i,
+  /\b(?:later|no later than|first thing|(?:(?:the|this)\s+)?coming)\s+(?=\|)/i,
+]
+const BEFORE_MONTH = [/\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late|next|this)[\s-]+)?(?=\|)/i]
 
 /**
  * Takes "by" into "by Friday", "in the" into "in the evening", and the brackets into "(tomorrow)": they make no sense
@@ -13,8 +18,10 @@ export const includeSurroundings: Refiner = {
   refine({ text }, results) {
     for (const result of results) {
       const isMonth = result.start.isCertain('month') && !result.start.isCertain('day')
-      const [preposition = ''] = (isMonth ? BEFORE_MONTH : BEFORE_DAY).exec(text.slice(0, result.index + 1)) ?? []
-      const [start, end] = withPunctuation(text, result.index - preposition.length, result.index + result.text.length)
+      const context = `${text.slice(0, result.index)}|${result.text}`
+      const prefixes = (isMonth ? BEFORE_MONTH : BEFORE_DAY).map(pattern => pattern.exec(context)?.[0] ?? '')
+      const prefix = prefixes.find(Boolean) ?? ''
+      const [start, end] = withPunctuation(text, result.index - prefix.length, result.index + result.text.length)
       result.index = start
       result.text = text.slice(start, end)
     }

@@ -61,7 +61,6 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['remind me in an hour and a half to call Ann', 'Fri Mar 6 11:30', 'remind me to call Ann'],
     ['send weekly report friday at 3pm', 'Fri Mar 6 15:00', 'send weekly report'],
     ['tell each of them tomorrow', 'Mon Mar 9 09:00', 'tell each of them'],
-    ['talk to Ann about the budget tomorrow', 'Mon Mar 9 09:00', 'talk to Ann about the budget'],
     ['pay the invoice by friday', 'Fri Mar 13 09:00', 'pay the invoice'],
     ['file the report (april 12)', 'Sun Apr 12 09:00', 'file the report'],
     ['tomorrow: call Ann', 'Mon Mar 9 09:00', 'call Ann'],
@@ -73,18 +72,13 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['get a second opinion', null],
     ['plan a day out with the kids', null],
     ['Ask April for the slides', null],
-    ['Ping Sun Li tomorrow', 'Mon Mar 9 09:00', 'Ping Sun Li'],
     ['buy sun cream', null],
     ['read the Sunday Times', null],
     ["send notes from tuesday's meeting", null],
     ['write a good morning message', null],
     ['the first monday in May', null],
     ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
-    ['drop by tomorrow', 'Mon Mar 9 09:00', 'drop by'],
-    ['call 07911 123456 tomorrow', 'Mon Mar 9 09:00', 'call 07911 123456'],
     ['pay Tom 20 tomorrow', 'Mon Mar 9 09:00', 'pay Tom 20'],
-    ['transfer $12.50 on monday', 'Mon Mar 9 09:00', 'transfer $12.50'],
-    ['release v2.10 tomorrow', 'Mon Mar 9 09:00', 'release v2.10'],
     ['invoice INV-2026-03-11', null],
     ['send it to 12 May Street', null],
     ['tomorrow call Ann at 3pm', 'Sat Mar 7 15:00', 'call Ann at 3pm'],
@@ -100,7 +94,6 @@ const SENTENCES: Record<string, Sentence[]> = {
     ],
     // A mention is blanked.
     ['ask for       tomorrow', 'Mon Mar 9 09:00', 'ask for'],
-    ['look at 3 flats on monday', 'Mon Mar 9 09:00', 'look at 3 flats'],
     ['set up 24/7 support', null],
     ['Windows 11 may fail, call IT', null],
   ],
@@ -162,6 +155,44 @@ async function readSentence(typed: string, now: Date, tz: string): Promise<Sente
   const due = formatInTz(found.at, tz, 'EEE MMM d HH:mm')
   return rest ? [typed, due, rest] : [typed, due]
 }
+
+const TASKS =
+  `Ask April for the slides; email Sun Li; buy sun cream; get a second opinion; book a 30 minute call with Ann
+  pay Tom $12.50; pay 350 euros; call 07911 123456; call +1 415 555 2671; release v2.10; upgrade to macOS 15.2
+  send it to 12 May Street; read the Sunday Times; talk to Ann about the budget; check in with Tom; drop by; log in
+  order 12 roses; review PR #45; prepare tuesday's standup; send the weekly report; 1:1 with Ann; look at 3 flats
+  plan movie night; read chapter 12; work late; write to ann@may.example`.split(/;|\n/)
+const DATES = {
+  tonight: 'Fri 20:00',
+  tomorrow: 'Mon 09:00',
+  'tomorrow at 3pm': 'Sat 15:00',
+  'by monday': 'Mon 09:00',
+  'at 3': 'Fri 15:00',
+  'in 2 hours': 'Fri 12:00',
+  'in the evening': 'Fri 20:00',
+  'on april 12': 'Sun 09:00',
+  'in may': 'Fri 09:00',
+  'a week from monday': 'Mon 09:00',
+  'on the 14th': 'Sat 09:00',
+}
+
+test.each(Object.entries(DATES))(
+  '"%s" is found behind and before any task, which keeps its words',
+  async (date, due) => {
+    for (const task of TASKS.map(line => line.trim())) {
+      const found = await Promise.all([
+        readSentence(`${task} ${date}`, FRIDAY, PARIS),
+        readSentence(`remind me ${date} to ${task}`, FRIDAY, PARIS),
+      ])
+      const [day, time] = due.split(' ')
+      const isDue = expect.stringMatching(new RegExp(`^${day} .* ${time}$`))
+      expect(found.map(([, ...read]) => read)).toEqual([
+        [isDue, task],
+        [isDue, `remind me to ${task}`],
+      ])
+    }
+  },
+)
 
 test('respectWeekends leaves a date on its weekend', async () => {
   expect(await detect('saturday', { respectWeekends: true, defaultHour: 8 })).toMatchObject([

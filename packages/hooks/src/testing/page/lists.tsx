@@ -88,7 +88,10 @@ function sendChanges(db: AdmittedDb) {
       wake: createBrowserDeliveryWake(),
       logger: createLogger(),
     },
-    { snapshot: async (_table, _slice, complete) => (complete && (await db.replayableTransaction(complete)), []) },
+    {
+      snapshot: async (_table, _slice, complete) => (complete && (await db.replayableTransaction(complete)), []),
+      refreshStale() {},
+    },
     new AbortController().signal,
   )
 }

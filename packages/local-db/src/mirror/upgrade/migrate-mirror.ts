@@ -1,4 +1,5 @@
 import { quoteIdentifier } from '../../engine/statements/quote-identifier.ts'
+import { readRefusedRowsAgain } from '../../replication/delivery/progress.ts'
 import { quoteLiteral } from '../../schema/column-sql.ts'
 import type { MirrorSchema } from '../../schema/mirror-schema.ts'
 import { schemaHash } from '../../schema/schema-hash.ts'
@@ -53,6 +54,7 @@ export async function migrateMirror(
       rebuilt.set(table, newName)
     }
   }
+  await readRefusedRowsAgain(transaction)
   if (rebuilt.size === 0) return
   const { tables } = await readCatalog(transaction)
   for (const [table, newName] of rebuilt) {

@@ -1,6 +1,7 @@
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
 import { markCoverageStale } from '../../replication/delivery/progress.ts'
 import { UnavailableShapeError } from '../../replication/delivery/request-shape.ts'
+import { RefusedSliceError } from '../../replication/delivery/table-stream.ts'
 import type { Complete } from '../../replication/delivery/save-page.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { Acquisition } from '../../replication/slices/acquisition.ts'
@@ -17,16 +18,13 @@ import type { OutboxOp } from '../queue/outbox-op.ts'
 import type { Verdict } from '../sending/send-outcome.ts'
 import { recordOutboxDisposition } from './settle-intent.ts'
 
+type Refresher = Pick<ShapeDelivery, 'snapshot' | 'refreshStale'>
+
 /**
  * Has the mirror hold what the server made of the change. Until the first of its rows is there, the change stays laid over
  * all that arrives, so that it never seems to be undone.
  */
-export async function refreshOutboxTargets(
-  db: AdmittedDb,
-  delivery: Pick<ShapeDelivery, 'snapshot'>,
-  op: OutboxOp,
-  verdict: Verdict,
-) {
+export async function refreshOutboxTargets(db: AdmittedDb, delivery: Refresher, op: OutboxOp, verdict: Verdict) {
   const { rows: related, slices } = GROUP_OPERATIONS.includes(op.op)
     ? groupRelated(op, verdict)
     : { rows: [], slices: findOperation(op.op)?.related ?? [] }
@@ -68,7 +66,7 @@ async function readProtected(db: AdmittedDb, { id }: OutboxOp) {
 
 async function readWhole(
   db: AdmittedDb,
-  delivery: Pick<ShapeDelivery, 'snapshot'>,
+  delivery: Refresher,
   { table, acquisition }: Slice,
   complete: Complete = async () => {},
 ) {
@@ -79,12 +77,13 @@ async function readWhole(
       page = acquisitionReceipt(table, page, values).next
     }
   } catch (error) {
-    if (!(error instanceof UnavailableShapeError)) throw error
-    // A table that is really gone must not hold the queue. If it comes back, its rows are read again, which undoes a
+    if (!(error instanceof UnavailableShapeError || error instanceof RefusedSliceError)) throw error
+    // Rows that the server won't return must not hold the queue. Once the table's slices are read again, that undoes a
     // refused change.
     await db.replayableTransaction(async transaction => {
       await markCoverageStale(transaction, tableKey(db.admission.admission.workspaceId, table))
       await complete(transaction)
     })
+    delivery.refreshStale(table)
   }
 }

@@ -69,6 +69,7 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
         await mirror.db.transaction(complete)
         return []
       },
+      refreshStale() {},
     },
     ending.signal,
   )

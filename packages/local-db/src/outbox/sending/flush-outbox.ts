@@ -36,7 +36,7 @@ export interface FlusherOptions {
  */
 export async function flushOutbox(
   options: FlusherOptions,
-  delivery: Pick<ShapeDelivery, 'snapshot'>,
+  delivery: Pick<ShapeDelivery, 'snapshot' | 'refreshStale'>,
   stopSignal: AbortSignal,
 ): Promise<'blocked' | 'interrupted'> {
   const { db, send, bus, wake, logger, time = systemTime } = options

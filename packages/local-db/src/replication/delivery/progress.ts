@@ -93,13 +93,18 @@ export async function saveCoverage(
 /** Every settled change adds a slice by ids, so only the latest are read again. */
 const MAX_ID_SLICES = 1000
 
-/**
- * The table has to be read again: what the mirror holds of it is not followed any more. Of the slices by ids only the
- * latest stay known; a view that needs another asks for it.
- */
+/** The table has to be read again: what the mirror holds of it is not followed any more. */
 export async function forgetProgress(transaction: SqlRunner, key: string) {
   await transaction.query('DELETE FROM _sync_streams WHERE table_name = $1', [key])
   await transaction.query('DELETE FROM _sync_snapshots WHERE table_name = $1', [key])
+  await markCoverageStale(transaction, key)
+}
+
+/**
+ * The leader reads the table's slices again as soon as it can. Of those by ids only the latest stay known; a view that
+ * needs another asks for it.
+ */
+export async function markCoverageStale(transaction: SqlRunner, key: string) {
   await transaction.query(
     `DELETE FROM _sync_coverage WHERE ctid = ANY (ARRAY(
        SELECT ctid FROM _sync_coverage WHERE table_name = $1 AND starts_with(acquisition, '{"kind":"ids"')
@@ -107,10 +112,21 @@ export async function forgetProgress(transaction: SqlRunner, key: string) {
      ))`,
     [key],
   )
-  await markCoverageStale(transaction, key)
+  await transaction.query('UPDATE _sync_coverage SET fresh = false WHERE table_name = $1 AND fresh', [key])
 }
 
-/** The leader reads the table's slices again as soon as it can. */
-export async function markCoverageStale(transaction: SqlRunner, key: string) {
-  await transaction.query('UPDATE _sync_coverage SET fresh = false WHERE table_name = $1 AND fresh', [key])
+/** Notes rows that the tables of this version can't hold. */
+export async function noteRefusedRows(transaction: SqlRunner, key: string, ids: readonly string[]) {
+  await transaction.query('INSERT INTO _sync_reconciliation SELECT $1, unnest($2::text[]) ON CONFLICT DO NOTHING', [
+    key,
+    ids,
+  ])
+}
+
+/** After an upgrade: the mirror may have a place for the rows now that it couldn't hold. */
+export async function readRefusedRowsAgain(transaction: SqlRunner) {
+  const { rows } = await transaction.query<{ table_name: string }>(
+    'WITH noted AS (DELETE FROM _sync_reconciliation RETURNING table_name) SELECT DISTINCT table_name FROM noted',
+  )
+  for (const { table_name } of rows) await markCoverageStale(transaction, table_name)
 }

@@ -1,10 +1,10 @@
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
-import { applyRows } from '../rows/apply-rows.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { filterSnapshotChanges } from '../rows/snapshot-barriers.ts'
 import { contractOf } from '../slices/contract-of.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
 import { readBarriers, savePosition, type StreamPosition } from './progress.ts'
+import { saveRows } from './save-rows.ts'
 import type { TableTarget } from './table-target.ts'
 
 /** A batch that has brought the mirror to where the server is. */
@@ -21,16 +21,17 @@ export interface CaughtUp {
 /** Writes what has changed, and that the mirror has followed the table up to there. */
 export async function saveChanges(
   transaction: LocalDbTransaction,
-  { table, key, scope, afterApply }: TableTarget,
+  target: TableTarget,
   { changes, position, lsn, hasBarriers }: CaughtUp,
 ): Promise<{ isWritten: boolean; hasBarriers: boolean }> {
+  const { table, key, afterApply } = target
   if (!position.handle || !/^\d+_(\d+|inf)$/.test(position.offset) || !/^\d+$/.test(lsn)) {
     throw new Error('Missing committed stream position')
   }
   const [oldest] = changes
   const barriers = hasBarriers && oldest ? await readBarriers(transaction, key, oldest.headers.lsn ?? '0') : []
   const news = await filterSnapshotChanges(transaction, table, changes, barriers)
-  const isWritten = await applyRows(transaction, table, news, scope)
+  const isWritten = await saveRows(transaction, target, news)
   const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))
   if (ids.size > 0) await afterApply(transaction, table, [...ids])
   return { isWritten, hasBarriers: await savePosition(transaction, key, position, lsn) }

@@ -1,6 +1,5 @@
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import { absentRows } from '../rows/absent-rows.ts'
-import { applyRows } from '../rows/apply-rows.ts'
 import { deletionOf } from '../rows/row-change.ts'
 import { snapshotRange } from '../rows/snapshot-range.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
@@ -8,6 +7,7 @@ import { contractOf } from '../slices/contract-of.ts'
 import { acquisitionReceipt } from '../slices/coverage.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
 import { saveBarrier, saveCoverage } from './progress.ts'
+import { saveRows } from './save-rows.ts'
 import type { TableTarget } from './table-target.ts'
 import type { SubsetPage } from './subset-page.ts'
 
@@ -39,7 +39,7 @@ export async function savePage(
   )
   await saveCoverage(transaction, target, acquisition, receipt, missing.length === 0)
   const changes = [...rows, ...removed.map(id => deletionOf(table, id))]
-  const isWritten = await applyRows(transaction, table, changes, scope)
+  const isWritten = await saveRows(transaction, target, changes)
   if (missing.length === 0) await complete?.(transaction)
   if (ids.length + absent.length > 0) await afterApply(transaction, table, [...ids, ...absent])
   return { isWritten, missing }

@@ -1,6 +1,7 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import type { AdmittedDb } from '../admitted-db.ts'
 import { acquisitionPriority } from '../asking/acquisition-priority.ts'
+import type { LeftOutRow } from '../rows/apply-rows.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { canonicalAcquisition } from '../slices/acquisition-key.ts'
 import type { Acquisition } from '../slices/acquisition.ts'
@@ -22,6 +23,8 @@ export interface ShapeDeliveryOptions extends Omit<ShapeSource, 'fence'> {
   /** The server has a table again of which it had said that there is none. */
   offeredAgain?: () => void
   afterApply?: AfterApply
+  /** Rows that the mirror can't take were left out. */
+  leftOut?: (table: string, rows: readonly LeftOutRow[]) => void
   status?: (table: string, state: TableState, error?: Error) => void
   time?: Time
   retries?: RetryDelays
@@ -33,6 +36,8 @@ export interface ShapeDelivery {
   start(table: string): Promise<void>
   /** Reads a page of a slice into the mirror and returns its rows. `complete` runs as soon as the page counts. */
   snapshot(table: string, acquisition: Acquisition, complete?: Complete): Promise<RowChange[]>
+  /** Has the slices read again that are marked as stale. */
+  refreshStale(table: string): void
   /** For when the server may be reachable again: doesn't wait for the next attempt. */
   reconnect(): void
   /** Nothing is written from now on. */
@@ -43,7 +48,16 @@ const retired = () => new Error('Delivery owner retired')
 
 /** For the leading window, under the access that it has now: once that has lapsed, nothing more is written. */
 export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOptions): ShapeDelivery {
-  const { expired, offeredAgain, afterApply = async () => {}, status, time = systemTime, retries, ...source } = options
+  const {
+    expired,
+    offeredAgain,
+    afterApply = async () => {},
+    leftOut,
+    status,
+    time = systemTime,
+    retries,
+    ...source
+  } = options
   const fence = db.admission
   const stamp = fence.capture()
   let isClosed = false
@@ -73,6 +87,7 @@ export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOption
       budget,
       time,
       afterApply,
+      onLeftOut: rows => leftOut?.(table, rows),
       report: (state, error) => status?.(table, state, error),
       onExpired: () => expired?.(table),
       onOfferedAgain: () => offeredAgain?.(),
@@ -89,6 +104,7 @@ export function createShapeDelivery(db: AdmittedDb, options: ShapeDeliveryOption
       const delivery = deliveryOf(table)
       return snapshots.run(table, acquisitionPriority(canonical), () => delivery.snapshot(canonical, complete))
     },
+    refreshStale: table => expired?.(table),
     reconnect() {
       for (const delivery of tables.values()) delivery.reconnect()
     },

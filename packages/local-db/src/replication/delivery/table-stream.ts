@@ -41,6 +41,15 @@ export interface RetryDelays {
   multiplier: number
 }
 
+/** The server answers the request for a slice, but never with rows. */
+export class RefusedSliceError extends Error {
+  override name = 'RefusedSliceError'
+
+  constructor(status: number) {
+    super(`The server refused a slice with status ${status}`)
+  }
+}
+
 export interface TableStream {
   /** Reads a slice, one at a time. The stream hands over nothing from when the rows are read until `save` resolves. */
   readSubset<T>(subset: AcquisitionSubset, save: (page: SubsetPage) => Promise<T>): Promise<T>
@@ -99,8 +108,8 @@ export function openTableStream(options: TableStreamOptions): TableStream {
     if (response?.status === 409) onLost()
     signal.throwIfAborted()
     if (response?.ok) return (await readSubsetPage(response)) ?? 0
-    const isRefused = response && response.status < 500 && response.status !== 429
-    if (isRefused) throw new Error(`The server refused a slice with status ${response.status}`)
+    const isRefused = response && response.status < 500 && ![408, 425, 429].includes(response.status)
+    if (isRefused) throw new RefusedSliceError(response.status)
     return 1000 * (Number(response?.headers.get('retry-after')) || 0)
   }
 

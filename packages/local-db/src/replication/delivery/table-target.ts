@@ -1,5 +1,6 @@
 import type { AccountScope } from '../../engine/admission/account-scope.ts'
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
+import type { LeftOutRow } from '../rows/apply-rows.ts'
 
 /** Runs in the transaction that writes delivered rows, after them. */
 export type AfterApply = (transaction: LocalDbTransaction, table: string, ids: string[]) => Promise<void>
@@ -11,4 +12,6 @@ export interface TableTarget {
   key: string
   scope: AccountScope
   afterApply: AfterApply
+  /** Called with rows that the mirror can't take. */
+  onLeftOut: (rows: readonly LeftOutRow[]) => void
 }

@@ -42,6 +42,8 @@ export async function runLeaderLoop(deps: LeaderLoopDeps, stopSignal: AbortSigna
       await outbox.replay(transaction, table, ids)
       if (table === 'feed_events') await refreshFeedReadIndex(transaction, ids)
     },
+    leftOut: (table, rows) =>
+      logger.warn('sync.shapes.rows-left-out', { table, count: rows.length, error: rows[0]?.error.message }),
     status: (table, state, error) =>
       logger.info('sync.shapes.status', { table, state, ...(error && { error: error.message }) }),
   })

@@ -1,54 +1,82 @@
 import type { AccountScope } from '../../engine/admission/account-scope.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
 import { quoteIdentifier } from '../../engine/statements/quote-identifier.ts'
-import { assertRow, type DeliveredRow, type ScopeBinding, scopeBindings } from '../slices/account-rows.ts'
+import { assertRow, type DeliveredRow, isForeign, type ScopeBinding, scopeBindings } from '../slices/account-rows.ts'
 import { contractOf } from '../slices/contract-of.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
+import { leaveOutRefused } from './leave-out-refused.ts'
 import { clearContents, keptContentsSql } from './mail-contents.ts'
 import type { RowChange } from './row-change.ts'
 
 const OPERATIONS = ['insert', 'update', 'delete']
 
+/** A row that the mirror can't take: another user's, or one that the database refuses. */
+export interface LeftOutRow {
+  id: string
+  error: Error
+  /** A later version of the client may have a place for it. */
+  isRefused: boolean
+}
+
+export interface AppliedRows {
+  /** False when all rows were as delivered already. */
+  isWritten: boolean
+  leftOut: LeftOutRow[]
+}
+
 /**
- * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. Returns
- * whether anything was written: rows that are as delivered already stay untouched.
+ * Makes the table's rows what the changes say, the last change of each row. Rows of others are out of reach. A row that
+ * the mirror can't take stays as it was, and keeps no other from being written.
  */
 export async function applyRows(
   transaction: SqlRunner,
   table: string,
   changes: readonly RowChange[],
   scope: AccountScope,
-): Promise<boolean> {
+): Promise<AppliedRows> {
   const { keyColumn } = contractOf(table)
+  const idOf = (row: DeliveredRow) => rowIdentity(table, row[keyColumn])
   const rows = new Map<string, DeliveredRow | null>()
   const deleted = new Set<string>()
+  const leftOut: LeftOutRow[] = []
   for (const { value, headers } of changes) {
     const { operation, relation } = headers
     if (!OPERATIONS.includes(operation)) throw new Error('Unknown row operation')
     if (relation && (relation[0] !== 'public' || relation[1] !== table)) {
       throw new Error('Delivered row has the wrong relation')
     }
-    assertRow(table, value, scope, operation)
-    const id = rowIdentity(table, value[keyColumn])
+    assertRow(table, value, operation)
+    const id = idOf(value)
+    if (isForeign(table, value, scope)) {
+      leftOut.push({ id, error: new Error('Delivered row is outside admission'), isRefused: false })
+      continue
+    }
     if (operation === 'delete') deleted.add(id)
     rows.set(id, operation === 'delete' ? null : value)
   }
-  if (rows.size === 0) return false
+  if (rows.size === 0) return { isWritten: false, leftOut }
 
   const target = { transaction, table, bindings: scopeBindings(table, scope) }
   const held = await findHeld(target, [...rows.keys()])
   const isOwn = (id: string) => held.get(id) === true
-  const differing = await findDiffering(target, rowsOf(rows, isOwn))
-  const added = rowsOf(rows, id => !held.has(id))
-  const changed = rowsOf(rows, id => held.has(id) && (!isOwn(id) || differing.has(id)))
   const removed = [...rows].filter(([id, row]) => row === null && isOwn(id)).map(([id]) => id)
-  const replaced = table === 'mailbox_messages' ? [...deleted].filter(id => rows.get(id) && isOwn(id)) : []
-
-  if (replaced.length > 0) await clearContents(transaction, replaced)
-  await insert(target, added)
-  await insert(target, changed, replaceSql(table))
   if (removed.length > 0) await remove(target, removed)
-  return added.length + changed.length + removed.length + replaced.length > 0
+
+  let isWritten = removed.length > 0
+  const delivered = [...rows.values()].filter(row => row !== null)
+  const refused = await leaveOutRefused(transaction, delivered, async some => {
+    const own = some.filter(row => isOwn(idOf(row)))
+    const differing = await findDiffering(target, own)
+    const added = some.filter(row => !held.has(idOf(row)))
+    const changed = some.filter(row => held.has(idOf(row)) && (!isOwn(idOf(row)) || differing.has(idOf(row))))
+    const replaced = table === 'mailbox_messages' ? own.map(idOf).filter(id => deleted.has(id)) : []
+    if (replaced.length > 0) await clearContents(transaction, replaced)
+    await insert(target, added)
+    await insert(target, changed, replaceSql(table))
+    isWritten ||= added.length + changed.length + replaced.length > 0
+  })
+  for (const { row, error } of refused) leftOut.push({ id: idOf(row), error, isRefused: true })
+  return { isWritten, leftOut }
 }
 
 interface Target {
@@ -56,9 +84,6 @@ interface Target {
   table: string
   bindings: readonly ScopeBinding[]
 }
-
-const rowsOf = (rows: ReadonlyMap<string, DeliveredRow | null>, isWanted: (id: string) => boolean) =>
-  [...rows].flatMap(([id, row]) => (row && isWanted(id) ? [row] : []))
 
 /** SQL that keeps a statement to the account's rows, and its parameters, from `$first` on. */
 const own = ({ bindings }: Target, first: number) => ({

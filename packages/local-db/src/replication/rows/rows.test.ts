@@ -67,21 +67,42 @@ test('writes the last change of each row, and nothing where a row is so already'
     changeOf('tasks', 1),
     changeOf('tasks', 2, { labels: ['a'], due_at: '2026-01-02 10:00:00+00' }),
   ]
-  expect(
-    await apply('tasks', first, second, changeOf('tasks', 1, { title: 'Later' }), deletionOf('tasks', idOf(3))),
-  ).toBe(true)
+  const changes = [first, second, changeOf('tasks', 1, { title: 'Later' }), deletionOf('tasks', idOf(3))]
+  expect(await apply('tasks', ...changes)).toMatchObject({ isWritten: true })
   expect(await read('SELECT title FROM tasks ORDER BY id')).toEqual([{ title: 'Later' }, { title: 'Task' }])
-  expect(await apply('tasks', second, deletionOf('tasks', idOf(3)))).toBe(false)
-  expect(await apply('tasks', changeOf('tasks', 2, { labels: ['b'] }), deletionOf('tasks', idOf(1)))).toBe(true)
+  expect(await apply('tasks', second, deletionOf('tasks', idOf(3)))).toMatchObject({ isWritten: false })
+  await apply('tasks', changeOf('tasks', 2, { labels: ['b'] }), deletionOf('tasks', idOf(1)))
   expect(await read('SELECT labels, due_at FROM tasks')).toEqual([{ labels: ['b'], due_at: null }])
 })
 
 test('leaves the rows of other workspaces alone, and refuses what belongs to another table', async () => {
   await apply('tasks', changeOf('tasks', 1))
   await mirror.engine.query('UPDATE tasks SET workspace_id = gen_random_uuid()')
-  expect(await apply('tasks', deletionOf('tasks', idOf(1)))).toBe(false)
+  expect(await apply('tasks', deletionOf('tasks', idOf(1)))).toMatchObject({ isWritten: false })
   const foreign = changeOf('tasks', 1, {}, { relation: ['public', 'contacts'] })
   await expect(apply('tasks', foreign)).rejects.toThrow('wrong relation')
+})
+
+test('rows that the mirror cannot take are left out, and keep no other from being written', async () => {
+  await apply('tasks', changeOf('tasks', 3, { title: 'As it was' }))
+  const faults: Record<number, object> = {
+    3: { created_at: null },
+    7: { title: null },
+    8: { workspace_id: crypto.randomUUID() },
+    9: { created_at: 'soon' },
+  }
+  const changes = Array.from({ length: 200 }, (_, i) => changeOf('tasks', i + 1, faults[i + 1]))
+  const { leftOut } = await apply('tasks', ...changes)
+  expect(leftOut.map(({ id }) => id).sort()).toEqual([3, 7, 8, 9].map(idOf))
+  expect(await read("SELECT count(*)::int, count(*) FILTER (WHERE title = 'Task')::int AS new FROM tasks")).toEqual([
+    { count: 197, new: 196 },
+  ])
+})
+
+test('a failure that is no fault of a row fails the whole batch', async () => {
+  await mirror.engine.exec('ALTER TABLE tasks RENAME title TO name')
+  await expect(apply('tasks', changeOf('tasks', 1))).rejects.toThrow('title')
+  await mirror.engine.exec('ALTER TABLE tasks RENAME name TO title')
 })
 
 const mail = (values = {}) => changeOf('mailbox_messages', 1, values)
@@ -130,7 +151,9 @@ test.each<[string, RowChange[], number[]]>([
     [1],
   ],
 ])('of %s, a page that was read ahead leaves what is news', async (_, changes, news) => {
-  const left = await filterSnapshotChanges(mirror.engine, 'tasks', changes, [barrier])
+  const left = await mirror.engine.transaction(transaction =>
+    filterSnapshotChanges(transaction, 'tasks', changes, [barrier]),
+  )
   expect(left.map(change => changes.indexOf(change))).toEqual(news)
 })
 

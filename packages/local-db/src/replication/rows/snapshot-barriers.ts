@@ -4,6 +4,7 @@ import { quoteIdentifier } from '../../engine/statements/quote-identifier.ts'
 import { acquisitionKey } from '../slices/acquisition-key.ts'
 import { contractOf } from '../slices/contract-of.ts'
 import { rowIdentity } from '../slices/row-identity.ts'
+import { leaveOutRefused } from './leave-out-refused.ts'
 import type { RowChange } from './row-change.ts'
 import { acquiredRange, type SnapshotRange, snapshotRangeSchema } from './snapshot-range.ts'
 
@@ -75,14 +76,18 @@ async function findInRange(
 ): Promise<RowChange[]> {
   if (changes.length === 0 || !range || !isCurrent(table, range)) return []
   const { predicate, params } = acquiredRange(table, range)
-  const { rows } = await transaction.query<{ __number: number }>(
-    `SELECT __number::int
-     FROM jsonb_array_elements($${params.length + 1}::jsonb) WITH ORDINALITY AS __change (__value, __number),
-       jsonb_populate_record(NULL::${quoteIdentifier(table)}, __value)
-     WHERE ${predicate}`,
-    [...params, JSON.stringify(changes.map(({ value }) => value))],
-  )
-  return rows.map(row => changes[row.__number - 1]!)
+  const found: RowChange[] = []
+  await leaveOutRefused(transaction, changes, async some => {
+    const { rows } = await transaction.query<{ __number: number }>(
+      `SELECT __number::int
+       FROM jsonb_array_elements($${params.length + 1}::jsonb) WITH ORDINALITY AS __change (__value, __number),
+         jsonb_populate_record(NULL::${quoteIdentifier(table)}, __value)
+       WHERE ${predicate}`,
+      [...params, JSON.stringify(some.map(({ value }) => value))],
+    )
+    found.push(...rows.map(row => some[row.__number - 1]!))
+  })
+  return found
 }
 
 /** A client that asks for slices in another way by now can't say what the range was. */

@@ -23,18 +23,16 @@ export function scopeBindings(table: string, scope: AccountScope): ScopeBinding[
 export const rowIsAuthorized = (table: string, row: DeliveredRow, scope: AccountScope) =>
   scopeBindings(table, scope).every(({ column, value }) => row[column] === value)
 
-/** Refuses a delivered row that isn't this account's, or isn't whole. A deletion may carry its key alone. */
-export function assertRow(table: string, row: DeliveredRow, scope: AccountScope, operation: RowOperation) {
+/** Whether a delivered row is somebody else's. A deletion may not tell. */
+export const isForeign = (table: string, row: DeliveredRow, scope: AccountScope) =>
+  scopeBindings(table, scope).some(({ column, value }) => column in row && row[column] !== value)
+
+/** Refuses a delivered row that isn't whole. A deletion may carry its key alone. */
+export function assertRow(table: string, row: DeliveredRow, operation: RowOperation) {
   const { columns, keyColumn } = contractOf(table)
   rowIdentity(table, row[keyColumn])
   let approved = 0
   for (const column of columns) if (column in row) approved += 1
   if (Object.keys(row).length > approved) throw new Error('Unapproved delivery column')
-  if (operation === 'delete') {
-    const isForeign = scopeBindings(table, scope).some(({ column, value }) => column in row && row[column] !== value)
-    if (isForeign) throw new Error('Deleted row is outside admission')
-    return
-  }
-  if (approved < columns.length) throw new Error('Incomplete projected row')
-  if (!rowIsAuthorized(table, row, scope)) throw new Error('Delivered row is outside admission')
+  if (operation !== 'delete' && approved < columns.length) throw new Error('Incomplete projected row')
 }

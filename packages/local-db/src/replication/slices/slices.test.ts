@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { sampleAdmission } from '../../engine/testing/sample-admission.ts'
-import { assertRow } from './account-rows.ts'
+import { assertRow, isForeign } from './account-rows.ts'
 import { acquisitionKey } from './acquisition-key.ts'
 import { type Acquisition, parseAcquisition } from './acquisition.ts'
 import { contractOf } from './contract-of.ts'
@@ -97,18 +97,19 @@ test('a row is named by its key, whatever form that comes in', () => {
   }
 })
 
-test('a delivered row is whole and belongs to the account; a deletion may be its key alone', () => {
+test("a delivered row is whole, and known for the account's; a deletion may be its key alone", () => {
   const scope = sampleAdmission()
   const row = { ...Object.fromEntries(contractOf('attention').columns.map(column => [column, null])), id }
   const own = { ...row, user_id: scope.userId, workspace_id: scope.workspaceId }
-  assertRow('attention', own, scope, 'insert')
-  assertRow('attention', { id }, scope, 'delete')
+  assertRow('attention', own, 'insert')
+  assertRow('attention', { id }, 'delete')
   const { state: _, ...partial } = { ...own, state: null }
-  expect(() => assertRow('attention', partial, scope, 'update')).toThrow('Incomplete projected row')
-  expect(() => assertRow('attention', { id, secret: 1 }, scope, 'delete')).toThrow('Unapproved delivery column')
+  expect(() => assertRow('attention', partial, 'update')).toThrow('Incomplete projected row')
+  expect(() => assertRow('attention', { id, secret: 1 }, 'delete')).toThrow('Unapproved delivery column')
+  expect([own, { id }].map(value => isForeign('attention', value, scope))).toEqual([false, false])
   for (const foreign of [{ user_id: ID }, { workspace_id: null }]) {
-    expect(() => assertRow('attention', { ...own, ...foreign }, scope, 'insert')).toThrow('outside admission')
-    expect(() => assertRow('attention', { id, ...foreign }, scope, 'delete')).toThrow('outside admission')
+    expect(isForeign('attention', { ...own, ...foreign }, scope)).toBe(true)
+    expect(isForeign('attention', { id, ...foreign }, scope)).toBe(true)
   }
 })
 

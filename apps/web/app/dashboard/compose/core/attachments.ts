@@ -108,6 +108,7 @@ export function createAttachmentList(options: AttachmentListOptions) {
     latest,
     subscribe,
     remove,
+    replace: (refs: readonly AttachmentRef[]) => setState(carried(refs)),
     add: (files: Iterable<File>) => [...files].forEach(addOne),
     abortUploads() {
       for (const { key, status } of latest()) if (status === 'uploading') remove(key)

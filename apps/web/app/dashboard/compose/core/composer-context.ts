@@ -18,7 +18,8 @@ export const ISSUES = {
 } as const satisfies Record<string, ComposeIssue>
 
 export interface ComposeIssue {
-  kind: 'send' | 'save' | 'account'
+  /** "over": the assistant's draft was sent or withdrawn elsewhere, and takes no more edits. */
+  kind: 'send' | 'save' | 'account' | 'over'
   message: string
 }
 
@@ -34,8 +35,10 @@ export interface ComposerState {
   issue: ComposeIssue | null
   /** Set when a delivery may have begun, so that sending again could send twice. */
   blockedMessage: string | null
-  /** The From account of a send that has failed. When only its answer was lost, the mail has gone out all the same. */
-  triedAccountId: string | null
+  /** A send has failed. When only its answer was lost, the mail has gone out all the same. */
+  hasTriedSending: boolean
+  /** How often the values were replaced by those that another place has saved. */
+  refreshes: number
 }
 
 /** What a composer needs of the page. It is read again at each use, because the account can change under a draft. */

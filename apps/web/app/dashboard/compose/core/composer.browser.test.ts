@@ -15,7 +15,7 @@ function open(initial: ComposeInitial = READY) {
   const admission = { accessState: 'active' }
   const environment = {
     // Its outbox is empty, so every save counts as synced.
-    db: { admission, query: async () => ({ rows: [] }) } as unknown as LocalDb,
+    db: { admission, query: async () => ({ rows: [] as object[] }) } as unknown as LocalDb,
     scope: { userId: 'user', workspaceId: 'workspace' },
     saveDraft: vi.fn<ComposerEnvironment['saveDraft']>(async () => ({ ok: true })),
     deleteDraft: vi.fn<ComposerEnvironment['deleteDraft']>(async () => {}),
@@ -110,6 +110,24 @@ test.each([
   composer.noticeSentElsewhere(false)
   await autosave()
   expect([composer.getState().stage, saved(), await composer.prepareSend()]).toEqual([stage, [], false])
+})
+
+test('a draft that was changed elsewhere is shown as it is stored, but never in the place of edits', async () => {
+  const { composer, environment, saved, autosave } = open({ ...READY, draftId: 'draft' })
+  const store = (subject: string) =>
+    vi.spyOn(environment.db, 'query').mockResolvedValue({
+      rows: [{ id: 'draft', subject, body_text: 'Theirs', to_recipients: [{ email: 'bo@x.example' }] }],
+    } as never)
+  store('Theirs')
+  await composer.refresh()
+  const shown = () => composer.getState().values
+  expect(shown()).toMatchObject({ subject: 'Theirs', to: [{ email: 'bo@x.example' }], body: { text: 'Theirs' } })
+  composer.change({ subject: 'Mine' })
+  store('Theirs again')
+  await composer.refresh()
+  expect(shown().subject).toBe('Mine')
+  await autosave()
+  expect(saved()).toMatchObject([{ subject: 'Mine', bodyText: 'Theirs' }])
 })
 
 test('a mail is over once the mailbox has it as sent, though the answer to the send was lost', async () => {

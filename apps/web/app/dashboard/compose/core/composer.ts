@@ -15,6 +15,7 @@ import {
 import { createDraftSaves } from './draft-saves.ts'
 import { createDraftSend } from './draft-send.ts'
 import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts'
+import { createDraftRefresh } from './stored-draft.ts'
 
 const DEPARTURE_POLL_MS = 20
 const DEPARTURE_SEND_TIMEOUT_MS = 10_000
@@ -47,7 +48,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     handoff: initial.chatHandoff ?? null,
     issue: null,
     blockedMessage: null,
-    triedAccountId: null,
+    hasTriedSending: false,
+    refreshes: 0,
   })
   const update = (changes: Partial<ComposerState>) => setState({ ...state(), ...changes })
 
@@ -75,6 +77,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment: () => environment,
   }
   const saves = createDraftSaves(context)
+  /** The last `close` has shown that the draft takes no more edits. */
+  let hasToldOver = false
 
   function change(changes: Partial<DraftValues>) {
     update({ values: { ...state().values, ...changes } })
@@ -111,6 +115,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
   return {
     ...createDraftSend(context, saves),
+    ...createDraftRefresh(context, saves),
     draftId,
     getState: state,
     subscribe,
@@ -130,11 +135,14 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     /** A stored quote wins. One that arrives late is not an edit. */
     offerQuote(quote: Quote) {
-      if (first.quote.html || quote.html === state().values.quote.html) return
+      const { values, refreshes } = state()
+      if (first.quote.html || refreshes > 0 || quote.html === values.quote.html) return
       const isUntouched = !isDirty(state()) && state().savedAt === null && !initial.draftId
       if (isUntouched) assume({ quote })
       else change({ quote })
     },
+
+    flush,
 
     /** Saves what could not be saved while the database was locked. */
     resume: () => saves.save(),
@@ -145,11 +153,14 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       saves.save({ force: true })
     },
 
-    /** Returns false when the composer stays open, with its issue. */
+    /** Returns false when the composer stays open, with its issue. Edits that can never be saved keep it open once. */
     async close(): Promise<boolean> {
+      const wasTold = hasToldOver
       const isSafe = await flush()
-      if (isSafe) finish()
-      return isSafe
+      hasToldOver = !isSafe && state().issue?.kind === 'over'
+      const canClose = isSafe || (wasTold && hasToldOver)
+      if (canClose) finish()
+      return canClose
     },
 
     async flushThen(after: (savedEdits: boolean) => void) {
@@ -166,16 +177,16 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     /** The mailbox now holds this draft as sent mail. */
     noticeSentElsewhere(hasUnsyncedSave: boolean) {
-      const { stage, values, triedAccountId } = state()
+      const { stage, values, saved, hasTriedSending } = state()
       if (stage !== 'editing' || ownership() !== 'owned') return
       const hasNewerEdits =
         isDirty(state()) ||
-        values.accountId !== (triedAccountId ?? first.accountId) ||
+        values.accountId !== saved.accountId ||
         saves.isQueued() ||
         hasUnsyncedSave ||
         values.attachments.some(({ status }) => status === 'error')
       if (!hasNewerEdits) {
-        if (triedAccountId) environment.onSent?.()
+        if (hasTriedSending) environment.onSent?.()
         return finish()
       }
       saves.cancelAutosave()

@@ -34,7 +34,10 @@ export function createDraftSaves(context: ComposerContext) {
     const scheduledFor = values.scheduledFor || null
     const result = await prepareChatComposer({ handoff, draft, userId, workspaceId, edits, scheduledFor })
     update({ handoff: result.ok ? result.handoff : { ...handoff, draft: result.draft } })
-    return result.ok ? null : { kind: 'save', message: result.message }
+    if (result.ok) return null
+    const { code, message } = result
+    const isOver = (code === 'CONFLICT' || code === 'NOT_FOUND') && result.draft.revision === draft.revision
+    return { kind: isOver ? 'over' : 'save', message }
   }
 
   function toSave(values: DraftValues): DraftSave {

@@ -1,4 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import { isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { isStorable } from '../recipients/addresses.ts'
 import { errorCopyForLinkedInSend, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
@@ -30,7 +31,11 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (!isSaved) return false
     const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, signal, undefined, time)
     if (signal.aborted || context.ownership() === 'lost') return false
-    return settlement === 'settled' || refuse(ISSUES[settlement])
+    if (settlement !== 'settled') return refuse(ISSUES[settlement])
+    // The server sends an id once, and would report this text as sent too.
+    if (!(await isDraftSent(db, scope, draftId))) return true
+    update({ stage: 'sent-elsewhere' })
+    return refuse(ISSUES.sentElsewhere)
   }
 
   async function check(): Promise<boolean> {
@@ -91,8 +96,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const result = await deliver(leaving).catch(error => refused(errorMessage(error) || SEND_FAILED))
     if (!result.ok) {
       const { message, retrySafe } = result
-      const triedAccountId = state().values.accountId
-      update({ issue: { kind: 'send', message }, blockedMessage: retrySafe ? null : message, triedAccountId })
+      const blockedMessage = retrySafe ? null : message
+      update({ issue: { kind: 'send', message }, blockedMessage, hasTriedSending: true })
       cancelSend()
       return false
     }

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
 import type { Composer } from './composer.ts'
 
@@ -25,6 +25,13 @@ export function useComposerEditor(composer: Composer, className: string, placeho
     setEditor(created)
     return () => created.destroy()
   }, [composer])
+
+  const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
+  useEffect(() => {
+    if (!editor || refreshes === 0) return
+    editor.commands.setContent(composer.getState().values.body.html, { emitUpdate: false })
+    composer.change({ prose: proseOf(editor) })
+  }, [composer, editor, refreshes])
 
   useEffect(() => {
     if (!editor || shownPlaceholder.current === placeholder) return

@@ -26,6 +26,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
     const reason = sendFailureReason({ message: sendError ?? '', channel, provider, online })
     return <Alert text={notSentCopy(reason)} detail={sendError} />
   }
+  if (issueKind === 'over') return <Alert text={sendError ?? ''} />
   // Without an account no save is attempted, so neither "Saving…" nor a retry would be true.
   if (!core.isLinkedIn && !core.selectedAccountId && core.isDirty && !core.isEmpty) {
     return <Alert text={online ? 'Not saved. Connect Gmail or Outlook first.' : 'Not saved. You’re offline.'} />

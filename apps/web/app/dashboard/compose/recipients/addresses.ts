@@ -1,10 +1,10 @@
+import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 
-const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const NAME_AND_ADDRESS = /^([^<]+)<\s*([^\s>]+)\s*>$/
 
-export const isEmailShaped = (address: string) => EMAIL_RE.test(address.trim())
+export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
 /** Stricter than the shape: a draft with one such chip would be refused as a whole. */
 export const isStorable = (chip: RecipientChip) =>

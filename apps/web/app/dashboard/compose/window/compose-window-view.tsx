@@ -12,6 +12,7 @@ import {
   minimizeCompose,
   resetCompose,
   type SessionMeta,
+  setComposeDraft,
   setComposeMaximized,
   setComposeMeta,
 } from '../compose-sessions.ts'
@@ -55,7 +56,7 @@ function addressLine(person: ComposePerson | null, isLinkedIn: boolean) {
 }
 
 function toneOf({ issueKind, syncState }: ComposeCore): SessionMeta['tone'] {
-  if (issueKind === 'save' || issueKind === 'account' || syncState === 'rejected') return 'failed'
+  if ((issueKind && issueKind !== 'send') || syncState === 'rejected') return 'failed'
   return syncState === 'unsynced' ? 'device' : 'draft'
 }
 
@@ -70,6 +71,9 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
     onClose: () => endCompose(id),
   })
   useImperativeHandle(coreOut, () => core)
+
+  const { draftId } = core
+  useEffect(() => setComposeDraft(id, draftId), [id, draftId])
 
   // The draft stays with the account that it was begun in.
   const [owner] = useState({ email: useDashboardEmail(), scope: useDashboardScope() })

@@ -1,6 +1,6 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { z } from 'zod'
-import { storedText } from '../store/stored-text.ts'
+import { storedText } from '../../../window/stored-text.ts'
 
 // A newly installed extension marks the page only after a reload, so the tab remembers what the user was doing.
 

@@ -1,6 +1,6 @@
 import type { OnboardingMailProvider } from '@zenqo/contracts/onboarding/providers.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { storedText } from '../store/stored-text.ts'
+import { storedText } from '../../../window/stored-text.ts'
 
 // What a window remembers while the user signs in to a provider somewhere else.
 

@@ -13,7 +13,10 @@ export function BioText({ id, bio }: { id: string; bio: string }) {
   useLayoutEffect(() => {
     const element = text.current
     if (open || !element) return
-    const observer = new ResizeObserver(() => setOverflows(element.scrollHeight > element.clientHeight + 1))
+    const measure = () => setOverflows(element.scrollHeight > element.clientHeight + 1)
+    // The observer's first call comes a frame late, and the rows below would move.
+    measure()
+    const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
   }, [open])

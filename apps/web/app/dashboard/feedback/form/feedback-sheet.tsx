@@ -84,7 +84,7 @@ export function FeedbackSheet({ form, view, isDragging, onClose }: FeedbackSheet
           <DialogTitle>{kind.title}</DialogTitle>
           <DialogDescription>{kind.lede}</DialogDescription>
         </div>
-        <IconButton aria-label={COPY.close} disabled={isBusy} onClick={onClose}>
+        <IconButton aria-label={COPY.close} disabled={isBusy} onClick={onClose} className="absolute top-2 right-2">
           <CloseGlyph size={16} />
         </IconButton>
       </header>

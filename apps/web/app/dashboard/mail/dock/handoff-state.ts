@@ -56,7 +56,7 @@ export type HandoffEvent =
   | { type: 'pending'; reply: PendingReply | null }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
-  | { type: 'continue' | 'dismiss'; draftId: string }
+  | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
 export interface ThreadFacts {
@@ -126,6 +126,11 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
     case 'dismiss':
       return { ...state, dismissed: [...state.dismissed, event.draftId] }
+    case 'let-go': {
+      const isOther = (id: string) => id !== event.draftId
+      const parked = Object.fromEntries(Object.entries(state.parked).filter(([, id]) => isOther(id)))
+      return { ...state, parked, continued: state.continued.filter(isOther) }
+    }
   }
 }
 

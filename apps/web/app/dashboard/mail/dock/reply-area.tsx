@@ -1,10 +1,10 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import type { StoredDraft } from '../../mailbox/use-draft.ts'
 import { ThreadColumn } from '../thread/thread-column.tsx'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import { ReplyDock } from './reply-dock.tsx'
-import type { DockEntry } from './use-dock-sources.ts'
 import type { ReplyHandoff } from './use-reply-handoff.ts'
 
 const DraftGlyph = SEMANTIC_ICONS['action.editDraft']
@@ -16,7 +16,7 @@ const COPY = {
   cancel: 'Cancel',
 }
 
-function DraftEntryFeedback({ entry, onCancel }: { entry: DockEntry; onCancel: () => void }) {
+function DraftEntryFeedback({ entry, onCancel }: { entry: StoredDraft; onCancel: () => void }) {
   const hasFailed = entry.status === 'failure'
   return (
     <div
@@ -62,7 +62,7 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
             variant="secondary"
             size="sm"
             className="self-start"
-            onClick={() => dispatch({ type: 'continue', draftId: offeredDraftId })}
+            onClick={() => void handoff.continueDraft(offeredDraftId)}
           >
             <DraftGlyph />
             {COPY.continue}

@@ -1,13 +1,14 @@
-import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
+import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
 import { mailHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../attachments/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
-import type { DockRequest, HandoffEvent, LatchedDock } from './handoff-state.ts'
+import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {
   defaultReplyMode,
   hasOtherRecipients,
@@ -90,14 +91,23 @@ export function useReplyDock(props: ReplyDockProps) {
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName))
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
-  const sending = useDockSend(
-    core,
-    thread,
-    layout,
-    reply => report({ type: 'pending', reply }),
-    () => push(mailHref(parent.row.id)),
-  )
+  const openThread = () => push(mailHref(parent.row.id))
+  const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }), openThread)
   const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })
+  const { draftId, flush } = core
+  useLifetimeEffect(
+    () =>
+      registerDraftHolder({
+        async save(id) {
+          if (id !== draftId || (await flush())) return true
+          // It is being sent, or says why it can't be saved.
+          openThread()
+          return false
+        },
+        letGo: id => void (id === draftId && report({ type: 'relatch', intent: NO_INTENT })),
+      }),
+    [draftId, flush, report],
+  )
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])

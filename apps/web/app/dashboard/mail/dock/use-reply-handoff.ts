@@ -1,4 +1,8 @@
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useReducer } from 'react'
+import { showDraftWindow } from '../../compose/compose-sessions.ts'
+import { registerDraftHolder, takeOverDraft } from '../../compose/draft-holders.ts'
+import { useStoredDraft } from '../../mailbox/use-draft.ts'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import {
   draftLookupId,
@@ -10,7 +14,7 @@ import {
   outdatedDockIntent,
 } from './handoff-state.ts'
 import type { ReplyMode } from './reply-prefill.ts'
-import { useDockParent, useDraftEntry } from './use-dock-sources.ts'
+import { useDockParent } from './use-dock-sources.ts'
 
 export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
 
@@ -18,12 +22,16 @@ export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
 export function useReplyHandoff({ messages, projection }: ShownThread) {
   const [state, dispatch] = useReducer(handoffReducer, INITIAL_HANDOFF)
   const { dock, sending } = state
+  useLifetimeEffect(
+    () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
+    [],
+  )
   const facts = { loadedIds: messages.map(({ row }) => row.id), projectedDraftId: projection.draft?.id ?? null }
 
   const parentId = dock?.parent ?? latchParentId(state, facts)
   const { parent, bodyEntry } = useDockParent(parentId, messages.find(({ row }) => row.id === parentId)?.row)
   const lookupId = draftLookupId(state, facts)
-  const draftEntry = useDraftEntry(lookupId)
+  const draftEntry = useStoredDraft(lookupId)
   // A forward waits for its parent's body, or it could go out without the forwarded mail.
   const entry = state.intent.mode === 'forward' ? bodyEntry : draftEntry
 
@@ -44,6 +52,9 @@ export function useReplyHandoff({ messages, projection }: ShownThread) {
     /** While the dock holds the user's work, only `retarget` moves it to another message; otherwise its mode changes. */
     requestReply: (messageId: string, mode: ReplyMode, retarget = false) =>
       dispatch({ type: 'request', parentId: messageId, mode, retarget }),
+    async continueDraft(draftId: string) {
+      if (!showDraftWindow(draftId) && (await takeOverDraft(draftId))) dispatch({ type: 'continue', draftId })
+    },
     cancelEntry: () =>
       dispatch(lookupId ? { type: 'dismiss', draftId: lookupId } : { type: 'relatch', intent: NO_INTENT }),
   }

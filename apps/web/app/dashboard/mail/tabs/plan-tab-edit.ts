@@ -1,3 +1,4 @@
+import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import {
   INBOX_SPLITS_SAVE_CONTRACT,
   type InboxSplitsSaveSchema,
@@ -14,7 +15,7 @@ export type TabEdit =
 export const validDomains = (domains: readonly string[]) =>
   domains.length > 0 && domains.every(domain => domain.length <= 253 && SENDER_DOMAIN.test(domain))
 
-export const validAddress = (address: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address.trim())
+export const validAddress = (address: string) => isMailAddress(address.trim())
 
 /** The tab to add, with its senders; null when they don't suit it. */
 function withSenders(split: TabSplit, { senderDomains = [], senderEmails = [] }: TabEdit & { kind: 'add' }) {

@@ -18,11 +18,13 @@ export const pendingDraftSavesSql = (workspaceId: string, draftId: string) => sq
   SELECT id FROM _outbox
   WHERE workspace_id = ${workspaceId} AND op = 'mail.draftSave' AND payload ->> 'id' = ${draftId} AND status <> 'synced'`
 
-export const sentComposeDraftSql = (draftId: string, connectionId: string, { userId, workspaceId }: AccountScope) =>
-  sql<{ pending: boolean }>`
-    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending FROM mailbox_messages
-    WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND connection_id = ${connectionId}
-      AND folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL`
+/** A scheduled mail counts as sent: nothing is left to do in its composer. */
+export const sentComposeDraftSql = (draftId: string, { userId, workspaceId }: AccountScope) =>
+  sql<{ pending: boolean; scheduled: boolean }>`
+    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending, folder = 'scheduled' AS scheduled
+    FROM mailbox_messages
+    WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND (folder = 'scheduled'
+      OR (folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL))`
 
 /** A rejected save leaves the outbox, and is filed in the conflict log under its own id. */
 export const draftSaveSettlementSql = (workspaceId: string, draftId: string, saveIds: readonly string[]) =>

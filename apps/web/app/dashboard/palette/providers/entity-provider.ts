@@ -28,7 +28,7 @@ export const createEntityProvider = ({
   ...provider,
   modes,
   query(text, { db, workspaceId, mode }) {
-    const query = text.trim().toLowerCase()
+    const query = text.trim()
     if (!query || !db) return []
     return narrow(searchSession(db, workspaceId).find(searched, query, limit)).flatMap(({ id, score, row }) => {
       const item = toItem(row, mode === 'mention')

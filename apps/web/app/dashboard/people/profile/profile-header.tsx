@@ -92,7 +92,7 @@ function CompanyLine({ contact }: { contact: Contact }) {
           </button>
         </HoverCompany>
       ) : (
-        name
+        <span className="truncate">{name}</span>
       )}
     </p>
   )

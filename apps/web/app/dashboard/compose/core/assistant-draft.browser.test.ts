@@ -1,0 +1,89 @@
+import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { chatComposeInitial } from '../chat-composer.ts'
+import { createComposer } from './composer.ts'
+
+const ID = '0190a000-0000-7000-8000-000000000001'
+const ADA = { type: 'email', id: 'ada@engines.example', label: 'Ada' } as const
+
+function open() {
+  const server = { revision: 1, body: 'Hello', losesResponse: false, isClosed: false, isDown: false }
+  const handoff = (): ComposerHandoff => ({
+    version: 1,
+    kind: 'composer_handoff',
+    userId: ID,
+    workspaceId: ID,
+    source: {
+      channel: 'email',
+      connectionId: ID,
+      threadId: null,
+      inReplyTo: null,
+      references: null,
+      bodyHtml: null,
+      attachments: [],
+    },
+    draft: {
+      version: 1,
+      kind: 'outbound_draft',
+      draftId: ID,
+      revision: server.revision,
+      channel: 'email',
+      mode: 'new',
+      recipients: { to: [ADA], cc: [], bcc: [] },
+      body: server.body,
+      status: 'draft',
+      capabilities: [],
+    },
+  })
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+    const { expectedRevision, body } = JSON.parse(String(init?.body))
+    if (server.isDown) throw new TypeError('connection lost')
+    if (server.isClosed) return Response.json({ code: 'CONFLICT', message: 'No longer waiting.' }, { status: 409 })
+    if (expectedRevision !== server.revision) {
+      return Response.json({ code: 'CONFLICT', draft: handoff().draft }, { status: 409 })
+    }
+    if (init?.method !== 'PATCH') return Response.json({ handoff: handoff() })
+    server.revision++
+    server.body = body
+    if (!server.losesResponse) return Response.json({ draft: handoff().draft })
+    server.losesResponse = false
+    throw new TypeError('connection lost')
+  })
+  onTestFinished(() => fetch.mockRestore())
+  const environment = {
+    db: { admission: { accessState: 'active' } } as unknown as LocalDb,
+    scope: { userId: ID, workspaceId: ID },
+    saveDraft: async () => ({ ok: true }),
+    deleteDraft: async () => {},
+    onClose: vi.fn<() => void>(),
+  }
+  const composer = createComposer(chatComposeInitial(handoff()), environment, createFakeTime())
+  const type = (text: string) => composer.change({ body: { text, html: `<p>${text}</p>` }, untouched: null })
+  return { composer, server, type }
+}
+
+test.each([
+  ['its last save lost the response', { losesResponse: true }, [false, true], 'Mine'],
+  ['it was edited elsewhere', { revision: 5, body: 'Theirs' }, [false, true], 'Mine'],
+  ['it was sent elsewhere', { isClosed: true }, [false, true], 'Hello'],
+  ['the server is unreachable', { isDown: true }, [false, false, false], 'Hello'],
+])('an edited draft of the assistant closes without losing an edit unseen when %s', async (_, state, closes, body) => {
+  const { composer, server, type } = open()
+  type('Mine')
+  Object.assign(server, state)
+  for (const closed of closes) expect(await composer.close()).toBe(closed)
+  expect(server.body).toBe(body)
+})
+
+test('typing on after a lost response saves all of it', async () => {
+  const { composer, server, type } = open()
+  server.losesResponse = true
+  type('One')
+  await composer.close()
+  type('One, two')
+  await composer.close()
+  await composer.close()
+  expect(server.body).toBe('One, two')
+})

@@ -1,0 +1,72 @@
+import type { DraftByIdRecord } from '../../mailbox/draft-record.ts'
+import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
+import { readDraft } from '../../mailbox/read-draft.ts'
+import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
+import { addressesOf } from '../recipients/addresses.ts'
+import { type ComposerContext, isDirty } from './composer-context.ts'
+import { mailFields } from './draft-payload.ts'
+import type { DraftSaves } from './draft-saves.ts'
+import { attachmentKeys, initialValues } from './draft-values.ts'
+
+const toChips = (recipients: DraftByIdRecord['to']): RecipientChip[] =>
+  recipients.map(({ email, name }) => (name ? { email, name } : { email }))
+
+export function storedValues(draft: DraftByIdRecord): ComposeInitial {
+  const { connectionId, attachments, threadId, inReplyTo, references } = draft
+  return {
+    mode: 'edit-draft',
+    draftId: draft.id,
+    subject: draft.subject === NO_SUBJECT ? '' : draft.subject,
+    bodyText: draft.bodyText,
+    bodyHtml: draft.bodyHtml,
+    to: toChips(draft.to),
+    cc: toChips(draft.cc),
+    bcc: toChips(draft.bcc),
+    ...(connectionId && { accountId: connectionId }),
+    ...(attachments.length > 0 && { attachments }),
+    ...(threadId && { threadId }),
+    ...(inReplyTo && { inReplyTo }),
+    ...(references && { references }),
+  }
+}
+
+/** The spacing and the marks of a quote are lost when a body is read back. */
+const wordsOf = (text: string) => text.replace(/[\s>]+/g, ' ').trim()
+
+/** Lets a composer follow its draft while that is edited elsewhere. */
+export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) {
+  const { draftId, initial, attachments, state, update, environment } = context
+
+  /** Whether the stored draft is another than the one last saved here. The server may clean the HTML, so only words count. */
+  function isOutdated(draft: DraftByIdRecord): boolean {
+    const { saved } = state()
+    const own = mailFields(saved, initial)
+    const stored = storedValues(draft)
+    return (
+      wordsOf(own.bodyText) !== wordsOf(draft.bodyText) ||
+      own.subject.trim() !== stored.subject?.trim() ||
+      (['to', 'cc', 'bcc'] as const).some(
+        role => addressesOf(own[role]).join() !== addressesOf(toChips(draft[role])).join(),
+      ) ||
+      attachmentKeys(saved).join() !== draft.attachments.map(({ id }) => `ref:${id}`).join()
+    )
+  }
+
+  /** Takes over the stored draft, unless there are edits here. */
+  async function refresh(): Promise<void> {
+    const { db, scope } = environment()
+    const { saved } = state()
+    const hasEdits = () =>
+      state().stage !== 'editing' || state().saved !== saved || isDirty(state()) || saves.isQueued()
+    if (!db || !scope || context.ownership() !== 'owned' || hasEdits()) return
+    const draft = await readDraft(db, scope, draftId)
+    if (!draft || draft.bodyState === 'body-unresolved' || hasEdits() || !isOutdated(draft)) return
+    const stored = storedValues(draft)
+    attachments.replace(stored.attachments ?? [])
+    const { accountId, ...values } = initialValues(stored, attachments.latest())
+    const next = { ...state().values, ...values, ...(accountId && { accountId }) }
+    update({ values: next, saved: next, refreshes: state().refreshes + 1 })
+  }
+
+  return { isOutdated, refresh }
+}

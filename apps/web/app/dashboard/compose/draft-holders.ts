@@ -1,0 +1,27 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+
+/** A part of a thread's reader that can hold a draft, or would open it again. */
+export interface DraftHolder {
+  /** Returns false when it holds the draft and can't save it now. */
+  save(draftId: string): Promise<boolean>
+  letGo(draftId: string): void
+}
+
+const holders = new Set<DraftHolder>()
+
+export function registerDraftHolder(holder: DraftHolder): Stop {
+  holders.add(holder)
+  return () => void holders.delete(holder)
+}
+
+/**
+ * Frees a draft for another composer: with two, one would send or save the text that the other has replaced. Returns
+ * false when its holder has to keep it.
+ */
+export async function takeOverDraft(draftId: string): Promise<boolean> {
+  const saves = await Promise.all([...holders].map(holder => holder.save(draftId)))
+  if (!saves.every(Boolean)) return false
+  // All at once, or a reader could open it again in between.
+  for (const holder of holders) holder.letGo(draftId)
+  return true
+}
