@@ -1,11 +1,13 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { openForFile, signIn } from './open.ts'
-import { LONG } from './timeouts.ts'
+import { sendJson } from './send-json.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let page: Page
+let server: string
 openForFile(async application => {
-  page = application.page
+  ;({ page, server } = application)
   await signIn(page)
 })
 beforeEach(() => page.getByRole('link', { name: 'Groups', exact: true }).click(), LONG.timeout)
@@ -24,6 +26,50 @@ test('cancelling a new group with a taken name leaves the group that bears it', 
   await button('Open investors 2').waitFor({ state: 'detached' })
   await button('Open Investors').press('Enter')
   await page.getByRole('region', { name: 'Investors' }).getByText('15 people').waitFor()
+})
+
+test('undoing a new group with a taken name, or renaming one to it, leaves the group that bears it', LONG, async () => {
+  await page.getByRole('link', { name: 'Network', exact: true }).click()
+  const card = page.getByRole('article').first()
+  await card.hover()
+  await card.getByRole('button', { name: 'Add to group' }).click()
+  await button('New group').click()
+  await page.getByLabel('New group name').fill('Investors')
+  await page.keyboard.press('Enter')
+  await shown('Added to Investors 2').waitFor()
+  await button('Undo').click()
+
+  await page.getByRole('link', { name: 'Groups', exact: true }).click()
+  await button('Open Investors 2').press('Enter')
+  await button('More').click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await page.getByLabel('Group name').fill('investors')
+  await button('Save').click()
+  await shown('Another group already has this name.').waitFor()
+  await page.getByLabel('Group name').fill('INVESTORS 2')
+  await button('Save').click()
+  await page.getByRole('region', { name: 'INVESTORS 2' }).getByText('No one yet').waitFor()
+})
+
+test('people who were added to a new group in an outage are in it after a reload', LONG, async () => {
+  const read = async (sql: string) => (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
+  const setFaults = (...faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
+  await button('New group').click()
+  await page.getByLabel('Describe the group').fill('Harbour')
+  await button('Pick people myself').click()
+  const people = page.getByRole('checkbox', { checked: false, disabled: false })
+  for (let person = 0; person < 3; person++) await people.first().click()
+  const group = "FROM contact_lists WHERE name = 'Harbour'"
+  await expect.poll(() => read(`SELECT name ${group}`), { timeout: TIMEOUT_MS }).toHaveLength(1)
+  await setFaults({ path: '/api/sync', status: 503 })
+  await button('Add 3').click()
+  await shown('3 people added to Harbour').waitFor()
+  await page.reload()
+  await page.getByRole('region', { name: 'Harbour' }).getByText('3 people').waitFor()
+  await setFaults()
+  await expect
+    .poll(() => read(`SELECT FROM contact_list_members WHERE list_id = (SELECT id ${group})`), { timeout: TIMEOUT_MS })
+    .toHaveLength(3)
 })
 
 test('Top 20 stops at 20, and an addition can be undone', LONG, async () => {

@@ -8,10 +8,14 @@ import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { useBusy } from '../../pieces/use-busy.ts'
 import { undoAdditions } from '../data/undo-additions.ts'
+import { useFreeGroupName } from '../data/use-free-group-name.ts'
 import type { IsCurrent } from '../data/use-scope-guard.ts'
+
+const CREATE_FAILED = 'Could not create group'
 
 /** The picker's two writes. Results that arrive after a change of account are dropped. */
 export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
+  const findFreeName = useFreeGroupName()
   const createGroup = useDispatchCreateGroup()
   const addMember = useDispatchAddGroupMember()
   const removeMember = useDispatchRemoveGroupMember()
@@ -42,11 +46,14 @@ export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
     busy,
     error,
     add: (group: { id: string; name: string }) => attempt(() => join(group, 'Could not add to group')),
-    createAndAdd: (name: string, onAdded: () => void) =>
+    createAndAdd: (wanted: string, onAdded: () => void) =>
       attempt(async () => {
+        const name = await findFreeName(wanted)
+        if (!isCurrent()) return
+        if (name === null) return setError(CREATE_FAILED)
         const created = await createGroup({ name })
         if (!isCurrent()) return
-        if (!created.ok) return setError(created.message || created.code || 'Could not create group')
+        if (!created.ok) return setError(created.message || created.code || CREATE_FAILED)
         const group = { id: created.data.id, name }
         if (await join(group, 'Group created, but the person was not added')) onAdded()
       }),

@@ -54,8 +54,7 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
   }
 
   const isBlank = description.trim() === ''
-  const getTarget = async () =>
-    existing ?? create({ id: reservedId, name: groupNameFrom(description), draft: true, generateName: isBlank })
+  const newGroup = { id: reservedId, name: groupNameFrom(description) }
 
   /** Closes the dialog and goes on with what `prepare` returns, unless that failed. */
   const attempt = <Result>(prepare: () => Promise<Result | null>, proceed: (result: Result) => void) =>
@@ -98,8 +97,9 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
     /** The group whose people picker is open. An existing group's count stays live. */
     picking: picking && (existing ?? picking),
     closePicker: () => void closePicker(),
-    send: () => isBlank || attempt(getTarget, askQiro),
-    pickPeople: () => attempt(getTarget, setPicking),
+    send: () => isBlank || attempt(async () => existing ?? create({ ...newGroup, draft: true }), askQiro),
+    // No draft: the server discards drafts that look empty, and the people may reach it later than the group.
+    pickPeople: () => attempt(async () => existing ?? create({ ...newGroup, generateName: isBlank }), setPicking),
     take: (cluster: GroupCluster) =>
       attempt(
         () => takeSuggestion(reservedId, cluster),

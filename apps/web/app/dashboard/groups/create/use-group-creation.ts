@@ -1,15 +1,13 @@
 import type { GroupCluster } from '@zenqo/contracts/group-context.ts'
-import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import {
   useDispatchCreateGroup,
   useDispatchCreateGroupFromCluster,
   useDispatchRemoveGroupMember,
 } from '@zenqo/hooks/local-actions/groups.ts'
-import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
-import { findFreeGroupName } from '@zenqo/local-db/outbox/groups/free-name.ts'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { undoAdditions } from '../data/undo-additions.ts'
+import { useFreeGroupName } from '../data/use-free-group-name.ts'
 import type { IsCurrent } from '../data/use-scope-guard.ts'
 
 const CREATE_FAILED = 'Could not create your group. Try again.'
@@ -33,8 +31,7 @@ export interface NewGroup {
 
 /** The two ways to create a group. A failure goes to `onError`; after a change of account nothing is reported. */
 export function useGroupCreation(isCurrent: IsCurrent, onError: (message: string) => void) {
-  const { db } = useLocalDb()
-  const scope = useDashboardScope()
+  const findFreeName = useFreeGroupName()
   const createGroup = useDispatchCreateGroup()
   const createFromCluster = useDispatchCreateGroupFromCluster()
   const removeMember = useDispatchRemoveGroupMember()
@@ -44,15 +41,8 @@ export function useGroupCreation(isCurrent: IsCurrent, onError: (message: string
     return null
   }
 
-  /**
-   * The server answers a taken name with the group that bears it, and queued operations follow: an undo or a cancel
-   * would then empty or delete that group. Null when the names can't be read.
-   */
-  const freeName = async (name: string) =>
-    db && scope ? findFreeGroupName(db, scope.userId, name).catch(() => null) : null
-
   async function create(group: NewGroup): Promise<TargetGroup | null> {
-    const name = group.generateName ? group.name : await freeName(group.name)
+    const name = group.generateName ? group.name : await findFreeName(group.name)
     if (name === null) return fail(CREATE_FAILED)
     const result = await createGroup({ ...group, name })
     if (!result.ok) return fail(result.message || CREATE_FAILED)
@@ -60,7 +50,7 @@ export function useGroupCreation(isCurrent: IsCurrent, onError: (message: string
   }
 
   async function takeSuggestion(id: string, cluster: GroupCluster): Promise<{ id: string } | null> {
-    const name = await freeName(cluster.name)
+    const name = await findFreeName(cluster.name)
     if (name === null) return fail(TAKE_FAILED)
     const members = cluster.contactIds.map(contactId => ({ id: newId(), contactId }))
     const result = await createFromCluster({ id, name, clusterKey: cluster.key, members })

@@ -4,9 +4,11 @@ import { Input } from '@zenqo/ui/forms/input.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { type SyntheticEvent, useState } from 'react'
 import { useBusy } from '../../pieces/use-busy.ts'
+import { useFreeGroupName } from '../data/use-free-group-name.ts'
 import { ErrorLine } from '../list/error-line.tsx'
 
 const NAME_MAX_CHARS = 255
+const RENAME_FAILED = 'Could not rename this group. Try again.'
 
 export interface RenameGroupDialogProps {
   id: string
@@ -26,6 +28,7 @@ export const RenameGroupDialog = ({ id, name, open, onOpenChange }: RenameGroupD
 
 function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: () => void }) {
   const updateGroup = useDispatchUpdateGroup()
+  const findFreeName = useFreeGroupName()
   const { busy, run } = useBusy()
   const [text, setText] = useState(name)
   const [error, setError] = useState<string | null>(null)
@@ -36,9 +39,14 @@ function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: 
     if (!newName) return
     void run(async () => {
       if (newName === name) return onClose()
+      if (newName.toLowerCase() !== name.trim().toLowerCase()) {
+        const freeName = await findFreeName(newName)
+        if (freeName === null) return setError(RENAME_FAILED)
+        if (freeName !== newName) return setError('Another group already has this name.')
+      }
       const result = await updateGroup({ id, name: newName })
       if (result.ok) onClose()
-      else setError(result.message || 'Could not rename this group. Try again.')
+      else setError(result.message || RENAME_FAILED)
     })
   }
 

@@ -1,4 +1,5 @@
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useEffect, useRef } from 'react'
 import { hasMembers } from '../../groups/has-members.ts'
 import { usePathname } from '../../navigation/router.ts'
@@ -11,12 +12,14 @@ export function DraftGroupKeeper() {
   const { db } = useLocalDb()
   const groupFillTurns = useAgentChatSelector(state => state.groupFillTurns)
   const viewed = GROUP_PAGE.exec(usePathname())?.[1]
-  const hasOpened = db !== null
+  const hasStarted = useRef(false)
   const examined = useRef(new Set<string>())
 
   useEffect(() => {
-    if (hasOpened) discardDraftGroups()
-  }, [hasOpened])
+    if (!db || hasStarted.current) return
+    hasStarted.current = true
+    void hasUnsentGroupChanges(db).then(unsent => unsent || discardDraftGroups())
+  }, [db])
 
   useEffect(() => {
     if (!db) return
@@ -28,6 +31,12 @@ export function DraftGroupKeeper() {
     }
   }, [db, groupFillTurns, viewed])
   return null
+}
+
+/** The people of a group may still wait in the outbox, while the server takes it for empty. */
+async function hasUnsentGroupChanges(db: LocalDb): Promise<boolean> {
+  const { rows } = await db.query("SELECT FROM _outbox WHERE op LIKE 'group.%' LIMIT 1").catch(() => ({ rows: [null] }))
+  return rows.length > 0
 }
 
 /** One, or all that there are. */
