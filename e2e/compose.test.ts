@@ -51,6 +51,29 @@ test('a mail survives minimising, closing and an undone send, and then goes out 
   await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
 })
 
+test('a mail goes to everybody whom its address fields name, or not at all', LONG, async () => {
+  await write('To the right people')
+  const to = composer().getByRole('combobox', { name: 'To' })
+  const option = (name: string) => composer().getByRole('option', { name }).waitFor()
+  await to.fill('tomas fuen')
+  await option('Tomás Fuentes')
+  await to.press('Enter')
+  await to.fill('nathan.doyle@postbox.example')
+  await option('Nathan Doyle')
+  await to.press('Enter')
+  await button('Remove tomas.fuentes@ternpartners.example').waitFor()
+  await button('Remove nathan.doyle@postbox.example').waitFor()
+
+  await button('Cc/Bcc').click()
+  const cc = composer().getByRole('combobox', { name: 'Cc', exact: true })
+  await cc.fill('Nathan D')
+  await text().click()
+  await button('Send').click()
+  await composer().getByText('Check the addresses.').waitFor()
+  expect(await cc.inputValue()).toBe('Nathan D')
+  await button('Delete draft').click()
+})
+
 test('a refused mail comes back with the reason, and can be deleted', LONG, async () => {
   await write('Refused', 'nobody@refused.example')
   await button('Send').click()

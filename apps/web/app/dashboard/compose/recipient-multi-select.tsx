@@ -4,7 +4,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
 import type { RecipientChip } from './compose-initial.ts'
-import { chipsInText } from './recipients/addresses.ts'
+import { chipsInText, isEmailShaped } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './recipients/use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
@@ -23,6 +23,9 @@ export interface RecipientMultiSelectProps {
   label: string
   value: readonly RecipientChip[]
   onChange: (chips: RecipientChip[]) => void
+  /** What is typed and is no chip yet. The caller keeps it, since nothing may be sent without it. */
+  text: string
+  onTextChange: (text: string) => void
   placeholder?: string | undefined
   autoFocus?: boolean | undefined
   layout?: keyof typeof LAYOUTS
@@ -38,6 +41,8 @@ export function RecipientMultiSelect({
   label,
   value,
   onChange,
+  text: query,
+  onTextChange: setQuery,
   placeholder = 'Add recipient',
   autoFocus = false,
   layout = 'compact',
@@ -45,13 +50,12 @@ export function RecipientMultiSelect({
   onPickContact,
 }: RecipientMultiSelectProps) {
   const id = useId()
-  const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(false)
   const suggestions = useRecipientSuggestions(query, value, isOpen)
-  const [highlight, setHighlight] = useState({ index: 0, count: 0 })
-  if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length })
-  const highlightAt = (index: number) =>
-    setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)) })
+  const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
+  if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length, byKey: false })
+  const highlightAt = (index: number, byKey: boolean) =>
+    setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)), byKey })
   const highlighted = isOpen ? suggestions[highlight.index] : undefined
   const look = LAYOUTS[layout]
 
@@ -72,16 +76,24 @@ export function RecipientMultiSelect({
     return chips.length > 0
   }
 
+  /** An address that was typed out wins over a suggestion that merely contains it. */
+  function enter() {
+    const address = query.trim().toLowerCase()
+    const isTypedOut = isEmailShaped(address) && !highlight.byKey
+    const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
+    if (suggestion) pick(suggestion)
+    else flushFreeText()
+  }
+
   /** Returns whether the key was used up. */
   function handleKey({ key, shiftKey }: KeyboardEvent): boolean {
     switch (key) {
       case 'ArrowDown':
       case 'ArrowUp':
-        if (isOpen) highlightAt(highlight.index + (key === 'ArrowDown' ? 1 : -1))
+        if (isOpen) highlightAt(highlight.index + (key === 'ArrowDown' ? 1 : -1), true)
         return isOpen
       case 'Enter':
-        if (highlighted) pick(highlighted)
-        else flushFreeText()
+        enter()
         return true
       case 'Tab':
         return !shiftKey && flushFreeText()
@@ -138,6 +150,7 @@ export function RecipientMultiSelect({
           placeholder={value.length === 0 ? placeholder : undefined}
           onChange={event => {
             setQuery(event.target.value)
+            setHighlight({ ...highlight, byKey: false })
             setOpen(true)
           }}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
@@ -167,7 +180,7 @@ export function RecipientMultiSelect({
               role="option"
               tabIndex={-1}
               aria-selected={suggestion === highlighted}
-              onMouseMove={() => highlightAt(index)}
+              onMouseMove={() => highlightAt(index, false)}
               onMouseDown={() => pick(suggestion)}
               className="cursor-default rounded-sm px-2 py-1.5 aria-selected:bg-tab-pill"
             >

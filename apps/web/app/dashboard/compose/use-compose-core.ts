@@ -13,11 +13,11 @@ import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 import type { UploadAttachment } from './core/attachments.ts'
 import { isDirty } from './core/composer-context.ts'
 import { type Composer, createComposer } from './core/composer.ts'
-import { type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
+import { type AddressField, type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
 import { useComposerEditor } from './core/use-composer-editor.ts'
 import { useDraftWatch } from './core/use-draft-watch.ts'
 
-export type { UploadAttachment }
+export type { AddressField, UploadAttachment }
 
 export interface ComposeCoreOptions {
   /** Read once. */
@@ -126,6 +126,10 @@ export function useComposeCore(options: ComposeCoreOptions) {
   const linkedInAvailable = useExtensionState().present
   const [showCcBcc, setShowCcBcc] = useState(values.cc.length + values.bcc.length > 0)
   const operations = useMemo(() => operationsOf(composer), [composer])
+  const typedIn = (field: AddressField) => ({
+    text: values.typed[field],
+    onTextChange: (text: string) => composer.change({ typed: { ...composer.getState().values.typed, [field]: text } }),
+  })
 
   return {
     ...operations,
@@ -135,6 +139,8 @@ export function useComposeCore(options: ComposeCoreOptions) {
     cc: values.cc,
     bcc: values.bcc,
     subject: values.subject,
+    /** The text of an address field that is no recipient yet. */
+    typedIn,
     showCcBcc,
     setShowCcBcc,
     channel: values.channel,

@@ -86,7 +86,7 @@ test('edits without a From account keep the composer open and the session alive'
 
 test('a chip that cannot be stored blocks the send but not the save', async () => {
   const { composer, saved } = open()
-  composer.change({ cc: [{ email: 'josé@x.example' }] })
+  composer.change({ cc: [{ email: 'ann@x' }] })
   expect(await composer.prepareSend()).toBe(false)
   expect(composer.getState().issue?.message).toBe('Add a valid email address for every recipient.')
   expect(saved()).toMatchObject([{ cc: [] }])

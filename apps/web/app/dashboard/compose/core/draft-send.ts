@@ -1,7 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
-import { isStorable } from '../recipients/addresses.ts'
 import { errorCopyForLinkedInSend, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
 import { releaseComposerDraft } from '../sending/release-draft.ts'
@@ -10,7 +9,7 @@ import { refused, type SendResult } from '../sending/send-result.ts'
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
-import { recipientsOf, validateDraft } from './draft-values.ts'
+import { hasBadAddress, validateDraft } from './draft-values.ts'
 
 const SEND_FAILED = 'Send failed'
 
@@ -44,7 +43,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     await saves.drain()
     const { handoff, values } = state()
     // The server checks its own drafts, but never sees a chip that can't be stored.
-    const problem = handoff && recipientsOf(values).every(isStorable) ? null : validateDraft(values)
+    const problem = handoff && !hasBadAddress(values) ? null : validateDraft(values)
     if (problem) return refuse({ kind: 'send', message: problem })
     if (!handoff) return values.channel === 'linkedin' || settle()
     saves.enqueue(values)

@@ -5,6 +5,8 @@ import { type Body, bodyWithQuote, splitStoredBody } from '../editor/body-model.
 import { addressesOf, isEmailShaped, isStorable, parseInitialChips } from '../recipients/addresses.ts'
 import { type ComposeAttachment, isCarried } from './attachments.ts'
 
+export type AddressField = 'to' | 'cc' | 'bcc'
+
 /** Everything about a draft that the user can change. */
 export interface DraftValues {
   accountId: string | null
@@ -13,6 +15,8 @@ export interface DraftValues {
   to: readonly RecipientChip[]
   cc: readonly RecipientChip[]
   bcc: readonly RecipientChip[]
+  /** What is typed in the address fields and names nobody yet. It is not stored, but nothing is sent without it. */
+  typed: Readonly<Record<AddressField, string>>
   subject: string
   /** The user's own words, as stored until the first edit. */
   body: Body
@@ -25,6 +29,8 @@ export interface DraftValues {
   attachments: readonly ComposeAttachment[]
 }
 
+const NOTHING_TYPED = { to: '', cc: '', bcc: '' }
+
 export function initialValues(initial: ComposeInitial, attachments: DraftValues['attachments']): DraftValues {
   const stored = splitStoredBody(initial.bodyHtml ?? '', initial.bodyText)
   const text = stored.proseText ?? initial.bodyText ?? ''
@@ -36,6 +42,7 @@ export function initialValues(initial: ComposeInitial, attachments: DraftValues[
     to: parseInitialChips(initial.to),
     cc: parseInitialChips(initial.cc),
     bcc: parseInitialChips(initial.bcc),
+    typed: NOTHING_TYPED,
     subject: initial.subject ?? '',
     body: { text, html },
     prose: { text: text.trim(), html },
@@ -77,17 +84,21 @@ export const hasSameContent = (a: DraftValues, b: DraftValues) => CONTENT.every(
 export const hasSameDelivery = (a: DraftValues, b: DraftValues) =>
   a.accountId === b.accountId && a.scheduledFor === b.scheduledFor
 
+/** Whether somebody is named to whom no mail can go. */
+export const hasBadAddress = (values: DraftValues) =>
+  !recipientsOf(values).every(isStorable) || Object.values(values.typed).some(text => text.trim() !== '')
+
 /** Why the draft can't be sent, or null. */
 export function validateDraft(values: DraftValues): string | null {
   const { to, linkedInRecipient } = values
   if (values.channel === 'linkedin') {
-    if (!linkedInRecipient && to.length === 0) return 'Pick a recipient first.'
+    if (values.typed.to.trim() || (!linkedInRecipient && to.length === 0)) return 'Pick a recipient first.'
     if (!linkedInRecipient && to.length > 1) return 'LinkedIn DMs only support one recipient. Pick a single contact.'
     return values.body.text.trim() ? null : 'Write a message before sending.'
   }
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
   if (to.length === 0) return 'At least one recipient is required.'
-  if (!recipientsOf(values).every(isStorable)) return 'Add a valid email address for every recipient.'
+  if (hasBadAddress(values)) return 'Add a valid email address for every recipient.'
   return values.subject.trim() ? null : 'Subject is required.'
 }
 
@@ -95,6 +106,7 @@ export function validateDraft(values: DraftValues): string | null {
 export function looksSendable(values: DraftValues, hasExtension: boolean): boolean {
   const { to, attachments } = values
   if (attachments.some(({ status }) => status === 'error')) return false
-  if (values.channel === 'linkedin') return hasExtension && validateDraft(values) === null
+  // A typed address becomes a recipient by the click on Send.
+  if (values.channel === 'linkedin') return hasExtension && validateDraft({ ...values, typed: NOTHING_TYPED }) === null
   return !!values.accountId && to.length > 0 && to.every(({ email }) => isEmailShaped(email)) && !!values.subject.trim()
 }

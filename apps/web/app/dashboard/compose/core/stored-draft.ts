@@ -64,7 +64,8 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const stored = storedValues(draft)
     attachments.replace(stored.attachments ?? [])
     const { accountId, ...values } = initialValues(stored, attachments.latest())
-    const next = { ...state().values, ...values, ...(accountId && { accountId }) }
+    const { typed } = state().values
+    const next = { ...state().values, ...values, ...(accountId && { accountId }), typed }
     update({ values: next, saved: next, refreshes: state().refreshes + 1 })
   }
 

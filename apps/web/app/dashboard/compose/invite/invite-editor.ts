@@ -10,10 +10,13 @@ import { requestReply, textField } from '../server/reply.ts'
 
 const INVITE_NOT_SENT = 'The invite was not sent. Please try again.'
 const INVITE_CHANGED = 'This invite changed. Close it and open it again from the card.'
+const UNKNOWN_GUEST = 'Check the addresses.'
 const INVITE_CLOSED = 'This invite is no longer waiting.'
 
 export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | 'endIso' | 'conference' | 'message'> {
   guests: readonly RecipientChip[]
+  /** What is typed in the guests' field and names nobody yet. */
+  typedGuest: string
   place: string
 }
 
@@ -32,7 +35,12 @@ export const isInviteReady = ({ title, startIso, endIso }: InviteFields, now: nu
 
 /** The edits of an ask's invitation, and the requests that save and answer it. `onEnd` closes its window. */
 export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvite, onEnd: () => void) {
-  const first: InviteFields = { ...event, guests: event.guests.map(email => ({ email })), place: event.place ?? '' }
+  const first: InviteFields = {
+    ...event,
+    guests: event.guests.map(email => ({ email })),
+    typedGuest: '',
+    place: event.place ?? '',
+  }
   const { getState, setState, subscribe } = createObservable({
     fields: first,
     busy: false,
@@ -104,7 +112,8 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
       edit({ startIso: start.toISOString(), endIso: new Date(start.getTime() + lengthMs).toISOString() })
     },
-    send: () => endAfter(async () => (await save()) ?? approve()),
+    send: () =>
+      endAfter(async () => (getState().fields.typedGuest.trim() ? UNKNOWN_GUEST : ((await save()) ?? approve()))),
     decline: () => endAfter(decline),
     keep: () => endAfter(save),
     /** Makes room for another window. Edits that can never be saved don't keep this one alive. */

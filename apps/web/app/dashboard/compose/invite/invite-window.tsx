@@ -119,6 +119,8 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         placeholder="Name or email"
         value={fields.guests}
         onChange={guests => editor.edit({ guests })}
+        text={fields.typedGuest}
+        onTextChange={typedGuest => editor.edit({ typedGuest })}
       />
       <div className={FIELD_ROW}>
         <label htmlFor={placeId} className={FIELD_LABEL}>

@@ -5,6 +5,8 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
+import { matchesPeople } from '../../search/people-pattern.ts'
+import { searchable } from '../../search/text-column.ts'
 import { useFewPeople } from '../../search/use-few-people.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from './addresses.ts'
@@ -27,7 +29,7 @@ export interface RecipientSuggestion {
 
 /**
  * The user's own contact is read apart, so that the others come in index order and only as far as they are shown. `few`:
- * the only contacts that can match, where they are known.
+ * the only other contacts that can match, where they are known.
  */
 function matchingContacts(
   pattern: string,
@@ -35,24 +37,22 @@ function matchingContacts(
   { userId, workspaceId }: AccountScope,
 ): Sql<ContactRow> {
   // Most contacts have no address, so that cheap test comes before the pattern matches.
-  const isFound = sql`
+  const isFound = (among: typeof few) => sql`
     c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
-    ${few ? sql`AND c.id = ANY (${few}::uuid[])` : sql``}
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')
-    AND (c.full_name ILIKE ${pattern} OR c.primary_email ILIKE ${pattern} OR c.work_email ILIKE ${pattern}
-      OR c.personal_email ILIKE ${pattern})`
+    AND ${matchesPeople(sql`c.full_name, c.primary_email, c.work_email, c.personal_email`, pattern, among)}`
   const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
   return sql`
     SELECT ${COLUMNS} FROM (
-      (SELECT * FROM contacts AS c WHERE ${isFound} AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS})
-      UNION ALL SELECT * FROM contacts AS c WHERE ${isFound} AND c.is_self
+      (SELECT * FROM contacts AS c WHERE ${isFound(few)} AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS})
+      UNION ALL SELECT * FROM contacts AS c WHERE ${isFound(null)} AND c.is_self
     ) AS c ${order} LIMIT ${MAX_SUGGESTIONS}`
 }
 
 const mentions = (row: ContactRow, query: string) =>
-  [row.full_name, row.primary_email, row.work_email, row.personal_email].some(text =>
-    text?.toLowerCase().includes(query.toLowerCase()),
+  [row.full_name, row.primary_email, row.work_email, row.personal_email].some(
+    text => text && searchable(text).includes(searchable(query)),
   )
 
 export function useRecipientSuggestions(query: string, chosen: readonly RecipientChip[], isOpen: boolean) {

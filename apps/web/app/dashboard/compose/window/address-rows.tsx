@@ -51,6 +51,7 @@ export function AddressRows({ core, copies, showTo }: AddressRowsProps) {
           label="To"
           placeholder="Name or email"
           value={core.to}
+          {...core.typedIn('to')}
           onChange={changeTo}
           onPickContact={({ id, name, email }) =>
             core.setLinkedInRecipient({ contactId: id, name: name ?? email, email })
@@ -66,6 +67,7 @@ export function AddressRows({ core, copies, showTo }: AddressRowsProps) {
               label="Cc"
               placeholder=""
               value={core.cc}
+              {...core.typedIn('cc')}
               onChange={core.setCc}
               autoFocus={copies.focus === 'cc'}
               trailing={copies.bccButton}
@@ -77,6 +79,7 @@ export function AddressRows({ core, copies, showTo }: AddressRowsProps) {
               label="Bcc"
               placeholder=""
               value={core.bcc}
+              {...core.typedIn('bcc')}
               onChange={core.setBcc}
               autoFocus={copies.focus === 'bcc'}
               trailing={copies.ccButton}

@@ -23,9 +23,10 @@ export function TypedAddressRow({ core, person, contactId, scope }: TypedAddress
   async function commitTyped(input: HTMLInputElement) {
     const email = input.value.trim().toLowerCase()
     const replacing = committed.current
+    // Also what is no address, so that no mail goes to the one before.
+    if (email !== (core.to[0]?.email ?? '')) core.setTo(email ? [{ email, name: person.name }] : [])
     if (!isEmailShaped(email) || email === replacing) return
     committed.current = email
-    core.setTo([{ email, name: person.name }])
     core.setLinkedInRecipient({ contactId, name: person.name, email, linkedinHandle: person.linkedinHandle })
     if (!scope) return
 

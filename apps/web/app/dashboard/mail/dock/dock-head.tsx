@@ -4,7 +4,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { RecipientMultiSelect } from '../../compose/recipient-multi-select.tsx'
-import type { ComposeCore } from '../../compose/use-compose-core.ts'
+import type { AddressField, ComposeCore } from '../../compose/use-compose-core.ts'
 import { ModeMenu } from './mode-menu.tsx'
 import { recipientsSummary } from './reply-prefill.ts'
 import type { Dock } from './use-reply-dock.ts'
@@ -23,7 +23,9 @@ interface FieldProps {
   layout: 'inline' | 'row'
 }
 
-const showsCc = (core: ComposeCore) => core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0
+const hasText = (core: ComposeCore, field: AddressField) => core.typedIn(field).text.trim() !== ''
+const showsCc = (core: ComposeCore) =>
+  core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasText(core, 'cc') || hasText(core, 'bcc')
 
 const ToField = ({ core, layout }: FieldProps) => (
   <RecipientMultiSelect
@@ -32,6 +34,7 @@ const ToField = ({ core, layout }: FieldProps) => (
     placeholder={COPY.addPeople}
     value={core.to}
     onChange={core.setTo}
+    {...core.typedIn('to')}
     trailing={
       !showsCc(core) && (
         <Button variant="tertiary" size="sm" className="px-2" onClick={() => core.setShowCcBcc(true)}>
@@ -45,8 +48,22 @@ const ToField = ({ core, layout }: FieldProps) => (
 const CopyFields = ({ core, layout }: FieldProps) =>
   showsCc(core) && (
     <>
-      <RecipientMultiSelect layout={layout} label="Cc" placeholder="" value={core.cc} onChange={core.setCc} />
-      <RecipientMultiSelect layout={layout} label="Bcc" placeholder="" value={core.bcc} onChange={core.setBcc} />
+      <RecipientMultiSelect
+        layout={layout}
+        label="Cc"
+        placeholder=""
+        value={core.cc}
+        onChange={core.setCc}
+        {...core.typedIn('cc')}
+      />
+      <RecipientMultiSelect
+        layout={layout}
+        label="Bcc"
+        placeholder=""
+        value={core.bcc}
+        onChange={core.setBcc}
+        {...core.typedIn('bcc')}
+      />
     </>
   )
 
@@ -57,8 +74,10 @@ export interface DockHeadProps {
   onEdit: () => void
 }
 
-export function DockHead({ dock, isEditing, onEdit }: DockHeadProps) {
+export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps) {
   const { core, layout } = dock
+  // A summary would hide the text that keeps the mail from being sent.
+  const isEditing = wantsFields || hasText(core, 'to') || hasText(core, 'cc') || hasText(core, 'bcc')
   return (
     <div className="px-2 pt-2">
       <div className="flex items-start gap-1">

@@ -25,10 +25,16 @@ test('a dock with the user’s work is asked to change, and an untouched one is 
   expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, retarget: 'old' })
 })
 
-test('only an untouched dock that nobody aimed follows a newer message', () => {
+test('only a minimised, untouched dock that nobody aimed follows a newer message', () => {
   const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'] }
   const follows = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown) !== null
-  expect([follows(), follows(TYPED), follows(ask('old'), latch('old'))]).toEqual([true, false, false])
+  const open: HandoffEvent = { type: 'open', isOpen: true }
+  expect(follows()).toBe(true)
+  for (const events of [[TYPED], [ask('old'), latch('old')], [open], [{ type: 'focused', isFocused: true } as const]]) {
+    expect(follows(...events)).toBe(false)
+  }
+  expect(offeredDraftId(after(open), grown)).toBe('saved')
+  expect(follows(open, { type: 'continue', draftId: 'saved' })).toBe(true)
 })
 
 test('a draft is parked under its message and opened there again, but not by a forward or once it is sent', () => {

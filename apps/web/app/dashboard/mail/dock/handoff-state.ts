@@ -37,6 +37,8 @@ export interface HandoffState {
   /** The dock holds the user's work, so it is asked to change and never just replaced. */
   isTouched: boolean
   isFocused: boolean
+  /** The user has its recipients before them, so no newer message changes those. */
+  isOpen: boolean
   request: DockRequest | null
   /** Draft ids: not to be offered again, and chosen to be continued. */
   dismissed: readonly string[]
@@ -56,6 +58,7 @@ export type HandoffEvent =
   | { type: 'pending'; reply: PendingReply | null }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
+  | { type: 'open'; isOpen: boolean }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
@@ -71,6 +74,7 @@ export const INITIAL_HANDOFF: HandoffState = {
   latches: 0,
   isTouched: false,
   isFocused: false,
+  isOpen: false,
   request: null,
   dismissed: [],
   continued: [],
@@ -83,6 +87,7 @@ const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
   dock: null,
   isTouched: false,
   isFocused: false,
+  isOpen: false,
   intent,
 })
 
@@ -121,6 +126,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
     case 'focused':
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
+    case 'open':
+      return state.isOpen === event.isOpen ? state : { ...state, isOpen: event.isOpen }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
@@ -148,21 +155,27 @@ export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string |
 export const latchParentId = ({ intent }: HandoffState, { loadedIds }: ThreadFacts): string | null =>
   loadedIds.find(id => id === intent.parentId) ?? loadedIds.at(-1) ?? null
 
+/** The message that an untouched dock is to answer. */
+const followedId = (dock: LatchedDock, { loadedIds }: ThreadFacts) =>
+  dock.parentId === null ? (loadedIds.at(-1) ?? dock.parent) : dock.parent
+
 /** What replaces an untouched dock that has a draft to open, or that a newer message has overtaken. */
 export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): DockIntent | null {
   const { dock, isFocused: focus } = state
-  const newest = facts.loadedIds.at(-1)
-  if (!dock || dock.draft || state.isTouched || !newest) return null
-  const isOvertaken = dock.parentId === null && dock.parent !== newest
-  if (isOvertaken) return { mode: dock.mode, parentId: null, focus }
+  if (!dock || dock.draft || state.isTouched || facts.loadedIds.length === 0) return null
+  const followed = followedId(dock, facts)
   // Named by `parent`: the message that was asked for may not be loaded, and its lookup would never find the draft.
   const parentId = dock.parentId && dock.parent
-  return draftFor(state, facts, dock.parent, dock.mode) ? { mode: null, parentId, focus } : null
+  if (draftFor(state, facts, followed, dock.mode)) return { mode: null, parentId, focus }
+  return followed === dock.parent || state.isOpen || focus ? null : { mode: dock.mode, parentId: null, focus: false }
 }
 
 /** The thread's saved draft, while the dock could take it over. */
-export function offeredDraftId(state: HandoffState, { loadedIds, projectedDraftId: id }: ThreadFacts): string | null {
+export function offeredDraftId(state: HandoffState, facts: ThreadFacts): string | null {
   const { dock } = state
+  const { loadedIds, projectedDraftId: id } = facts
   if (!id || !dock || dock.draft || dock.mode === 'forward' || state.isTouched) return null
-  return dock.parent === loadedIds.at(-1) && ![...state.continued, ...state.dismissed].includes(id) ? id : null
+  return followedId(dock, facts) === loadedIds.at(-1) && ![...state.continued, ...state.dismissed].includes(id)
+    ? id
+    : null
 }

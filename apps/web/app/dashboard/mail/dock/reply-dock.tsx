@@ -49,7 +49,7 @@ export function ReplyDock(props: ReplyDockProps) {
   useDockFocus(root, dock)
 
   const isSheet = shape === 'sheet'
-  const reportFocus = (isInside: boolean) => props.report({ type: 'focused', isFocused: isInside && shape !== 'bar' })
+  const reportFocus = (isInside: boolean) => props.report({ type: 'focused', isFocused: isInside })
   function editRecipients() {
     setEditing(true)
     layout.focus('to')

@@ -30,7 +30,12 @@ export function useDockSend(
   }
   const { start } = useHeldSend(
     {
-      prepare: core.prepareSend,
+      async prepare() {
+        const isReady = await core.prepareSend()
+        // The bar has no place for the reason.
+        if (!isReady) layout.expand(false)
+        return isReady
+      },
       dispatch: core.dispatchSend,
       cancel: core.cancelSend,
       onHold(undo) {

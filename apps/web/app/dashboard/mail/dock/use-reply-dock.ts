@@ -62,9 +62,11 @@ function useQuote({ row, body }: DockParent, isNeeded: boolean) {
   }, [wasNeeded, body, fromName, fromEmail, sentAt, receivedAt, timezone])
 }
 
-function promptFor(mode: ReplyMode, lead: string | null): string {
+function promptFor(mode: ReplyMode, lead: string | null, others: number): string {
   if (mode === 'forward') return 'Add a note'
-  return lead ? `Reply to ${lead}` : 'Write a reply'
+  if (!lead) return 'Write a reply'
+  if (others <= 0) return `Reply to ${lead}`
+  return `Reply to ${lead} and ${others === 1 ? '1 other' : `${others} others`}`
 }
 
 /** The compose core with what is particular to replying in a thread: modes, the quote, and the reader's requests. */
@@ -88,7 +90,8 @@ export function useReplyDock(props: ReplyDockProps) {
     upload: props.upload,
     onClose: () => lifetime.aborted || report({ type: 'end', draftId: core.draftId }),
   })
-  const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName))
+  const others = core.to.length + core.cc.length + core.bcc.length - 1
+  const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
   const openThread = () => push(mailHref(parent.row.id))
@@ -111,6 +114,8 @@ export function useReplyDock(props: ReplyDockProps) {
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
+  const isOpen = layout.shape !== 'bar'
+  useEffect(() => report({ type: 'open', isOpen }), [report, isOpen])
 
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)

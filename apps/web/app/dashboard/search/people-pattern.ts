@@ -1,0 +1,13 @@
+import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
+import { searchable } from './text-column.ts'
+
+/**
+ * Whether an ILIKE pattern matches one of the texts of the contact `c`. `few`: the only people who can match, where the
+ * search has named them. Only for those are accents left out, since that takes too long for everybody.
+ */
+export function matchesPeople(texts: Sql, pattern: string, few: readonly string[] | null): Sql {
+  const joined = sql`concat_ws(chr(30), ${texts})`
+  if (!few) return sql`${joined} ILIKE ${pattern}`
+  const plain = sql`normalize(regexp_replace(normalize(${joined}, NFD), '[\\u0300-\\u036f]', '', 'g'), NFC)`
+  return sql`c.id = ANY (${few}::uuid[]) AND ${plain} ILIKE ${searchable(pattern)}`
+}
