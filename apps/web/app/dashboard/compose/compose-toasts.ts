@@ -46,8 +46,8 @@ export const showDiscardedToast = (onUndo: () => void) =>
   show({ text: 'Draft deleted', action: 'Undo', onAction: onUndo, dismissible: false })
 
 /** Stays until it is answered, since the user believes that the mail is on its way. */
-export const showNotSentToast = (onOpen: () => void) =>
-  show({ text: 'Your mail was not sent.', action: 'Open', onAction: onOpen, dismissible: true })
+export const showNotSentToast = (onOpen: () => void, text = 'Your mail was not sent.') =>
+  show({ text, action: 'Open', onAction: onOpen, dismissible: true })
 
 export const showMailUndoToast = (text: string, onAction: () => void, durationMs: number) =>
   show({ text, action: 'Undo', onAction, dismissible: true }, durationMs)

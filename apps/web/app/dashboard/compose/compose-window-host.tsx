@@ -3,6 +3,7 @@ import { useContextPanelDispatch, useContextPanelState } from '../rail/context-p
 import { openCompose, useComposeSessions } from './compose-sessions.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
 import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
+import { useUnsentMails } from './use-unsent-mails.ts'
 import { useComposeLayout } from './window/layout.ts'
 
 const ComposeWindows = lazy(async () => ({ default: (await import('./window/compose-windows.tsx')).ComposeWindows }))
@@ -38,6 +39,7 @@ export function ComposeWindowHost() {
   const open = sessions.find(({ phase }) => phase === 'open')
   const layout = useComposeLayout(open?.maximized ?? false)
   useUnsavedDrafts()
+  useUnsentMails()
   const besideWindow = open !== undefined && layout === 'docked'
   useEffect(() => {
     window.addEventListener('keydown', openOnShortcut)

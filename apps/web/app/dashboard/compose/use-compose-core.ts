@@ -104,10 +104,12 @@ export function useComposeCore(options: ComposeCoreOptions) {
     return () => window.removeEventListener('pagehide', composer.keepUnsaved)
   }, [composer])
   const userId = scope?.userId
-  useLifetimeEffect(
-    () => (userId ? registerSessionDeparture({ userId, phase: 'save', run: composer.prepareDeparture }) : undefined),
-    [composer, userId],
-  )
+  useLifetimeEffect(() => {
+    if (!userId) return undefined
+    const stop = registerSessionDeparture({ userId, phase: 'save', run: composer.prepareDeparture })
+    // The view can go while its mail is on its way, and a sign-out waits for that all the same.
+    return () => composer.afterSend(stop)
+  }, [composer, userId])
   useEffect(() => composer.offerQuote(quote), [composer, quote])
   useEffect(() => {
     if (status === 'open') composer.resume()
@@ -165,6 +167,6 @@ export function useComposeCore(options: ComposeCoreOptions) {
     blockedMessage,
     isEmpty: isEmptyDraft(values),
     isDirty: isDirty(state),
-    sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, linkedInAvailable),
+    sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, initial, linkedInAvailable),
   }
 }

@@ -158,7 +158,7 @@ test.each([
   await queue('save', 'mail.draftSave', { id: A })
   const subscribe = vi.spyOn(db.live, 'query')
   onTestFinished(() => subscribe.mockRestore())
-  const settled = settleDraftSaves(db, workspaceId, A, new AbortController().signal, 100, time)
+  const settled = settleDraftSaves(db, workspaceId, A, 100, time)
   await until(() => subscribe.mock.calls.length).toBe(1)
   await engine.exec(change)
   if (outcome === 'pending') await time.advance(100)

@@ -5,7 +5,7 @@ import { draftSaveSettlementSql, pendingDraftSavesSql } from './drafts/draft-que
 
 const SETTLE_TIMEOUT_MS = 5000
 
-/** "pending": still unsynced at the timeout. "unavailable": the wait was cancelled, or the database failed. */
+/** "pending": still unsynced at the timeout. "unavailable": the database failed. */
 export type Settlement = 'settled' | 'rejected' | 'pending' | 'unavailable'
 
 /** Waits until the server has every local save of a draft, so that it sends what the user saw. Never rejects. */
@@ -13,23 +13,19 @@ export function settleDraftSaves(
   db: LocalDb,
   workspaceId: string,
   draftId: string,
-  signal: AbortSignal,
   timeoutMs = SETTLE_TIMEOUT_MS,
   time: Time = systemTime,
 ): Promise<Settlement> {
-  if (signal.aborted) return Promise.resolve('unavailable')
   return new Promise(resolve => {
     let isDone = false
     let subscription: ReturnType<LocalDb['live']['query']> | undefined
     const giveUp = () => finish('unavailable')
     const timer = time.after(timeoutMs, () => finish('pending'))
-    signal.addEventListener('abort', giveUp)
 
     function finish(outcome: Settlement) {
       if (isDone) return
       isDone = true
       timer.cancel()
-      signal.removeEventListener('abort', giveUp)
       // Not awaited: a stuck database must not outlast the timeout. A failure to close changes no outcome.
       subscription?.then(handle => handle.unsubscribe()).catch(() => {})
       resolve(outcome)

@@ -57,8 +57,6 @@ export interface ComposerContext {
   draftId: string
   initial: ComposeInitial
   time: Time
-  /** Aborts when the composer unmounts. */
-  signal: AbortSignal
   attachments: AttachmentList
   environment(): ComposerEnvironment
   /** "locked": the lease has lapsed, and may be renewed. "lost": another account is signed in. */

@@ -92,6 +92,19 @@ test('a chip that cannot be stored blocks the send but not the save', async () =
   expect(saved()).toMatchObject([{ cc: [] }])
 })
 
+test('a reply needs no subject, and is sent although its view has gone', async () => {
+  const { composer } = open({ ...READY, subject: '', mode: 'new' })
+  expect(await composer.prepareSend()).toBe(false)
+  const reply = open({ ...READY, subject: '', mode: 'reply' }).composer
+  const isReady = reply.prepareSend()
+  reply.dispose()
+  const onSent = vi.fn<() => void>()
+  reply.afterSend(onSent)
+  expect([await isReady, onSent.mock.calls]).toEqual([true, []])
+  reply.cancelSend()
+  expect(onSent).toHaveBeenCalledOnce()
+})
+
 test('a changed From is saved before a send, though it is no edit by itself', async () => {
   const { composer, saved, autosave } = open({ ...READY, draftId: 'draft' })
   composer.change({ accountId: 'home' })

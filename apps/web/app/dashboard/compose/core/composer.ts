@@ -25,7 +25,6 @@ export type Composer = ReturnType<typeof createComposer>
 /** One draft, from its first key to its send. It runs outside React, so that it goes on while its view is hidden. */
 export function createComposer(initial: ComposeInitial, firstEnvironment: ComposerEnvironment, time: Time) {
   const draftId = initial.draftId ?? newId()
-  const controller = new AbortController()
   const owner = { scope: firstEnvironment.scope, db: firstEnvironment.db }
   let environment = firstEnvironment
 
@@ -64,12 +63,10 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     return access === 'locked' ? 'locked' : 'lost'
   }
 
-  const { signal } = controller
   const context: ComposerContext = {
     draftId,
     initial,
     time,
-    signal,
     attachments,
     ownership,
     state,
@@ -204,6 +201,16 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       return flush()
     },
 
+    /** Runs it now, or once the mail on its way is sent or has failed. */
+    afterSend(run: () => void) {
+      if (state().stage !== 'sending') return run()
+      const stop = subscribe(() => {
+        if (state().stage === 'sending') return
+        stop()
+        run()
+      })
+    },
+
     keepUnsaved: saves.keepUnsaved,
 
     dispose() {
@@ -211,7 +218,6 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       // While the lease has lapsed, nothing can be saved.
       if (ownership() === 'locked') saves.keepUnsaved()
       else saves.save()
-      controller.abort()
     },
   }
 }

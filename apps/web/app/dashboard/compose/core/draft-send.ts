@@ -1,7 +1,8 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import type { Stop } from '@zenqo/contracts/time.ts'
 import { isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
-import { errorCopyForLinkedInSend, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
+import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
 import { releaseComposerDraft } from '../sending/release-draft.ts'
 import { scheduleSavedDraft } from '../sending/schedule-draft.ts'
@@ -10,12 +11,15 @@ import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-cont
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
 import { hasBadAddress, validateDraft } from './draft-values.ts'
+import { noteSend } from './send-notes.ts'
 
 const SEND_FAILED = 'Send failed'
 
 /** The steps of a send: `prepareSend` before the undo window, then `dispatchSend` or `cancelSend`. */
 export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
-  const { draftId, initial, signal, time, state, update, environment } = context
+  const { draftId, initial, time, state, update, environment } = context
+
+  let forgetSend: Stop | undefined
 
   function refuse(issue: ComposeIssue): false {
     update({ issue })
@@ -28,8 +32,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const isSaved = await saves.drain()
     if (!db || !scope) return refuse(ISSUES.noStorage)
     if (!isSaved) return false
-    const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, signal, undefined, time)
-    if (signal.aborted || context.ownership() === 'lost') return false
+    const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, undefined, time)
+    if (context.ownership() === 'lost') return false
     if (settlement !== 'settled') return refuse(ISSUES[settlement])
     // The server sends an id once, and would report this text as sent too.
     if (!(await isDraftSent(db, scope, draftId))) return true
@@ -43,7 +47,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     await saves.drain()
     const { handoff, values } = state()
     // The server checks its own drafts, but never sees a chip that can't be stored.
-    const problem = handoff && !hasBadAddress(values) ? null : validateDraft(values)
+    const problem = handoff && !hasBadAddress(values) ? null : validateDraft(values, initial)
     if (problem) return refuse({ kind: 'send', message: problem })
     if (!handoff) return values.channel === 'linkedin' || settle()
     saves.enqueue(values)
@@ -52,6 +56,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
 
   async function prepareSend(): Promise<boolean> {
     const { stage, blockedMessage, handoff, values, saved, savedAt } = state()
+    const { scope } = environment()
     if (stage !== 'editing' || blockedMessage) return false
     const isUnknownToServer = savedAt === null && !initial.draftId
     if (!handoff) saves.save({ force: isUnknownToServer || values.accountId !== saved.accountId })
@@ -59,6 +64,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     update({ stage: 'sending', issue: null })
     const isReady = await check().catch(error => refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }))
     if (!isReady) cancelSend()
+    else if (scope && values.channel === 'email') forgetSend = noteSend(scope, draftId, values.scheduledFor !== '')
     return isReady
   }
 
@@ -72,8 +78,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       void environment().deleteDraft(draftId)
       return { ok: true }
     }
-    const copy = errorCopyForLinkedInSend(result.errorCode)
-    return refused(`${copy.title}: ${copy.body}`)
+    return refused(linkedInFailure(result.errorCode))
   }
 
   async function deliver(leaving: boolean): Promise<SendResult> {
@@ -97,9 +102,12 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       const { message, retrySafe } = result
       const blockedMessage = retrySafe ? null : message
       update({ issue: { kind: 'send', message }, blockedMessage, hasTriedSending: true })
+      // Nobody sees the reason on a page that is being left: the next one reports the mail.
+      if (leaving) forgetSend = undefined
       cancelSend()
       return false
     }
+    forgetSend?.()
     update({ stage: 'finished' })
     environment().onSent?.()
     environment().onClose()
@@ -108,6 +116,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
 
   function cancelSend(): void {
     if (state().stage !== 'sending') return
+    forgetSend?.()
+    forgetSend = undefined
     update({ stage: 'editing' })
     saves.schedule()
   }

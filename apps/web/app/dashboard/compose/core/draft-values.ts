@@ -88,8 +88,12 @@ export const hasSameDelivery = (a: DraftValues, b: DraftValues) =>
 export const hasBadAddress = (values: DraftValues) =>
   !recipientsOf(values).every(isStorable) || Object.values(values.typed).some(text => text.trim() !== '')
 
+/** A reply or a forward can go without one, as the mail did that it belongs to. */
+const needsSubject = ({ quote }: DraftValues, { mode, inReplyTo }: ComposeInitial) =>
+  mode !== 'reply' && mode !== 'forward' && !inReplyTo && !quote.html
+
 /** Why the draft can't be sent, or null. */
-export function validateDraft(values: DraftValues): string | null {
+export function validateDraft(values: DraftValues, initial: ComposeInitial): string | null {
   const { to, linkedInRecipient } = values
   if (values.channel === 'linkedin') {
     if (values.typed.to.trim() || (!linkedInRecipient && to.length === 0)) return 'Pick a recipient first.'
@@ -99,14 +103,16 @@ export function validateDraft(values: DraftValues): string | null {
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
   if (to.length === 0) return 'At least one recipient is required.'
   if (hasBadAddress(values)) return 'Add a valid email address for every recipient.'
-  return values.subject.trim() ? null : 'Subject is required.'
+  return values.subject.trim() || !needsSubject(values, initial) ? null : 'Subject is required.'
 }
 
 /** Whether Send can be pressed. Cc and Bcc are checked only then, so that the user is told what is wrong. */
-export function looksSendable(values: DraftValues, hasExtension: boolean): boolean {
+export function looksSendable(values: DraftValues, initial: ComposeInitial, hasExtension: boolean): boolean {
   const { to, attachments } = values
   if (attachments.some(({ status }) => status === 'error')) return false
   // A typed address becomes a recipient by the click on Send.
-  if (values.channel === 'linkedin') return hasExtension && validateDraft({ ...values, typed: NOTHING_TYPED }) === null
-  return !!values.accountId && to.length > 0 && to.every(({ email }) => isEmailShaped(email)) && !!values.subject.trim()
+  if (values.channel === 'linkedin')
+    return hasExtension && validateDraft({ ...values, typed: NOTHING_TYPED }, initial) === null
+  const hasSubject = values.subject.trim() !== '' || !needsSubject(values, initial)
+  return !!values.accountId && to.length > 0 && to.every(({ email }) => isEmailShaped(email)) && hasSubject
 }

@@ -2,7 +2,7 @@ import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
-import { notSentCopy, sendFailureReason } from './failure-reason.ts'
+import { sendFailureLine } from './failure-reason.ts'
 
 const AlertGlyph = SEMANTIC_ICONS['status.error']
 const OfflineGlyph = SEMANTIC_ICONS['status.offline']
@@ -23,8 +23,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   if (core.sentElsewhere) return null
   if (issueKind === 'send') {
     const provider = core.connections.find(({ id }) => id === core.selectedAccountId)?.provider
-    const reason = sendFailureReason({ message: sendError ?? '', channel, provider, online })
-    return <Alert text={notSentCopy(reason)} detail={sendError} />
+    return <Alert text={sendFailureLine({ message: sendError ?? '', channel, provider, online })} detail={sendError} />
   }
   if (issueKind === 'over') return <Alert text={sendError ?? ''} />
   // Without an account no save is attempted, so neither "Saving…" nor a retry would be true.

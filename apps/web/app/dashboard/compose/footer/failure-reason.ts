@@ -1,6 +1,7 @@
 import { CONNECTION_NAMES } from '../../connections/kinds.ts'
 import type { MailConnection } from '../../mailbox/mail-connections.ts'
 import type { ComposeChannel } from '../compose-initial.ts'
+import { MAYBE_SENT } from '../sending/linkedin-send.ts'
 
 /** By the start of the long message. */
 const REASONS = Object.entries({
@@ -31,7 +32,7 @@ interface SendFailureInput {
   online: boolean
 }
 
-export function sendFailureReason({ message, channel, provider, online }: SendFailureInput): string {
+function reasonFor({ message, channel, provider, online }: SendFailureInput): string {
   const known = REASONS.find(([prefix]) => message.startsWith(prefix))
   if (known) return known[1]
   if (!online) return 'You’re offline.'
@@ -41,4 +42,5 @@ export function sendFailureReason({ message, channel, provider, online }: SendFa
   return `${provider ? CONNECTION_NAMES[provider] : 'Mail'} is unreachable.`
 }
 
-export const notSentCopy = (reason: string) => `Not sent. ${reason}`
+export const sendFailureLine = (failure: SendFailureInput): string =>
+  failure.message === MAYBE_SENT ? MAYBE_SENT : `Not sent. ${reasonFor(failure)}`

@@ -57,7 +57,16 @@ const ERROR_COPY: Record<LinkedInSendErrorCode, { title: string; body: string }>
   'network-error': { title: 'Could not reach LinkedIn', body: 'Check your connection and retry.' },
 }
 
-export const errorCopyForLinkedInSend = (code: LinkedInSendErrorCode | undefined) =>
+export const MAYBE_SENT = 'It may have been sent. Check LinkedIn first.'
+
+/** What to tell the user of a message that was not sent, or perhaps was. */
+export function linkedInFailure(code: LinkedInSendErrorCode | undefined): string {
+  if (AMBIGUOUS_CODES.has(code)) return MAYBE_SENT
+  const { title, body } = errorCopyForLinkedInSend(code)
+  return `${title}: ${body}`
+}
+
+const errorCopyForLinkedInSend = (code: LinkedInSendErrorCode | undefined) =>
   ERROR_COPY[code && Object.hasOwn(ERROR_COPY, code) ? code : 'network-error']
 
 /** Has the browser extension send a message from the user's own LinkedIn session. Never throws, never retries. */

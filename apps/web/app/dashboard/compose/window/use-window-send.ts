@@ -41,7 +41,10 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
       onFailed() {
         if (!isWritingElsewhere()) return restore()
         minimizeCompose(id)
-        toastId.current = showNotSentToast(restore)
+        toastId.current = showNotSentToast(
+          restore,
+          core.isLinkedIn ? 'Your message may not have been sent.' : undefined,
+        )
       },
       onAdopt: hide,
       onEnd: outcome => (outcome === 'sent' ? void core.close() : restore()),

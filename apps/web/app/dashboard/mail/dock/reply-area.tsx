@@ -73,6 +73,7 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
             key={dock.record.seq}
             {...dock}
             thread={dock.parent.row.threadId || thread.messageId}
+            openedId={thread.messageId}
             myEmails={thread.myEmails}
             contactFirstName={thread.senders.get(dock.parent.row.fromContactId)?.firstName ?? null}
             report={dispatch}

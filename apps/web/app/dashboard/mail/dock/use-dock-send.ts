@@ -11,7 +11,8 @@ export function useDockSend(
   thread: string,
   layout: DockLayout,
   onPending: (reply: PendingReply | null) => void,
-  openThread: () => void,
+  /** Shows the reply again after the user has left its thread. */
+  reopen: () => void,
 ) {
   const [isHolding, setHolding] = useState(false)
   const toastId = useRef(0)
@@ -28,12 +29,16 @@ export function useDockSend(
     if (outcome === 'undone') layout.focus('text')
     if (outcome === 'failed') layout.expand(false)
   }
+  /** The footer has the reason, but the bar has no place for it, and the user may have left the thread. */
+  function reportFailure() {
+    layout.expand(false)
+    if (!isShown.current) showNotSentToast(reopen)
+  }
   const { start } = useHeldSend(
     {
       async prepare() {
         const isReady = await core.prepareSend()
-        // The bar has no place for the reason.
-        if (!isReady) layout.expand(false)
+        if (!isReady) reportFailure()
         return isReady
       },
       dispatch: core.dispatchSend,
@@ -45,11 +50,13 @@ export function useDockSend(
         if (!scheduled) onPending({ id: core.draftId, text: core.proseText.trim() })
       },
       onRelease: () => dismissComposeToast(toastId.current),
-      onUndo: () => endHold('undone'),
+      onUndo() {
+        endHold('undone')
+        if (!isShown.current) reopen()
+      },
       onFailed() {
         endHold('failed')
-        // The user has left the thread, where the footer has the reason.
-        if (!isShown.current) showNotSentToast(openThread)
+        reportFailure()
       },
       onAdopt: () => setHolding(true),
       onEnd: endHold,

@@ -1,6 +1,7 @@
 import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
@@ -17,6 +18,7 @@ import {
   replyRecipients,
   seedFor,
 } from './reply-prefill.ts'
+import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
 import type { DockParent } from './use-dock-sources.ts'
@@ -29,6 +31,8 @@ export interface ReplyDockProps {
   request: DockRequest | null
   /** Names the thread for held sends and for the memory of minimised docks. */
   thread: string
+  /** The message that the reader was opened for. */
+  openedId: string
   myEmails: SelfEmails
   contactFirstName: string | null
   /** Without it, no new files can be attached. */
@@ -94,7 +98,13 @@ export function useReplyDock(props: ReplyDockProps) {
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
-  const openThread = () => push(mailHref(parent.row.id))
+  function openThread() {
+    if (lifetime.aborted) {
+      if (showDraftWindow(core.draftId)) return
+      reopenReply(props.openedId, core.draftId)
+    }
+    push(mailHref(props.openedId))
+  }
   const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }), openThread)
   const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })
   const { draftId, flush } = core

@@ -14,13 +14,20 @@ import {
   outdatedDockIntent,
 } from './handoff-state.ts'
 import type { ReplyMode } from './reply-prefill.ts'
+import { forgetReopenedReply, reopenedReply } from './reopened-replies.ts'
 import { useDockParent } from './use-dock-sources.ts'
 
 export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
 
+function initialHandoff(messageId: string) {
+  const draftId = reopenedReply(messageId)
+  return draftId ? handoffReducer(INITIAL_HANDOFF, { type: 'continue', draftId }) : INITIAL_HANDOFF
+}
+
 /** The reader's side of the reply dock: which message it answers, with which draft, and when it is built again. */
-export function useReplyHandoff({ messages, projection }: ShownThread) {
-  const [state, dispatch] = useReducer(handoffReducer, INITIAL_HANDOFF)
+export function useReplyHandoff({ messageId, messages, projection }: ShownThread) {
+  const [state, dispatch] = useReducer(handoffReducer, messageId, initialHandoff)
+  useLifetimeEffect(() => forgetReopenedReply(messageId), [messageId])
   const { dock, sending } = state
   useLifetimeEffect(
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),

@@ -1,0 +1,37 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
+import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
+import { useEffect } from 'react'
+import { readDraft } from '../mailbox/read-draft.ts'
+import { draftComposeKey, openCompose } from './compose-sessions.ts'
+import { showNotSentToast } from './compose-toasts.ts'
+import { findUnsentMails } from './core/send-notes.ts'
+
+/** Says which mails were not sent because the application ended during their undo window. */
+export function useUnsentMails(): void {
+  const scope = useDashboardScope()
+  const { lease, canRead } = useLease()
+  const db = canRead ? lease?.db : null
+  useEffect(() => {
+    if (!scope || !db) return undefined
+    const controller = new AbortController()
+    const { signal } = controller
+    async function isStillDraft(draftId: string) {
+      await requestAcquisition(db!, 'mailbox_messages', { kind: 'ids', ids: [draftId] }, { signal, refresh: true })
+      return (await readDraft(db!, scope!, draftId)) !== null
+    }
+    findUnsentMails(
+      scope,
+      isStillDraft,
+      ({ draftId, isScheduled }) =>
+        showNotSentToast(
+          () => openCompose({ key: draftComposeKey(scope, draftId), initial: { mode: 'edit-draft', draftId } }),
+          isScheduled ? 'Your mail was not scheduled.' : undefined,
+        ),
+      systemTime,
+      signal,
+    ).catch(error => signal.aborted || console.warn('A held send could not be looked up', error))
+    return () => controller.abort()
+  }, [scope, db])
+}
