@@ -1,11 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openForFile, signIn } from './open.ts'
+import { sendJson } from './send-json.ts'
 import { LONG } from './timeouts.ts'
 
 let page: Page
+let server: string
 openForFile(async application => {
-  page = application.page
+  ;({ page, server } = application)
   await signIn(page)
 })
 
@@ -41,6 +43,21 @@ test('an added contact opens its page, where a note is refused, saved, edited an
   await button('Save').click()
   await button('Pin note').click()
   await page.locator('[data-cmd-note-id]', { hasText: /Pinned.*Likes cranes and tugs/ }).waitFor()
+})
+
+test('a note that the server refuses can be copied until the user closes the toast', LONG, async () => {
+  await sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/sync/note.create', status: 422, times: 1 }])
+  await page.getByRole('group', { name: 'Contact actions' }).getByRole('button', { name: 'Note' }).click()
+  await page.keyboard.type('Sails on Sundays')
+  await button('Save note').click()
+  await shown('Your note was not saved').waitFor()
+  await page.locator('[data-cmd-note-id]', { hasText: 'Sails on Sundays' }).waitFor({ state: 'detached' })
+  await page.reload()
+  await shown('“Sails on Sundays”: The server could not accept its text.').waitFor()
+  await button('Copy text').click()
+  await button('Copied').waitFor()
+  await button('Close').click()
+  await shown('Your note was not saved').waitFor({ state: 'detached' })
 })
 
 test('a conflicting edit keeps the typed text, and the next one is saved', LONG, async () => {

@@ -19,6 +19,7 @@ export const Toaster = () => (
         error: '[&_[data-icon]]:text-danger',
         success: '[&_[data-icon]]:text-success',
         actionButton: 'shrink-0 rounded-pill px-2.5 py-1 font-semibold text-ink-1 hover:bg-surface-2',
+        cancelButton: 'shrink-0 rounded-pill px-2.5 py-1 font-semibold text-ink-3 hover:bg-surface-2',
       },
     }}
   />

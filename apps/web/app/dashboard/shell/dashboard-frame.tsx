@@ -17,6 +17,7 @@ import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
 import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
 import { ComposeWindowHost } from '../compose/compose-window-host.tsx'
 import { UnifiedContextPanel } from './rail/unified-context-panel.tsx'
+import { RefusedChangesToast } from './unsaved/refused-changes-toast.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
 const AskToastHost = lazy(async () => ({ default: (await import('../compose/ask-toast-host.tsx')).AskToastHost }))
@@ -77,6 +78,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
           <Suspense>
             <Toaster />
             <AskToastHost />
+            <RefusedChangesToast />
           </Suspense>
         </AfterForeground>
         {/* Last, so that it lies above the places by which the window is moved. */}

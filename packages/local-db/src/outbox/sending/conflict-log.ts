@@ -9,13 +9,13 @@ export const CONFLICT_LOG_CAPACITY = 50
 export async function recordConflict(
   transaction: Pick<SqlRunner, 'query'>,
   op: OutboxOp,
-  { recovery }: Rejection,
+  { code, recovery }: Rejection,
   now: number,
 ) {
   await transaction.query(
     `INSERT INTO _conflict_log (id, kind, op, table_name, row_id, ts, dropped_payload)
      VALUES ($1, 'rejection', $2, $2, $3, $4, $5)`,
-    [ulid(), op.op, op.id, now, JSON.stringify({ op, recovery: recovery ?? null })],
+    [ulid(), op.op, op.id, now, JSON.stringify({ op, code, recovery: recovery ?? null })],
   )
   await transaction.query(
     `DELETE FROM _conflict_log WHERE id IN (

@@ -150,7 +150,7 @@ test('what the server refuses is kept among the latest conflicts', async () => {
         op: 'task.complete',
         table_name: 'task.complete',
         row_id: op!.id,
-        dropped_payload: { op, recovery: null },
+        dropped_payload: { op, code: 'CONFLICT', recovery: null },
       },
     ],
   )
