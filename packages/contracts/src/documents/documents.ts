@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { shownFileName } from '../shown-names.ts'
 import { blocksSchema } from './blocks.ts'
 
 const text = z.string().nullish()
+const fileName = z.string().overwrite(shownFileName)
 const flag = z.boolean().nullish()
 
 /** "writing", "failed", "stopped" or "ready". Older servers send the two flags instead. */
@@ -12,7 +14,7 @@ const fileListRowSchema = z.object({
   id: z.string(),
   title: z.string(),
   /** Of the file that the document stands for. */
-  name: text,
+  name: fileName.nullish(),
   ...statusFields,
   queued: flag,
   /** Shown at the row's end, else `label`. */
@@ -27,7 +29,7 @@ export const fileListSchema = z.object({ documents: z.array(fileListRowSchema) }
 
 /** A file on the assistant's computer. `kind` is its type in capitals, `size` a text to show. */
 export type FileAttachment = z.infer<typeof attachmentSchema>
-const attachmentSchema = z.object({ id: z.string(), name: z.string(), kind: z.string(), size: text })
+const attachmentSchema = z.object({ id: z.string(), name: fileName, kind: z.string(), size: text })
 
 /** Response of `GET /api/documents/:id`. */
 export type OwnedDocument = z.infer<typeof ownedDocumentSchema>

@@ -14,8 +14,15 @@ export function validatedLinkedInUrl(text: string | null | undefined): string | 
   return path ? LINKEDIN_ORIGIN + path : null
 }
 
+/** An address of LinkedIn that is safe to open; null for any other. */
+function linkedInUrl(raw: string | null | undefined): URL | null {
+  const url = parseUrl(raw)
+  if (url?.protocol !== 'https:' || url.username || url.password) return null
+  return url.hostname === LINKEDIN_DOMAIN || url.hostname.endsWith(`.${LINKEDIN_DOMAIN}`) ? url : null
+}
+
 export function resolveContactLinkedinUrl(url: string | null | undefined, publicId: string | null | undefined) {
-  return url || (publicId ? `${LINKEDIN_ORIGIN}/in/${encodeURIComponent(publicId)}` : null)
+  return linkedInUrl(url)?.href ?? (publicId ? `${LINKEDIN_ORIGIN}/in/${encodeURIComponent(publicId)}` : null)
 }
 
 export function resolveCompanyLinkedinUrl(
@@ -23,17 +30,16 @@ export function resolveCompanyLinkedinUrl(
   universalName: string | null | undefined,
   linkedinId: number | null | undefined,
 ): string | null {
-  if (url) return url
+  const known = linkedInUrl(url)
+  if (known) return known.href
   const name = universalName || linkedinId?.toString()
   return name ? `${LINKEDIN_ORIGIN}/company/${encodeURIComponent(name)}` : null
 }
 
 /** A profile address that is safe to open, as the parser normalises it; null for anything else. */
 export function safeLinkedInProfileUrl(raw: string | null | undefined): string | null {
-  const url = parseUrl(raw)
-  if (url?.protocol !== 'https:' || url.username || url.password) return null
-  const isLinkedIn = url.hostname === LINKEDIN_DOMAIN || url.hostname.endsWith(`.${LINKEDIN_DOMAIN}`)
-  return isLinkedIn && /^\/in\//i.test(url.pathname) ? url.href : null
+  const url = linkedInUrl(raw)
+  return url && /^\/in\//i.test(url.pathname) ? url.href : null
 }
 
 /** What a member's public id consists of. */

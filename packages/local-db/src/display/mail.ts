@@ -1,3 +1,4 @@
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import type { Row } from '../engine/engine.ts'
 import { bool, isRecord, labels, list, snippetText, str, ts } from './read-fields.ts'
 
@@ -22,7 +23,7 @@ export function mailboxMessageDisplay(row: Row) {
     references: str(row, 'references'),
     replyTo: str(row, 'reply_to'),
     fromEmail: str(row, 'from_email'),
-    fromName: str(row, 'from_name'),
+    fromName: shownPersonName(str(row, 'from_name'), str(row, 'from_email')),
     fromContactId: str(row, 'from_contact_id'),
     toRecipients: recipients(row, 'to_recipients'),
     ccRecipients: recipients(row, 'cc_recipients'),
@@ -53,7 +54,8 @@ export function mailboxMessageDisplay(row: Row) {
 export const recipients = (row: Row, column: string): Recipient[] =>
   list(row, column).flatMap(element => {
     if (!isRecord(element) || typeof element['email'] !== 'string') return []
-    return [{ email: element['email'], name: typeof element['name'] === 'string' ? element['name'] : null }]
+    const { email, name } = element
+    return [{ email, name: typeof name === 'string' ? shownPersonName(name, email) : null }]
   })
 
 /** Whether a mail that was fetched whole has anything to show. */

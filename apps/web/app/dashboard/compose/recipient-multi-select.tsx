@@ -4,7 +4,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
 import type { RecipientChip } from './compose-initial.ts'
-import { chipsInText, isEmailShaped } from './recipients/addresses.ts'
+import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './recipients/use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
@@ -66,7 +66,7 @@ export function RecipientMultiSelect({
   }
 
   function pick({ id: contactId, email, name }: RecipientSuggestion) {
-    add([name ? { email, name } : { email }])
+    add([toChip({ email, name })])
     onPickContact?.({ id: contactId, email, name })
   }
 

@@ -1,3 +1,4 @@
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { recipients } from '@zenqo/local-db/display/mail.ts'
 import { snippetText } from '@zenqo/local-db/display/read-fields.ts'
 import { formatRelative } from '@zenqo/ui/time/ages.ts'
@@ -12,7 +13,7 @@ function rowToEmail(row: FolderRow, at = row.received_at ?? row.sent_at): InboxE
   return {
     id: row.id,
     ...(row.conversation_id && { conversationId: row.conversation_id }),
-    fromName: row.from_name ?? row.from_email ?? 'Unknown',
+    fromName: shownPersonName(row.from_name, row.from_email) ?? row.from_email ?? 'Unknown',
     fromEmail: row.from_email,
     fromContactId: row.from_contact_id,
     photoUrl: row.from_photo_url,

@@ -1,3 +1,4 @@
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { Section } from '@zenqo/ui/panels/section.tsx'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
@@ -35,7 +36,7 @@ export function WhoSection({ attendees }: { attendees: readonly EventAttendee[] 
 function AttendeeCard({ attendee }: { attendee: EventAttendee }) {
   const { drillDown } = useContextPanelDispatch()
   const { email, contactId, lastTouchAt } = attendee
-  const name = attendee.name || email
+  const name = shownPersonName(attendee.name, email) ?? email
   const position = [attendee.currentTitle, attendee.currentCompanyName].filter(Boolean).join(' · ')
   const body = (
     <>

@@ -1,4 +1,5 @@
 import type { ChatFileRef } from '@zenqo/contracts/chat/messages.ts'
+import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { useState } from 'react'
@@ -39,10 +40,11 @@ function ChatFileItem({ file, onOpen }: { file: ChatFileRef; onOpen: OpenFile | 
     const isOpened = await onOpen?.(file).catch(() => false)
     setState(isOpened ? 'idle' : 'failed')
   }
+  const name = shownFileName(file.name)
   const label = (
     <>
       <AttachmentIcon size={14} className="shrink-0 text-brand" />
-      <span className="truncate">{file.name}</span>
+      <span className="truncate">{name}</span>
     </>
   )
   return (
@@ -51,7 +53,7 @@ function ChatFileItem({ file, onOpen }: { file: ChatFileRef; onOpen: OpenFile | 
         {onOpen ? (
           <button
             type="button"
-            title={`Open ${file.name}`}
+            title={`Open ${name}`}
             aria-busy={state === 'opening'}
             onClick={open}
             className={`${FILE_CHIP_CLASS} cursor-pointer transition-colors hover:bg-brand-tint-2 aria-busy:animate-breathe ${focusRing}`}

@@ -2,6 +2,7 @@ import { isPersonReference } from '@zenqo/contracts/chat/semantic-references.ts'
 import { createContext, use, type ReactNode } from 'react'
 import type { Components } from 'react-markdown'
 import type { ReferenceMatch } from '../../chat-session/reference-matching.ts'
+import { namesAnotherHost } from '../../navigation/link-label.ts'
 import { CompanyChip } from '../chips/company-chip.tsx'
 import { ObjectChip } from '../chips/object-chip.tsx'
 import { PersonChip } from '../chips/person-chip.tsx'
@@ -27,11 +28,29 @@ function ReferenceChip({ index }: { index: string }) {
   return renderPersonChip?.(reference) ?? <PersonChip person={reference} onOpen={onOpenPerson} />
 }
 
-function AnswerLink({ href, children, ...attributes }: { href?: string | undefined; children?: ReactNode }) {
+/** A node of the rendered markdown. */
+interface TextNode {
+  value?: string
+  children?: readonly object[]
+}
+const textOf = ({ value = '', children = [] }: TextNode): string => value + children.map(textOf).join('')
+
+interface AnswerLinkProps {
+  href?: string | undefined
+  children?: ReactNode
+  node?: TextNode | undefined
+}
+
+function AnswerLink({ href, children, node = {}, ...attributes }: AnswerLinkProps) {
   const { streaming } = use(AnswerContext)
   // A footnote's return arrow means nothing without its link.
   if ('data-footnote-backref' in attributes) return null
-  return <ExternalLink href={streaming ? null : safeChatHref(href)}>{children}</ExternalLink>
+  const address = streaming ? null : safeChatHref(href)
+  return (
+    <ExternalLink href={address}>
+      {address && namesAnotherHost(textOf(node), address) ? address : children}
+    </ExternalLink>
+  )
 }
 
 export const ELEMENTS: Components & { 'chat-ref': typeof ReferenceChip } = {

@@ -1,6 +1,7 @@
 import { LINKEDIN_DOMAIN, LINKEDIN_SHORT_LINK_DOMAIN, PRODUCT_DOMAIN } from '@zenqo/contracts/deployment.ts'
 import { record } from '@zenqo/contracts/json.ts'
 import type { ChatToolPart } from '../../chat-session/turns.ts'
+import { namesAnotherHost } from '../../navigation/link-label.ts'
 import { isUnderDomain, parseWebUrl } from './chat-links.ts'
 import { stripAddresses } from './strip-addresses.ts'
 
@@ -19,7 +20,7 @@ export function sourceLink(claim: unknown): SourceLink | undefined {
   const hostname = parseWebUrl(url)?.hostname
   if (!hostname?.includes('.') || NOT_SOURCES.some(domain => isUnderDomain(hostname, domain))) return undefined
   const label = typeof source === 'string' ? source.trim() : ''
-  return { url, label: label || hostname, host: hostname.replace(/^www\./, '') }
+  return { url, label: label && !namesAnotherHost(label, url) ? label : hostname, host: hostname.replace(/^www\./, '') }
 }
 
 function claimsOf({ toolName, state, output }: ChatToolPart): unknown[] {

@@ -1,3 +1,4 @@
+import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
@@ -47,7 +48,7 @@ function carried(refs: readonly AttachmentRef[]): Entries {
     const status = error ? 'error' : 'ready'
     entries.push({
       key: `ref:${ref.id}`,
-      filename,
+      filename: shownFileName(filename),
       mimeType,
       size,
       status,
@@ -82,7 +83,7 @@ export function createAttachmentList(options: AttachmentListOptions) {
     const status = error ? 'error' : 'uploading'
     setState([
       ...latest(),
-      { key, filename: file.name, mimeType, size: file.size, status, progress: 0, error, ref: null },
+      { key, filename: shownFileName(file.name), mimeType, size: file.size, status, progress: 0, error, ref: null },
     ])
     if (error || !upload || !target) return
 

@@ -1,4 +1,5 @@
 import { isMailAddress } from '@zenqo/contracts/fields.ts'
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 
@@ -14,9 +15,15 @@ export const addressesOf = (chips: readonly RecipientChip[]) => chips.map(({ ema
 
 const piecesOf = (text: string, separator: RegExp) => text.split(separator).flatMap(piece => piece.trim() || [])
 
+/** The name goes where it would show another address than the one that is written to. */
+export function toChip({ email, name }: { email: string; name?: string | null | undefined }): RecipientChip {
+  const shown = shownPersonName(name, email)
+  return shown ? { email, name: shown } : { email }
+}
+
 function namedChip(piece: string): RecipientChip | null {
   const [, name, address] = NAME_AND_ADDRESS.exec(piece) ?? []
-  return name && address ? { name: name.trim(), email: address.toLowerCase() } : null
+  return name && address ? toChip({ name, email: address.toLowerCase() }) : null
 }
 
 /** Validates nothing, so that a bad address stays visible. */
@@ -25,7 +32,7 @@ export const parseRecipients = (text: string): RecipientChip[] =>
 
 export function parseInitialChips(value: ComposeInitial['to'] = []): RecipientChip[] {
   if (typeof value === 'string') return parseRecipients(value)
-  return value.map(({ email, name }) => (name ? { email, name } : { email }))
+  return value.map(toChip)
 }
 
 /** The addresses in typed or pasted text that are not chips yet. Anything else in it is skipped. */

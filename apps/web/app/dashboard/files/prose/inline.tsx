@@ -1,4 +1,5 @@
 import type { InlineNode } from '@zenqo/contracts/documents/blocks.ts'
+import { namesAnotherHost } from '../../navigation/link-label.ts'
 import { Link } from '../../navigation/link.tsx'
 import { documentHref } from './document-href.ts'
 import { DocumentEntityPill } from './entity-pill.tsx'
@@ -7,6 +8,11 @@ const NEW_WINDOW = { target: '_blank', rel: 'noopener noreferrer nofollow' }
 
 export const Inline = ({ nodes }: { nodes: readonly InlineNode[] }) =>
   nodes.map((node, index) => <Node key={index} node={node} />)
+
+function textOf(node: InlineNode): string {
+  if ('text' in node) return node.text
+  return 'children' in node ? node.children.map(textOf).join('') : ''
+}
 
 function Node({ node }: { node: InlineNode }) {
   if (node.type === 'entity') return <DocumentEntityPill {...node} />
@@ -30,7 +36,7 @@ function Node({ node }: { node: InlineNode }) {
       {...(!href.startsWith('/') && NEW_WINDOW)}
       className="text-ink-1 underline decoration-ink-4 underline-offset-4 hover:decoration-ink-1"
     >
-      {children}
+      {namesAnotherHost(textOf(node), href) ? href : children}
     </Link>
   )
 }

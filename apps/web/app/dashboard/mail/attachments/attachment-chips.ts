@@ -1,5 +1,6 @@
 import { decodeLeniently, normalizeStoredContentId } from '@zenqo/contracts/mail/content-id.ts'
 import { ATTACHMENTS_PATH } from '@zenqo/contracts/mail/effects.ts'
+import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
 import type { ResolveCid } from '../../mail-body/inline-images.ts'
 import { type AttachmentRef, storedAttachmentRefs } from '../../mailbox/attachment-ref.ts'
@@ -57,7 +58,7 @@ const readEntries = (attachments: unknown) =>
     return {
       key,
       id: textOf(entry['id']) || null,
-      filename: textOf(entry['filename']) ?? textOf(entry['name']) ?? '',
+      filename: shownFileName(textOf(entry['filename']) ?? textOf(entry['name']) ?? ''),
       mimeType: textOf(entry['mimeType']) ?? textOf(entry['contentType']),
       size: typeof entry['size'] === 'number' && entry['size'] > 0 ? entry['size'] : null,
       contentId: normalizeStoredContentId(textOf(entry['contentId']) ?? ''),

@@ -1,3 +1,4 @@
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import type { MailboxMessage, Recipient } from '@zenqo/local-db/display/mail.ts'
 import type { ComposeInitial, RecipientChip } from '../../compose/compose-initial.ts'
 import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
@@ -95,7 +96,7 @@ export function replyLead([first]: Chips, parent: MailboxMessage, contactFirstNa
   return (
     nameIfAddressed(parent.fromEmail, contactFirstName) ||
     first.name?.trim() ||
-    nameIfAddressed(parent.replyTo, parent.fromName) ||
+    nameIfAddressed(parent.replyTo, shownPersonName(parent.fromName, parent.replyTo)) ||
     first.email.trim()
   )
 }

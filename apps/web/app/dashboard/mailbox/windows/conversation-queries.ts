@@ -1,3 +1,4 @@
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { snippetText } from '@zenqo/local-db/display/read-fields.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
@@ -80,7 +81,7 @@ export const rowToConversationEmail = (row: ConversationRow): ConversationEmail 
   id: row.id,
   messageId: row.message_id,
   accountId: row.connection_id,
-  fromName: row.from_name ?? row.from_email ?? 'Unknown',
+  fromName: shownPersonName(row.from_name, row.from_email) ?? row.from_email ?? 'Unknown',
   fromEmail: row.from_email,
   fromContactId: row.from_contact_id,
   photoUrl: row.from_photo_url,

@@ -1,5 +1,6 @@
 import type { Approval } from '@zenqo/contracts/chat/approval.ts'
 import type { EntityRef } from '@zenqo/contracts/chat/mutation-receipt.ts'
+import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { lazy, Suspense, type ReactNode } from 'react'
 import { chatFileSize } from '../../files/file-labels.ts'
@@ -50,7 +51,7 @@ export function ApprovalPreview({ preview }: Pick<Approval, 'preview'>) {
           {attachments.map(({ filename, size }, index) => (
             <li key={index} className="flex items-center gap-1.5">
               <AttachmentIcon size={14} className="shrink-0 text-ink-3" />
-              <span className="truncate">{filename}</span>
+              <span className="truncate">{shownFileName(filename)}</span>
               <span className="shrink-0 text-ink-3">{chatFileSize(size)}</span>
             </li>
           ))}
