@@ -17,11 +17,12 @@ const unclear = (message: string): SendOutcome => ({ kind: 'transient', message 
 
 /** As for any change, but the server has to say what it has instead, or what it has made. */
 export function classifyGroupAnswer(
-  { status, body }: Answer,
+  answer: Answer,
   op: OutboxOp,
   command: GroupCommand,
   scope: AccountScope,
 ): SendOutcome {
+  const { status, body } = answer
   const isRefusal = status >= 400 && status < 500 && ![408, 425, 426, 429].includes(status)
   if (isRefusal) {
     if (Object(body).code === 'AUTH_REQUIRED') return classifyAnswer({ status: 401, body })
@@ -32,7 +33,7 @@ export function classifyGroupAnswer(
     if (recovery.resolvedGroupId) return unclear('Group alias does not match an acknowledged creation')
     return { kind: 'rejected', code: refusal.code, message: refusal.message ?? 'Group mutation rejected', recovery }
   }
-  const outcome = classifyAnswer({ status, body })
+  const outcome = classifyAnswer(answer)
   if (outcome.kind !== 'success' || !groupSuccessNeedsRecovery(command)) return outcome
   const { data: success } = Success.safeParse(outcome.data)
   const recovery = success && parseGroupRecovery(success.recovery, op, command, scope)

@@ -10,8 +10,9 @@ test.each<[status: number, body: unknown, outcome: object]>([
   [201, {}, { kind: 'transient', message: 'server 201' }],
   [401, { code: 'AUTH_REQUIRED' }, { kind: 'transient', retryReason: 'AUTH_REQUIRED' }],
   [403, { code: 'AUTH_FORBIDDEN' }, { kind: 'rejected', code: 'AUTH_FORBIDDEN', message: 'auth 403' }],
-  [403, undefined, { kind: 'transient', message: 'auth 403: unclassified response' }],
-  [404, undefined, { kind: 'rejected', code: 'NOT_FOUND' }],
+  [403, {}, { kind: 'transient', message: 'auth 403: unclassified response' }],
+  [404, {}, { kind: 'rejected', code: 'NOT_FOUND' }],
+  [404, undefined, { kind: 'transient' }],
   [408, {}, { kind: 'transient' }],
   [409, { message: '' }, { kind: 'rejected', code: 'CONFLICT', message: 'optimistic concurrency conflict' }],
   [422, { message: 'x' }, { kind: 'rejected', code: 'VALIDATION' }],
@@ -20,7 +21,8 @@ test.each<[status: number, body: unknown, outcome: object]>([
   [426, { code: 'SCHEMA_VERSION_REQUIRED', ...upgrade }, { kind: 'transient' }],
   [429, { code: 'NOT_FOUND' }, { kind: 'transient' }],
   [400, { code: 'NOT_FOUND', message: 'Gone' }, { kind: 'rejected', code: 'NOT_FOUND', message: 'Gone' }],
-  [413, undefined, { kind: 'rejected', code: 'VALIDATION', message: 'server 413' }],
+  [413, {}, { kind: 'rejected', code: 'VALIDATION', message: 'server 413' }],
+  [413, 'Too large', { kind: 'transient' }],
   [503, { code: 'VALIDATION' }, { kind: 'transient', message: 'server 503' }],
 ])('%i %j', (status, body, outcome) => {
   expect(classifyAnswer({ status, body })).toMatchObject(outcome)

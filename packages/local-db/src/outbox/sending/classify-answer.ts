@@ -5,6 +5,8 @@ export interface Answer {
   status: number
   /** Parsed JSON; undefined when it is none. */
   body: unknown
+  /** What came is for a person to read: a gateway's sign-in, or word of maintenance. */
+  isWebPage?: boolean
 }
 
 const Text = z.string().min(1)
@@ -20,8 +22,13 @@ const SchemaUpgrade = z.object({
 const Success = z.object({ data: z.unknown() })
 
 /** What the server's answer means for the change that it was sent. */
-export function classifyAnswer({ status, body }: Answer): SendOutcome {
-  const { code, message } = Details.safeParse(body).data ?? {}
+export function classifyAnswer({ status, body, isWebPage = false }: Answer): SendOutcome {
+  const details = Details.safeParse(body).data
+  // The server itself says why it refuses a change. Without that, something before it has answered.
+  if (isWebPage || (status >= 400 && !details)) {
+    return { kind: 'transient', message: `server ${status}: unclassified response` }
+  }
+  const { code, message } = details ?? {}
   switch (status) {
     case 200:
       return { kind: 'success', data: Success.safeParse(body).data?.data }

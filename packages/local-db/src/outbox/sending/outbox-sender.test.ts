@@ -63,8 +63,16 @@ test.each([
   expect(await outcome).toMatchObject({ kind: 'transient' })
 })
 
+test.each([
+  ['a web page', '<h1>Maintenance</h1>', 'transient'],
+  ['an empty body', '', 'success'],
+])('a 200 with %s', async (_name, body, kind) => {
+  const { outcome } = send({}, () => new Response(body, { headers: { 'content-type': 'text/html; charset=utf-8' } }))
+  expect(await outcome).toMatchObject({ kind })
+})
+
 test('an answer counts for nothing when the account was left meanwhile', async () => {
-  const { fence, outcome } = send({}, () => new Response(null, { status: 404 }))
+  const { fence, outcome } = send({}, () => Response.json({}, { status: 404 }))
   fence.close()
   expect(await outcome).toMatchObject({ kind: 'transient' })
 })

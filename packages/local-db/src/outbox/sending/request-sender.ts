@@ -46,7 +46,9 @@ export async function sendRequest(
       body,
       signal: AbortSignal.any([signal, limit.signal]),
     })
-    const answer = { status: response.status, body: parse(await response.text()) }
+    const text = await response.text()
+    const isWebPage = text !== '' && /^text\/html\b/i.test(response.headers.get('content-type') ?? '')
+    const answer = { status: response.status, body: parse(text), isWebPage }
     fence.assert(stamp)
     if (isAboutAccess(answer.body)) return { kind: 'transient', message: 'The server refused access' }
     return classify(answer)
