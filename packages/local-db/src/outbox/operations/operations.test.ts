@@ -44,7 +44,8 @@ beforeEach(async () => {
     VALUES ('${mail}', ${mine}, '${account}', 'a', 't', '${thread}', 'inbox', false, '', 'Ann'),
       ('${loose}', ${mine}, '${account}', 'b', 't', NULL, 'inbox', false, NULL, 'Ann'),
       ('${draft}', ${mine}, '${account}', 'c', 't', '${thread}', 'drafts', true, 'Draft', NULL),
-      ('${sent}', ${mine}, '${account}', 'd', 't', '${thread}', 'sent', false, 'Sent', NULL);
+      ('${sent}', ${mine}, '${account}', 'd', 't', '${thread}', 'sent', false, 'Sent', NULL),
+      ('${id(60)}', ${mine}, '${account}', 'e', 't', '${thread}', 'scheduled', false, 'Later', NULL);
     INSERT INTO contact_notes (id, user_id, workspace_id, contact_id, content, company_mentions, is_ai_generated)
       VALUES ('${note}', ${mine}, '${ann}', 'Hi', '[{"companyId": "${company}"}]', true);
     INSERT INTO tasks (id, user_id, workspace_id, title, completed, status) VALUES ('${task}', ${mine}, 'Call', true, 'completed');`)
@@ -64,7 +65,7 @@ const tab = { ...split, enabled: true, senderDomains: [], senderEmails: [], expe
 
 test.each<[string, Operation, unknown, string, object[]]>([
   [
-    'a conversation moves with its loose mails, without its drafts',
+    'a conversation moves with its loose mails, without its drafts and scheduled replies',
     operations.inboxConversationAct,
     { conversationId: thread, action: 'archive' },
     folders,
@@ -73,6 +74,7 @@ test.each<[string, Operation, unknown, string, object[]]>([
       { id: loose, folder: 'archive' },
       { id: draft, folder: 'drafts' },
       { id: sent, folder: 'archive' },
+      { id: id(60), folder: 'scheduled' },
     ],
   ],
   [

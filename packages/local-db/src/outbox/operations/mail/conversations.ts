@@ -66,13 +66,13 @@ export const inboxConversationAct = defineOperation({
 
 const CONVERSATION_GONE = 'This conversation is no longer available.'
 
-/** A conversation that is still shown, with its mails. Drafts don't move with the others. */
+/** A conversation that is still shown, with its mails. Drafts and scheduled replies don't move with the others. */
 async function readConversation({ localDb, userId, workspaceId }: LocalMutationContext, id: string) {
   const { rows } = await localDb.query<{ message_count: number; message_ids: string[] }>(
     `SELECT message_count, ARRAY (
        SELECT message.id FROM mailbox_messages AS message
        WHERE message.user_id = thread.user_id AND message.workspace_id = thread.workspace_id
-         AND message.connection_id = thread.connection_id AND NOT is_draft AND folder <> 'drafts'
+         AND message.connection_id = thread.connection_id AND NOT is_draft AND folder NOT IN ('drafts', 'scheduled')
          AND (conversation_id = thread.id OR (conversation_id IS NULL AND message.thread_id = thread.thread_id))
      ) AS message_ids
      FROM mail_threads AS thread
