@@ -1,5 +1,6 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
+import { findNextChange, WAITING_CHANGES_SQL, type WaitingChange } from '@zenqo/local-db/outbox/queue/next-change.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import type { Acquisition } from '@zenqo/local-db/replication/slices/acquisition.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
@@ -42,9 +43,37 @@ const SLICES = [
   ]),
 ]
 
+/**
+ * At one change in ten the server fails until it is mended. To save the wait, that begins with the last attempt before the
+ * others go on without it.
+ */
+const isFailing = (key: string) => /[0-2]$/.test(key)
+const FAIL_FOR_LONG_SQL = `
+  CREATE FUNCTION _fail_for_long() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
+    IF NEW.idempotency_key ~ '[0-2]$' THEN NEW.attempts = 49; END IF;
+    RETURN NEW;
+  END $$;
+  CREATE TRIGGER fail_for_long BEFORE INSERT ON _outbox FOR EACH ROW EXECUTE FUNCTION _fail_for_long();`
+
+/** Pairs of changes that must reach the server in their order: one touches a row that the other touches or names. */
+const IN_ORDER_SQL = `
+  SELECT earlier.key AS earlier, later.key AS later FROM _queued AS earlier JOIN _queued AS later
+  ON earlier.id < later.id AND (earlier.touched && later.named OR (earlier.op ~ '^group' AND later.op ~ '^group'))`
+
 /** Notes every change that was queued, and every commit that took back for the moment what one did to a row. */
 const WATCH_SQL = `
-  CREATE TABLE _queued (id text PRIMARY KEY, key text, op text, row_ids jsonb, at timestamptz);
+  CREATE TABLE _queued (
+    id text PRIMARY KEY, key text, op text, row_ids jsonb, at timestamptz, touched text[], named text[]
+  );
+  CREATE FUNCTION _ids_in(value jsonb) RETURNS text[] LANGUAGE sql AS $$
+    SELECT array_agg(found[1]) FROM regexp_matches(value::text, '[0-9a-f]{8}-[0-9a-f-]{27}', 'g') AS found
+  $$;
+  CREATE FUNCTION _note_touched() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
+    UPDATE _queued SET touched = _ids_in(NEW.affected_rows),
+      named = _ids_in(jsonb_build_array(NEW.affected_rows, NEW.submitted_payload)) WHERE id = NEW.operation_id;
+    RETURN NULL;
+  END $$;
+  CREATE TRIGGER note AFTER INSERT ON _outbox_submissions FOR EACH ROW EXECUTE FUNCTION _note_touched();
   CREATE FUNCTION _note_queued() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
     INSERT INTO _queued VALUES (NEW.id, NEW.idempotency_key, NEW.op,
       CASE WHEN NEW.op ~ '^(task|note)[.]' THEN NEW.payload -> 'id' ELSE NEW.payload -> 'messageIds' END,
@@ -72,9 +101,21 @@ const WATCH_SQL = `
 
 /** Two windows of one mirror, one of which leads. Any can go at any moment, and answers get lost on the way. */
 async function openWindows(mirror: TestMirror, server: StoppableServer, random: Random) {
+  /** The changes up to this key have no more trouble. */
+  let mended = ''
+  /** What comes in the place of the server's answer. */
+  function replace(key: string) {
+    if (isFailing(key)) return new Response(null, { status: 500 })
+    if (random.chance(0.03)) return new Response('<h1>Sign in</h1>', { headers: { 'content-type': 'text/html' } })
+    return random.chance(0.03) ? new Response(null, { status: random.pick([400, 404, 413, 422]) }) : null
+  }
   async function request(url: string, init: RequestInit) {
+    const key = new Headers(init.headers).get('x-idempotency-key') ?? ''
+    const isTroubled = key > mended
+    const replaced = isTroubled && replace(key)
+    if (replaced) return replaced
     const response = await server.request(url, init)
-    if (url.includes('/api/sync/') && random.chance(0.2)) throw new Error('The answer was lost')
+    if (isTroubled && random.chance(0.2)) throw new Error('The answer was lost')
     if (!url.includes('subset__') && random.chance(0.4)) await sleep(random.integer(1, 60))
     return response
   }
@@ -85,6 +126,7 @@ async function openWindows(mirror: TestMirror, server: StoppableServer, random: 
   const windows = [await open(), await open()]
   let leader = windows[0]!
   let stop = leader.lead()
+  const wake = () => windows.forEach(window => window.wake())
   function elect() {
     leader = random.pick(windows)
     stop = leader.lead()
@@ -92,7 +134,14 @@ async function openWindows(mirror: TestMirror, server: StoppableServer, random: 
   return {
     windows,
     faults,
-    wake: () => windows.forEach(window => window.wake()),
+    wake,
+    /** An hour later, the server takes all the changes that there are. */
+    async mend() {
+      const { rows } = await mirror.engine.query<{ key: string }>('SELECT max(key) AS key FROM _queued')
+      mended = rows[0]?.key ?? ''
+      await mirror.engine.query('UPDATE _outbox SET next_retry_at = 0')
+      wake()
+    },
     async changeLeader() {
       await stop()
       elect()
@@ -113,17 +162,18 @@ async function openWindows(mirror: TestMirror, server: StoppableServer, random: 
 }
 
 test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
-  'round %i: whatever happens to server, network and windows, every confirmed change arrives once, in order',
+  'round %i: whatever happens to server, network and windows, every confirmed change arrives once, and after what it depends on',
   { timeout: 150_000 },
   async (round, { signal, onTestFinished }) => {
     const random = createRandom(`outbox round ${round}`)
     const [database, mirror] = await Promise.all([openServerDatabase(), openTestMirror({ admission: account })])
-    await mirror.engine.exec(WATCH_SQL)
+    await mirror.engine.exec(WATCH_SQL + FAIL_FOR_LONG_SQL)
+    await database.write(transaction => transaction.exec(`ALTER TYPE message_status ADD VALUE 'queued'`))
     await database.write(transaction =>
       transaction.query('INSERT INTO workspaces (name, owner_id) VALUES ($1, $2)', ['Other', account.userId]),
     )
     const server = await startStoppableServer(database)
-    const { windows, faults, wake, changeLeader, lose, close } = await openWindows(mirror, server, random)
+    const { windows, faults, wake, mend, changeLeader, lose, close } = await openWindows(mirror, server, random)
     onTestFinished(async () => {
       await close()
       await server.stop()
@@ -153,6 +203,20 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
         },
       ],
       [8, () => database.write(transaction => changeAtRandom(transaction, account, random))],
+      // The mirror can't take such a row.
+      [
+        3,
+        () =>
+          database.write(transaction =>
+            transaction.query(
+              `UPDATE mailbox_messages SET status = 'queued' WHERE id = (
+                 SELECT id FROM mailbox_messages ORDER BY md5(id::text || $1) LIMIT 1
+               )`,
+              [random.hex(6)],
+            ),
+          ),
+      ],
+      [2, mend],
       [1, server.stop],
       [8, server.start],
       [
@@ -174,23 +238,40 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
       await sleep(random.integer(0, 20), null, { signal })
     }
 
+    await server.stop()
     await server.start()
     wake()
     const untilTrue = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 })
+    await untilTrue(async () => {
+      const { rows } = await mirror.engine.query<WaitingChange>(WAITING_CHANGES_SQL, [account.workspaceId])
+      expect(findNextChange(rows, () => false)).toBeUndefined()
+    })
+    await mend()
+    await database.write(transaction =>
+      transaction.exec(`UPDATE mailbox_messages SET status = 'received' WHERE status = 'queued'`),
+    )
     await untilTrue(async () => expect(await read('SELECT op, last_error FROM _outbox ORDER BY id')).toEqual([]))
     await untilTrue(async () => {
       const compared = await database.read(reader => compareSlices(mirror.engine, reader, account))
       expect({ ...compared, fresh: compared.fresh > 0 }).toEqual({ differences: [], fresh: true, stale: 0 })
     })
     const readJournal = async (condition: string) =>
-      (await database.read(reader => reader.query(`SELECT key FROM _journal WHERE ${condition} ORDER BY number`))).rows
+      (
+        await database.read(reader =>
+          reader.query<{ key: string }>(`SELECT key FROM _journal WHERE ${condition} ORDER BY number`),
+        )
+      ).rows
     const journal = await readJournal('true')
-    expect(journal).toEqual(await read('SELECT key FROM _queued ORDER BY id'))
+    const sortedKeys = (rows: { key: string }[]) => rows.map(({ key }) => key).toSorted()
+    expect(sortedKeys(journal)).toEqual(sortedKeys(await read('SELECT key FROM _queued')))
     expect(journal).toHaveLength(confirmed)
+    const places = new Map(journal.map(({ key }, place) => [key, place]))
+    const { rows: pairs } = await mirror.engine.query<{ earlier: string; later: string }>(IN_ORDER_SQL)
+    expect(pairs.filter(({ earlier, later }) => places.get(earlier)! > places.get(later)!)).toEqual([])
     // The server refuses only what is about something that it has lost meanwhile, and the user can learn of each.
     const refused = await readJournal('status <> 200')
-    expect(refused).toEqual(
-      await read("SELECT dropped_payload #>> '{op,idempotencyKey}' AS key FROM _conflict_log ORDER BY row_id"),
+    expect(sortedKeys(refused)).toEqual(
+      sortedKeys(await read("SELECT dropped_payload #>> '{op,idempotencyKey}' AS key FROM _conflict_log")),
     )
     expect(await readJournal('status NOT IN (200, 404, 409)')).toEqual([])
     expect(journal.length - refused.length).toBeGreaterThan(10)

@@ -156,20 +156,22 @@ test('a database that cannot go on ends it for good', async () => {
   expect(mirror.getValue()).toMatchObject({ status: 'error', error: { cause: failure } })
 })
 
-const change = (status: string, op = 'task.create', workspace = workspaceId) =>
+const change = (status: string, op = 'task.create', attempts = 0) =>
   store.engine.query(
-    `INSERT INTO _outbox (id, idempotency_key, op, payload, workspace_id, next_retry_at, status, created_at, updated_at)
-     VALUES ('a', 'a', $1, '{}', $2, 0, $3, 0, 0)`,
-    [op, workspace, status],
+    `INSERT INTO _outbox (id, idempotency_key, op, payload, workspace_id, attempts, next_retry_at, status, created_at,
+       updated_at)
+     VALUES ('a', 'a', $1, '{}', $2, $3, 0, $4, 0, 0)`,
+    [op, workspaceId, attempts, status],
   )
 
 test.each([
   { has: 'nothing to send', canDelete: true, canLeave: true },
   { has: 'a change on its way', status: 'syncing', canDelete: false, canLeave: false },
+  { has: 'a change that the server fails at', status: 'pending', attempts: 50, canDelete: false, canLeave: true },
   { has: 'a change that the server refused', status: 'failed', canDelete: false, canLeave: true },
   { has: 'feedback for later', status: 'pending', op: 'support.feedback', canDelete: false, canLeave: true },
-])('who leaves with $has', async ({ status, op, canDelete, canLeave }) => {
-  if (status) await change(status, op)
+])('who leaves with $has', async ({ status, op, attempts, canDelete, canLeave }) => {
+  if (status) await change(status, op, attempts)
   open()
   await untilStatus('open')
   const leaving = prepareLocalSessionDeparture(userId)

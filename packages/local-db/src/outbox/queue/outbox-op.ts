@@ -56,3 +56,6 @@ export const FEEDBACK_OPERATION = 'support.feedback'
 
 /** SQL that finds the changes that are sent one after another. */
 export const ORDERED_SQL = `status IN ('pending', 'syncing') AND op <> '${FEEDBACK_OPERATION}'`
+
+/** From then on a change is tried every hour. */
+export const MAX_ATTEMPTS_BEFORE_PARK = 50

@@ -4,18 +4,10 @@ import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import { protectRows } from '../../replication/rows/protect-rows.ts'
 import { tableKey } from '../../replication/table-key.ts'
-import { GROUP_OPERATIONS } from '../groups/group-command.ts'
 import { findOperation } from '../operations/catalogue.ts'
 import type { DeliveredRows, LocalMutationContext } from '../operations/operation.ts'
+import { ABOUT_WHOLE_TABLES } from '../queue/about-whole-tables.ts'
 import { ORDERED_SQL } from '../queue/outbox-op.ts'
-
-/** By table: the changes that can be about any of its rows, whichever there are. */
-const ABOUT_WHOLE_TABLES: Readonly<Record<string, readonly string[]>> = {
-  mailbox_messages: ['mail.emptyTrash'],
-  feed_events: ['feed.markAllRead'],
-  contact_lists: GROUP_OPERATIONS,
-  contact_list_members: GROUP_OPERATIONS,
-}
 
 /**
  * Makes waiting changes again over delivered rows: those that touch one of them, and all later ones that share a row with

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { createLogger } from '../../engine/logging/logger.ts'
 import type { Complete } from '../../replication/delivery/save-page.ts'
 import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
-import { rowsOf } from '../operations/operation.ts'
+import { type AffectedRow, rowsOf } from '../operations/operation.ts'
 import { enqueueOp } from '../queue/enqueue-op.ts'
 import { makeOp, type OutboxOp } from '../queue/outbox-op.ts'
 import { CONFLICT_LOG_CAPACITY } from './conflict-log.ts'
@@ -25,12 +25,12 @@ beforeEach(async () => {
 })
 
 const scope = () => mirror.db.admission.admission
-/** Queues changes of tasks, and answers them. */
-async function enqueue(...changes: Partial<OutboxOp>[]) {
+/** Queues changes, and returns them. Each touches a task of its own unless it says otherwise. */
+async function enqueue(...changes: (Partial<OutboxOp> & { targets?: AffectedRow[] })[]) {
   const queued: OutboxOp[] = []
-  for (const change of changes) {
+  for (const { targets = rowsOf('tasks', [crypto.randomUUID()]), ...change } of changes) {
     const made = makeOp({ op: 'task.complete', payload: {}, workspaceId: scope().workspaceId }, time.now())
-    const intent = { ...scope(), targets: rowsOf('tasks', [crypto.randomUUID()]) }
+    const intent = { ...scope(), targets }
     queued.push(await enqueueOp(mirror.engine, { ...made, ...change }, intent))
   }
   return queued
@@ -111,6 +111,43 @@ test('after fifty attempts there is one an hour', async () => {
   startFlusher(() => FAILED)
   await untilRead('SELECT attempts, next_retry_at, status FROM _outbox', [
     { attempts: 50, next_retry_at: op!.createdAt + HOUR_MS, status: 'pending' },
+  ])
+})
+
+test('a change that the server has failed at for long holds back only what depends on it', async () => {
+  const [contact, list, mail] = Array.from({ length: 3 }, () => crypto.randomUUID())
+  const failing = { attempts: 49 }
+  await enqueue(
+    { ...failing, op: 'contact.create', targets: rowsOf('contacts', [contact]) },
+    { op: 'note.create', payload: { contactId: contact!.toUpperCase() } },
+    { ...failing, op: 'mail.untrash', targets: rowsOf('mailbox_messages', [mail]) },
+    { op: 'mail.archive', targets: rowsOf('mailbox_messages', [mail]) },
+    { op: 'mail.emptyTrash', targets: [] },
+    { ...failing, op: 'group.delete', targets: rowsOf('contact_lists', [list]) },
+    { op: 'group.reorder', targets: [] },
+    { op: 'task.create' },
+  )
+  let isMended = false
+  const mended: string[] = []
+  const { handler, sent } = startFlusher(({ op, attempts }) => {
+    if (isMended) mended.push(op)
+    return isMended || attempts === 0 ? { kind: 'success' } : FAILED
+  })
+  await untilRead("SELECT op FROM _outbox WHERE op = 'task.create'", [])
+  expect(sent).toEqual(['contact.create', 'mail.untrash', 'group.delete', 'task.create'])
+
+  isMended = true
+  await time.advance(HOUR_MS)
+  handler.news?.()
+  await untilRead('SELECT op FROM _outbox', [])
+  expect(mended).toEqual([
+    'contact.create',
+    'note.create',
+    'mail.untrash',
+    'mail.archive',
+    'mail.emptyTrash',
+    'group.delete',
+    'group.reorder',
   ])
 })
 

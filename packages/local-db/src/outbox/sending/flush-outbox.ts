@@ -11,6 +11,7 @@ import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
+import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
 import { recordConflict } from './conflict-log.ts'
 import { postpone } from './postpone.ts'
@@ -31,8 +32,9 @@ export interface FlusherOptions {
 }
 
 /**
- * Sends the workspace's changes one after another, in the order in which they were made; feedback goes its own way. Ends
- * with the signal, or when the server takes nothing more from this client.
+ * Sends the workspace's changes one after another, in the order in which they were made, though one that the server fails
+ * at for long holds back only what depends on it; feedback goes its own way. Ends with the signal, or when the server takes
+ * nothing more from this client.
  */
 export async function flushOutbox(
   options: FlusherOptions,
@@ -55,14 +57,25 @@ export async function flushOutbox(
   const pause = (delayMs: number, until = news.signal) =>
     sleep(time, delayMs, AbortSignal.any([signal, until])).catch(() => {})
 
+  async function readFirst(where: string, ...params: unknown[]) {
+    const { rows } = await db.query<OutboxOp>(
+      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${where} LIMIT 1`,
+      [workspaceId, ...params],
+    )
+    return rows[0]
+  }
+
+  async function findNext() {
+    const first = await readFirst(`${ORDERED_SQL} ORDER BY id`)
+    if (!first || !isStuck(first) || skipsBackoff || first.nextRetryAt <= time.now()) return first
+    const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
+    const next = findNextChange(waiting, ({ next_retry_at }) => next_retry_at <= time.now())
+    return next ? readFirst('id = $2', next.id) : first
+  }
+
   async function flush(isOrdered: boolean) {
     const { signal: isOutdated } = news
-    const { rows } = await db.query<OutboxOp>(
-      `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox WHERE workspace_id = $1 AND ${isOrdered ? `${ORDERED_SQL} ORDER BY id` : DUE_FEEDBACK_SQL}
-       LIMIT 1`,
-      isOrdered ? [workspaceId] : [workspaceId, Math.floor(time.now()) + IDLE_INTERVAL_MS],
-    )
-    const [op] = rows
+    const op = await (isOrdered ? findNext() : readFirst(DUE_FEEDBACK_SQL, Math.floor(time.now()) + IDLE_INTERVAL_MS))
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
     // A first attempt never waits, though the clock may have been set back since the change was made.
     const waitMs = isOrdered && (skipsBackoff || op.attempts === 0) ? 0 : op.nextRetryAt - time.now()

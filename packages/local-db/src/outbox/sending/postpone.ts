@@ -1,9 +1,8 @@
 import { backoffMs } from '@zenqo/contracts/backoff.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
-import type { OutboxOp } from '../queue/outbox-op.ts'
+import { MAX_ATTEMPTS_BEFORE_PARK, type OutboxOp } from '../queue/outbox-op.ts'
 import type { SendOutcome } from './send-outcome.ts'
 
-const MAX_ATTEMPTS_BEFORE_PARK = 50
 const PARK_INTERVAL_MS = 3_600_000
 const AUTH_REQUIRED_RETRY_PREFIX = 'AUTH_REQUIRED:'
 

@@ -1,18 +1,14 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { findNextChange, WAITING_CHANGES_SQL, type WaitingChange } from '../../outbox/queue/next-change.ts'
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
 
 const TIMEOUT_MS = 10_000
 
-/** Feedback can be parked for days, and a failed change is never sent by itself. */
-const PENDING_SQL = `
-  SELECT EXISTS (
-    SELECT FROM _outbox
-    WHERE workspace_id = $1 AND status IN ('pending', 'syncing') AND op <> 'support.feedback'
-  ) AS pending`
+const WAITING_SQL = `SELECT coalesce(json_agg(change), '[]') AS waiting FROM (${WAITING_CHANGES_SQL}) AS change`
 
 /**
- * Waits until the server has the user's changes, and returns whether it has. While the lease has lapsed nothing can be
- * sent: that keeps nobody from leaving, since the store stays.
+ * Waits until the server has the user's changes, and returns whether it has. A lapsed lease, or a change that the server
+ * has failed at for long, keeps nobody from leaving: the store stays then.
  */
 export async function waitForLocalChanges(
   db: AdmittedDb,
@@ -24,11 +20,11 @@ export async function waitForLocalChanges(
   })
   const timer = time.after(timeoutMs, () => settle(false))
   const fail = () => settle(db.admission.accessState === 'locked')
-  const watching = db.live.query<{ pending: boolean }>(
-    PENDING_SQL,
+  const watching = db.live.query<{ waiting: WaitingChange[] }>(
+    WAITING_SQL,
     [db.admission.admission.workspaceId],
     // A lapse delivers no row at all, which says nothing.
-    ([answer]) => answer?.pending === false && settle(true),
+    ([answer]) => answer && !findNextChange(answer.waiting, () => false) && settle(true),
     fail,
   )
   watching.catch(fail)

@@ -1,0 +1,54 @@
+import { ABOUT_WHOLE_TABLES } from './about-whole-tables.ts'
+import { MAX_ATTEMPTS_BEFORE_PARK, ORDERED_SQL } from './outbox-op.ts'
+
+/** A change in the queue, by what decides on its turn. */
+export interface WaitingChange {
+  id: string
+  op: string
+  attempts: number
+  next_retry_at: number
+  /** The rows that it touches. */
+  row_ids: string[]
+  tables: string[]
+  /** All ids in its payload. */
+  named_ids: string[]
+}
+
+/** SQL of the workspace $1's queue, in its order. */
+export const WAITING_CHANGES_SQL = `
+  SELECT id, op, attempts, next_retry_at, coalesce(row_ids, '{}') AS row_ids, coalesce(tables, '{}') AS tables, ARRAY(
+    SELECT lower(match[1]) FROM regexp_matches(payload::text, '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}', 'gi') AS match
+  ) AS named_ids
+  FROM _outbox LEFT JOIN (
+    SELECT operation_id, array_agg(row_id) AS row_ids, array_agg(DISTINCT split_part(table_name, ':', 2)) AS tables
+    FROM _sync_protected_rows GROUP BY operation_id
+  ) AS touched ON operation_id = id
+  WHERE workspace_id = $1 AND ${ORDERED_SQL} ORDER BY id`
+
+/** A change that the server fails at again and again holds back only what depends on it. */
+export const isStuck = ({ attempts }: { attempts: number }) => attempts >= MAX_ATTEMPTS_BEFORE_PARK
+
+/**
+ * The first change that depends on none before it. A stuck one is left out unless `isDue`. Undefined when all that wait do
+ * so for stuck ones.
+ */
+export function findNextChange(
+  waiting: readonly WaitingChange[],
+  isDue: (stuck: WaitingChange) => boolean,
+): WaitingChange | undefined {
+  const rowIds = new Set<string>()
+  const tables = new Set<string>()
+  const wholeTables = new Set<string>()
+  for (const change of waiting) {
+    const whole = Object.keys(ABOUT_WHOLE_TABLES).filter(table => ABOUT_WHOLE_TABLES[table]!.includes(change.op))
+    const isHeldBack =
+      [...change.row_ids, ...change.named_ids].some(id => rowIds.has(id)) ||
+      whole.some(table => tables.has(table) || wholeTables.has(table)) ||
+      change.tables.some(table => wholeTables.has(table))
+    if (!isHeldBack && (!isStuck(change) || isDue(change))) return change
+    for (const id of change.row_ids) rowIds.add(id)
+    for (const table of change.tables) tables.add(table)
+    for (const table of whole) wholeTables.add(table)
+  }
+  return undefined
+}
