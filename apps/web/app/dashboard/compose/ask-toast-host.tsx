@@ -19,7 +19,7 @@ const isChatOnScreen = () =>
   location.pathname.startsWith(LEGACY_CHAT_PATH) ||
   [...document.querySelectorAll('[data-thread-row]')].some(row => row.checkVisibility())
 
-const hasComposer = (askId: string | null) => composeSessions().some(session => askIdOf(session) === askId)
+const hasComposer = (askId: string) => composeSessions().some(session => askIdOf(session) === askId)
 
 /** Changes whenever the assistant may have raised or revised an ask. */
 const askSignal = ({ status, messages }: AgentChatState) =>
@@ -44,7 +44,7 @@ function AskToast() {
       isPageVisible: () => document.visibilityState === 'visible',
     }),
   )
-  const { shown, busy, editing } = useSyncExternalStore(store.subscribe, store.getState)
+  const { shown, busy } = useSyncExternalStore(store.subscribe, store.getState)
   const { openAskComposer } = useChatComposer()
   const scheme = useScheme()
 
@@ -61,12 +61,14 @@ function AskToast() {
   }, [store])
 
   const signal = useAgentChatSelector(askSignal)
-  const isEditing = useComposeSessions().some(session => askIdOf(session) === editing)
+  const composers = useComposeSessions()
+    .flatMap(session => askIdOf(session) ?? [])
+    .join()
   const path = usePathname()
   // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each change is a reason to read again
-  useEffect(() => void store.refresh(), [store, signal, isEditing])
+  useEffect(() => void store.refresh(), [store, signal, composers])
   // oxlint-disable-next-line react/exhaustive-effect-dependencies -- the chat comes and goes with the path
-  useEffect(() => store.reconsider(), [store, path])
+  useEffect(() => store.reconsider(), [store, path, composers])
 
   const toastId = shown && `ask:${shown.ask.id}`
   useEffect(() => (toastId ? () => void toast.dismiss(toastId) : undefined), [toastId])
@@ -75,7 +77,9 @@ function AskToast() {
     const { ask, phase } = shown
     const card = (
       <div data-theme={scheme} className="flex w-full justify-end">
+        {/* A changed ask replaces the card, so that no key or click meant for the old version answers the new one. */}
         <AskCard
+          key={ask.actionHash}
           askId={ask.id}
           face={ask.face}
           phase={phase}

@@ -15,27 +15,27 @@ const ask = (id: string, fields: Partial<DeskAsk> = {}): DeskAsk => ({ ...BASE, 
 
 async function setUp(open: DeskAsk[]) {
   const time = createFakeTime(NOW)
-  const server = { open, single: null as DeskAsk | 'gone' | null }
+  const server = { open: open as DeskAsk[] | null, single: null as DeskAsk | 'gone' | null }
+  const composers = new Set<string>()
   const store = createAskToasts({
     time,
     readOpenDeskAsks: async () => server.open,
     readDeskAsk: async () => server.single,
     answerDeskAsk: () => Promise.reject(new Error('The response was lost')),
     refreshAskComposer() {},
-    hasComposer: () => true,
+    hasComposer: id => composers.has(id),
     isPageVisible: () => true,
     isChatOnScreen: () => false,
   })
   await store.refresh()
   const shown = () => `${store.getState().shown?.ask.id} ${store.getState().shown?.phase}`
-  return { store, server, time, shown }
+  return { store, server, time, shown, composers }
 }
 
 test('the newest live ask shows, until it expires or is edited', async () => {
-  const older = ask('older', { openedAt: 1 })
-  const { store, time, shown } = await setUp([
+  const { store, time, shown, composers } = await setUp([
     ask('undated'),
-    older,
+    ask('older', { openedAt: 1 }),
     ask('newer', { openedAt: 2, expiresAt: NOW + 1000 }),
     ask('past its island', { openedAt: 3, islandUntil: NOW }),
     ask('on the phone', { openedAt: 4, origin: 'app', kind: 'linkedin_check' }),
@@ -43,8 +43,25 @@ test('the newest live ask shows, until it expires or is edited', async () => {
   expect(shown()).toBe('newer asking')
   await time.advance(1020)
   expect(shown()).toBe('older asking')
-  await store.edit(older, async () => {})
+  composers.add('older')
+  store.reconsider()
   expect(shown()).toBe('undated asking')
+  composers.add('undated')
+  store.reconsider()
+  expect(store.getState().shown).toBeNull()
+})
+
+test('an ask returns only as it is after its composer has closed', async () => {
+  const { store, server, shown, composers } = await setUp([ask('a', { actionHash: 'old' })])
+  composers.add('a')
+  store.reconsider()
+  composers.clear()
+  server.open = null
+  await store.refresh()
+  expect(store.getState().shown).toBeNull()
+  server.open = [ask('a', { actionHash: 'new' })]
+  await store.refresh()
+  expect([shown(), store.getState().shown?.ask.actionHash]).toEqual(['a asking', 'new'])
 })
 
 test.each([
@@ -56,6 +73,30 @@ test.each([
   server.single = ask('a', { state })
   await store.answer(ask('a'), 'approve')
   expect(shown()).toBe(`a ${phase}`)
+})
+
+test('an approval without a response is not reported as failed while its ask cannot be read', async () => {
+  const { store, server, time, shown } = await setUp([ask('a'), ask('b')])
+  const stop = store.start()
+  server.open = null
+  await store.answer(ask('a'), 'approve')
+  await time.advance(60_000)
+  expect(shown()).toBe('a working')
+  server.single = ask('a', { state: 'done' })
+  await time.advance(5000)
+  expect(shown()).toBe('a done')
+  await time.advance(5000)
+  server.single = null
+  server.open = [ask('b'), ask('c')]
+  await store.answer(ask('b'), 'approve')
+  expect(shown()).toBe('b asking')
+  stop()
+})
+
+test('a lost "Not now" never looks like an approval under way', async () => {
+  const { store, shown } = await setUp([ask('a')])
+  await store.answer(ask('a'), 'not_now')
+  expect(shown()).toBe('a failed')
 })
 
 test('a working ask that is gone stops hiding the others', async () => {

@@ -22,28 +22,27 @@ export interface AskToastServices {
 export interface AskToastState {
   shown: ShownAsk | null
   busy: boolean
-  /** The ask whose compose window was opened from the toast. */
-  editing: string | null
 }
 
 /** Reads the open asks, chooses the one to show, and carries out the user's answer. */
 export function createAskToasts(services: AskToastServices) {
   const { time } = services
-  const view = createObservable<AskToastState>({ shown: null, busy: false, editing: null })
+  const view = createObservable<AskToastState>({ shown: null, busy: false })
   let open: readonly DeskAsk[] = []
   let settled: SettledAsk | null = null
   let busy = false
-  let editing: string | null = null
+  /** Their edits may be newer than `open`. So an ask stays here until the list is read after its composer has closed. */
+  const editedIds = new Set<string>()
   let reading: AbortController | undefined
   let wake: Timer | undefined
 
   function publish() {
     const now = time.now()
     const chatOnScreen = services.isChatOnScreen()
-    const editingId = editing && services.hasComposer(editing) ? editing : null
+    for (const { id } of open) if (services.hasComposer(id)) editedIds.add(id)
     if (settled?.until && settled.until <= now) settled = null
-    const shown = deskAskView({ asks: open, settled, now, chatOnScreen, editingId })
-    view.setState({ shown, busy, editing })
+    const shown = deskAskView({ asks: open, settled, now, chatOnScreen, editedIds })
+    view.setState({ shown, busy })
 
     const deadlines = [settled?.until, shown?.ask.expiresAt, chatOnScreen ? null : shown?.ask.islandUntil]
     const next = Math.min(...deadlines.map(at => (at && at > now ? at : Infinity)))
@@ -55,17 +54,22 @@ export function createAskToasts(services: AskToastServices) {
     reading?.abort()
     reading = new AbortController()
     const { signal } = reading
-    if (editing) services.refreshAskComposer(editing)
+    for (const id of editedIds) services.refreshAskComposer(id)
     // A failed read keeps the last list.
     const asks = await services.readOpenDeskAsks(signal).catch(() => null)
     if (signal.aborted) return
-    open = asks ?? open
+    if (asks) {
+      open = asks
+      editedIds.clear()
+    }
     publish()
     const working = settled
     if (working?.phase !== 'working') return
     const fresh = await services.readDeskAsk(working.ask.id)
     if (signal.aborted || settled !== working) return
-    settled = settleFromRead(working, fresh, time.now())
+    // An approval without a response is not known to be carried out, and must not hide the other asks for good.
+    const isLost = !fresh && asks && working.ask.state === 'open'
+    settled = isLost ? null : settleFromRead(working, fresh, time.now())
     publish()
   }
 
@@ -74,6 +78,8 @@ export function createAskToasts(services: AskToastServices) {
     const outcome = await services.answerDeskAsk(ask, decision).catch(() => null)
     if (outcome && (outcome.status !== 'failed' || outcome.code || outcome.ask)) return outcome
     const fresh = await services.readDeskAsk(ask.id)
+    // It may be under way. The next reads will tell.
+    if (!fresh && decision === 'approve') return { status: 'working', ask: null }
     const wasTaken = fresh !== 'gone' && (fresh?.state === 'claimed' || fresh?.state === 'done')
     return { status: 'failed', code: null, ask: wasTaken ? fresh : null }
   }
@@ -101,7 +107,6 @@ export function createAskToasts(services: AskToastServices) {
       }),
     edit: (ask: DeskAsk, openWindow: (askId: string) => Promise<void>) =>
       whileBusy(async () => {
-        editing = ask.id
         // It fails when the ask has changed or closed, which the next read shows.
         await openWindow(ask.id).catch(() => {})
       }),

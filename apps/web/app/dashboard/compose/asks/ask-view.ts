@@ -32,12 +32,12 @@ interface PickInput {
   asks: readonly DeskAsk[]
   now: number
   chatOnScreen: boolean
-  /** The ask that is open in a compose window. */
-  editingId: string | null
+  /** The asks that are open in a compose window. */
+  editedIds: ReadonlySet<string>
 }
 
-export function pickAskToDraw({ asks, now, chatOnScreen, editingId }: PickInput): string | null {
-  const candidates = asks.filter(ask => ask.id !== editingId && (chatOnScreen || liesAhead(ask.islandUntil, now)))
+export function pickAskToDraw({ asks, now, chatOnScreen, editedIds }: PickInput): string | null {
+  const candidates = asks.filter(ask => !editedIds.has(ask.id) && (chatOnScreen || liesAhead(ask.islandUntil, now)))
   return candidates.toSorted((a, b) => (b.openedAt ?? 0) - (a.openedAt ?? 0))[0]?.id ?? null
 }
 

@@ -1,7 +1,10 @@
 import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
+import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createInviteEditor } from './invite-editor.ts'
 
+const NOW = Date.parse('2030-01-07T11:00:00.000Z')
+const ID = '0190a000-0000-7000-8000-000000000001'
 const event: InviteEvent = {
   title: 'Lunch',
   startIso: '2030-01-07T12:00:00.000Z',
@@ -18,20 +21,62 @@ const event: InviteEvent = {
 
 afterEach(() => void vi.unstubAllGlobals())
 
+function open(time = createFakeTime(NOW)) {
+  const onEnd = vi.fn<() => void>()
+  return { onEnd, editor: createInviteEditor({ askId: ID, actionHash: '0', nonce: 'nonce', event }, onEnd, time) }
+}
+
+/** An ask whose version rises with each edit, and names the one that an answer must expect. */
+function serve() {
+  const server = { version: 0, event, state: 'open', sent: [] as string[], loses: '', isDown: false }
+  const describe = () => ({
+    id: ID,
+    kind: 'calendar_invite',
+    state: server.state,
+    face: { kindLabel: 'Invite', left: 'Not now', verb: 'Send' },
+    accepts: ['session'],
+    actionHash: `${server.version}`,
+    nonce: 'nonce',
+    event: server.event,
+  })
+  const respond = (method = 'GET', body: Record<string, unknown> = {}) => {
+    const { expected, decision, ...change } = body
+    const refuse = (code: string) => Response.json({ code, ask: describe() }, { status: 409 })
+    if (method === 'GET') return Response.json({ ask: describe() })
+    if (server.state !== 'open') return refuse('ASK_CLOSED')
+    if ((expected as { actionHash: string }).actionHash !== `${server.version}`) return refuse('ASK_CHANGED')
+    if (method === 'PATCH') {
+      server.version++
+      server.event = { ...event, ...change }
+      return Response.json({ ask: describe() })
+    }
+    if (decision === 'approve') server.sent.push(server.event.title)
+    server.state = decision === 'approve' ? 'claimed' : 'dismissed'
+    return Response.json({ status: 'accepted', ask: describe() })
+  }
+  vi.stubGlobal('fetch', async (_: string, { method, body }: { method?: string; body?: string }) => {
+    if (server.isDown) throw new TypeError('connection lost')
+    const response = respond(method, body ? JSON.parse(body) : {})
+    if (server.loses !== method) return response
+    server.loses = ''
+    throw new TypeError('connection lost')
+  })
+  return server
+}
+
 test.each([
   ['a gateway’s error page', new Response('<h1>Unavailable</h1>', { status: 503 }), /^Could not reach the server/],
   ['a closed ask', Response.json({ code: 'ASK_CLOSED' }, { status: 409 }), /no longer waiting/],
 ])('declining an invite reports %s truthfully', async (_, response, issue) => {
   vi.stubGlobal('fetch', async () => response)
-  const editor = createInviteEditor({ askId: 'ask', actionHash: 'hash', nonce: 'nonce', event }, () => {})
+  const { editor } = open()
   expect(await editor.decline()).toBe(false)
   expect(editor.getState().issue).toMatch(issue)
 })
 
 test('an invite that is kept for later includes what was typed during its save', async () => {
   const titles: string[] = []
-  const onEnd = vi.fn()
-  const editor = createInviteEditor({ askId: 'ask', actionHash: 'hash', nonce: 'nonce', event }, onEnd)
+  const { editor, onEnd } = open()
   vi.stubGlobal('fetch', async (_: unknown, { body }: { body: string }) => {
     titles.push(JSON.parse(body).title)
     editor.edit({ title: 'Dinner at eight' })
@@ -41,4 +86,54 @@ test('an invite that is kept for later includes what was typed during its save',
   expect(await editor.keep()).toBe(true)
   expect(titles).toEqual(['Dinner', 'Dinner at eight'])
   expect(onEnd).toHaveBeenCalledOnce()
+})
+
+test('an invite whose approval lost its response counts as sent', async () => {
+  const server = serve()
+  server.loses = 'POST'
+  const { editor } = open()
+  expect(await editor.send()).toBe(true)
+  expect(server.sent).toEqual(['Lunch'])
+})
+
+test('while the server is unreachable, an invite is never reported as unsent', async () => {
+  const server = serve()
+  const { editor } = open()
+  server.isDown = true
+  expect(await editor.send()).toBe(false)
+  expect(editor.getState().issue).toMatch(/^Could not reach the server/)
+  Object.assign(server, { isDown: false, state: 'done' })
+  expect(await editor.send()).toBe(true)
+})
+
+test('after a save lost its response, the invite goes out as it was edited last', async () => {
+  const server = serve()
+  const { editor } = open()
+  server.loses = 'PATCH'
+  editor.edit({ title: 'Dinner' })
+  expect(await editor.send()).toBe(false)
+  editor.edit({ title: 'Dinner at eight' })
+  expect(await editor.send()).toBe(true)
+  expect(server.sent).toEqual(['Dinner at eight'])
+})
+
+test.each([
+  ['changed', { version: 7, event: { ...event, title: 'Theirs' } }, /^This invite changed/],
+  ['answered', { state: 'done' }, /no longer waiting/],
+])('edits of an invite that was %s elsewhere are dropped only once the user was told', async (_, state, issue) => {
+  const { editor } = open()
+  Object.assign(serve(), state)
+  editor.edit({ title: 'Dinner' })
+  expect(await editor.keep()).toBe(false)
+  expect(editor.getState().issue).toMatch(issue)
+  expect(await editor.keep()).toBe(true)
+})
+
+test('an invite is not sent once its start has passed', async () => {
+  const server = serve()
+  const time = createFakeTime(NOW)
+  const { editor } = open(time)
+  await time.advance(3_600_000)
+  expect(await editor.send()).toBe(false)
+  expect(server.sent).toEqual([])
 })

@@ -1,17 +1,20 @@
 import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { askInvite } from '../ask-drafts.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import type { AskInvite } from '../compose-sessions.ts'
-import { answerDeskAsk } from '../desk-asks.ts'
+import { answerDeskAsk, readDeskAsk } from '../desk-asks.ts'
 import { SERVER_UNREACHABLE } from '../sending/send-result.ts'
 import { askPath } from '../server/paths.ts'
 import { requestReply, textField } from '../server/reply.ts'
 
 const INVITE_NOT_SENT = 'The invite was not sent. Please try again.'
 const INVITE_CHANGED = 'This invite changed. Close it and open it again from the card.'
-const UNKNOWN_GUEST = 'Check the addresses.'
 const INVITE_CLOSED = 'This invite is no longer waiting.'
+const UNKNOWN_GUEST = 'Check the addresses.'
+const isOver = (issue: string | null) => issue === INVITE_CHANGED || issue === INVITE_CLOSED
 
 export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | 'endIso' | 'conference' | 'message'> {
   guests: readonly RecipientChip[]
@@ -30,17 +33,19 @@ const changeOf = ({ title, startIso, endIso, guests, place, conference, message 
   message: message.trim(),
 })
 
+const fieldsOf = (event: InviteEvent): InviteFields => ({
+  ...event,
+  guests: event.guests.map(email => ({ email })),
+  typedGuest: '',
+  place: event.place ?? '',
+})
+
 export const isInviteReady = ({ title, startIso, endIso }: InviteFields, now: number) =>
   title.trim() !== '' && Date.parse(endIso) > Date.parse(startIso) && Date.parse(startIso) > now
 
 /** The edits of an ask's invitation, and the requests that save and answer it. `onEnd` closes its window. */
-export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvite, onEnd: () => void) {
-  const first: InviteFields = {
-    ...event,
-    guests: event.guests.map(email => ({ email })),
-    typedGuest: '',
-    place: event.place ?? '',
-  }
+export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvite, onEnd: () => void, time: Time) {
+  const first = fieldsOf(event)
   const { getState, setState, subscribe } = createObservable({
     fields: first,
     busy: false,
@@ -49,6 +54,8 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   // An answer counts only for the version that the user saw; each save makes a new one.
   let version = { id: askId, actionHash, nonce }
   let saved = JSON.stringify(changeOf(first))
+  /** Changes whose save may have worked, though its response was lost. */
+  const posted = new Set<string>()
 
   const edit = (changes: Partial<InviteFields>) =>
     setState({ ...getState(), fields: { ...getState().fields, ...changes } })
@@ -64,9 +71,11 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     }
   }
 
-  async function patch(change: ReturnType<typeof changeOf>): Promise<string | null> {
+  async function patch(change: ReturnType<typeof changeOf>, keepalive = false): Promise<string | null> {
     const body = { expected: { actionHash: version.actionHash }, ...change }
-    const reply = await requestReply(`${askPath(askId)}/event`, { method: 'PATCH', body }).catch(() => null)
+    posted.add(JSON.stringify(change))
+    const request = { method: 'PATCH', body, keepalive } as const
+    const reply = await requestReply(`${askPath(askId)}/event`, request).catch(() => null)
     if (!reply) return INVITE_NOT_SENT
     const { ask, code } = reply.body
     if (reply.ok && isRecord(ask) && typeof ask['actionHash'] === 'string' && typeof ask['nonce'] === 'string') {
@@ -74,16 +83,32 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       saved = JSON.stringify(change)
       return null
     }
-    if (code === 'ASK_CHANGED') return INVITE_CHANGED
+    if (code === 'ASK_CHANGED') return takeOwnChange()
     if (code === 'ASK_CLOSED' || code === 'ASK_EXPIRED') return INVITE_CLOSED
     return (code === 'VALIDATION' && textField(reply.body, 'message')) || INVITE_NOT_SENT
   }
 
+  /** Goes on from the newest version if a save of this editor has made it, whose response was lost. */
+  async function takeOwnChange(): Promise<string | null> {
+    const newest = await askInvite(askId)
+    if (!newest) return INVITE_NOT_SENT
+    const found = JSON.stringify(changeOf(fieldsOf(newest.event)))
+    if (!posted.has(found)) return INVITE_CHANGED
+    version = { id: askId, actionHash: newest.actionHash, nonce: newest.nonce }
+    saved = found
+    return null
+  }
+
   async function approve(): Promise<string | null> {
     const outcome = await answerDeskAsk(version, 'approve').catch(() => null)
-    if (!outcome) return INVITE_NOT_SENT
-    if (outcome.status !== 'failed') return null
-    return outcome.code === 'ASK_CHANGED' ? INVITE_CHANGED : INVITE_NOT_SENT
+    if (outcome && outcome.status !== 'failed') return null
+    if (outcome?.code === 'ASK_CHANGED') return INVITE_CHANGED
+    // The response to this or to an earlier try may have been lost after the invite had gone out.
+    const ask = outcome?.ask ?? (await readDeskAsk(askId))
+    if (!ask) return SERVER_UNREACHABLE
+    if (ask === 'gone') return INVITE_CLOSED
+    if (ask.state === 'claimed' || ask.state === 'done') return null
+    return ask.state === 'open' ? INVITE_NOT_SENT : INVITE_CLOSED
   }
 
   async function decline(): Promise<string | null> {
@@ -92,15 +117,17 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     return outcome.status === 'failed' ? INVITE_CLOSED : null
   }
 
-  /** Returns whether the window has ended. */
-  async function endAfter(step: () => Promise<string | null>): Promise<boolean> {
+  /** Returns whether the window has ended. With `canGiveUp`, edits that can never be saved don't keep it open. */
+  async function endAfter(step: () => Promise<string | null>, canGiveUp = false): Promise<boolean> {
     if (getState().busy) return false
     setState({ ...getState(), busy: true, issue: null })
     const issue = await step()
+    const hasEnded = !issue || (canGiveUp && isOver(issue))
     setState({ ...getState(), busy: false, issue })
-    if (!issue) onEnd()
-    return !issue
+    if (hasEnded) onEnd()
+    return hasEnded
   }
+  const wasToldOver = () => isOver(getState().issue)
 
   return {
     getState,
@@ -112,15 +139,23 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
       edit({ startIso: start.toISOString(), endIso: new Date(start.getTime() + lengthMs).toISOString() })
     },
-    send: () =>
-      endAfter(async () => (getState().fields.typedGuest.trim() ? UNKNOWN_GUEST : ((await save()) ?? approve()))),
-    decline: () => endAfter(decline),
-    keep: () => endAfter(save),
-    /** Makes room for another window. Edits that can never be saved don't keep this one alive. */
-    giveWay: () =>
-      endAfter(async () => {
-        const issue = await save()
-        return issue === INVITE_CHANGED || issue === INVITE_CLOSED ? null : issue
-      }),
+    async send() {
+      const { fields } = getState()
+      if (isInviteReady(fields, time.now())) {
+        return endAfter(async () => (fields.typedGuest.trim() ? UNKNOWN_GUEST : ((await save()) ?? approve())))
+      }
+      // The start has passed since the button was rendered.
+      edit({})
+      return false
+    },
+    decline: () => endAfter(decline, wasToldOver()),
+    keep: () => endAfter(save, wasToldOver()),
+    /** Makes room for another window. */
+    giveWay: () => endAfter(save, true),
+    /** Saves as the page is left, since its next toast would otherwise send the invite as it was. */
+    leave() {
+      const change = changeOf(getState().fields)
+      if (JSON.stringify(change) !== saved) void patch(change, true)
+    },
   }
 }

@@ -7,7 +7,10 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
+import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useState, useSyncExternalStore } from 'react'
+import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
   type ComposeSession,
@@ -17,7 +20,6 @@ import {
   setComposeMeta,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { parseLocalDateTime, toDateField, toTimeField } from '../footer/send-later.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
 import {
@@ -31,41 +33,51 @@ import {
 } from '../window/window-frame.tsx'
 import { createInviteEditor, isInviteReady } from './invite-editor.ts'
 
-function toLocalInput(iso: string): string {
+const INPUT_LENGTH = 'yyyy-MM-ddTHH:mm'.length
+
+function toInput(iso: string, zone: string): string {
   const date = new Date(iso)
-  return Number.isNaN(date.getTime()) ? '' : `${toDateField(date)}T${toTimeField(date)}`
+  return Number.isNaN(date.getTime()) ? '' : toWallClock(date, zone).toISOString().slice(0, INPUT_LENGTH)
 }
 
 interface TimeRowProps {
   label: string
   iso: string
   minIso?: string
+  zone: string
   onChange: (date: Date) => void
 }
 
-const TimeRow = ({ label, iso, minIso, onChange }: TimeRowProps) => (
-  <label className={FIELD_ROW}>
-    <span className={FIELD_LABEL}>{label}</span>
-    <input
-      type="datetime-local"
-      value={toLocalInput(iso)}
-      min={minIso && toLocalInput(minIso)}
-      onChange={event => {
-        const date = parseLocalDateTime(event.target.value)
-        if (date) onChange(date)
-      }}
-      className={FIELD_INPUT}
-    />
-  </label>
-)
+function TimeRow({ label, iso, minIso, zone, onChange }: TimeRowProps) {
+  /** While the user types. To set the input's value then would drop a leading zero, and the next digit go elsewhere. */
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <label className={FIELD_ROW}>
+      <span className={FIELD_LABEL}>{label}</span>
+      <input
+        type="datetime-local"
+        value={typed ?? toInput(iso, zone)}
+        min={minIso && toInput(minIso, zone)}
+        onChange={({ target: { value } }) => {
+          setTyped(value)
+          if (value) onChange(fromWallClock(new Date(`${value}Z`), zone))
+        }}
+        onBlur={() => setTyped(null)}
+        className={FIELD_INPUT}
+      />
+    </label>
+  )
+}
 
 /** Edits and answers an ask that holds a calendar event. */
 export function InviteComposeWindow({ session, invite }: { session: ComposeSession; invite: AskInvite }) {
   const { id, phase } = session
   const { event } = invite
-  const [editor] = useState(() => createInviteEditor(invite, () => endCompose(id)))
+  const [editor] = useState(() => createInviteEditor(invite, () => endCompose(id), systemTime))
   const { fields, busy, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const placeId = useId()
+  const { timezone, mode } = useTimezone()
+  const zone = (mode === null && detectBrowserTimezone()) || timezone
 
   const isMove = event.change === 'move'
   const hasGuests = fields.guests.length > 0
@@ -78,6 +90,10 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
     () => setComposeMeta(id, { ...NEW_MESSAGE_META, title, tone: issue ? 'failed' : 'draft' }),
     [id, title, issue],
   )
+  useEffect(() => {
+    window.addEventListener('pagehide', editor.leave)
+    return () => window.removeEventListener('pagehide', editor.leave)
+  }, [editor])
   useEffect(() => {
     if (phase === 'closing') void editor.giveWay().then(hasEnded => hasEnded || setComposePhase(id, 'minimized'))
   }, [editor, id, phase])
@@ -106,11 +122,12 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           className={FIELD_INPUT}
         />
       </label>
-      <TimeRow label="Starts" iso={fields.startIso} onChange={editor.moveStart} />
+      <TimeRow label="Starts" iso={fields.startIso} zone={zone} onChange={editor.moveStart} />
       <TimeRow
         label="Ends"
         iso={fields.endIso}
         minIso={fields.startIso}
+        zone={zone}
         onChange={end => editor.edit({ endIso: end.toISOString() })}
       />
       <RecipientMultiSelect
