@@ -1,6 +1,7 @@
 import type { AskFace, AskProof } from '@zenqo/contracts/chat/ask.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode } from 'react'
@@ -60,7 +61,7 @@ export function AskCard({ askId, face, phase, accepts, busy = false, onEdit, onL
   const { editable, left, verb } = askCardControls(face, accepts)
   const isWorking = phase === 'working'
   return (
-    <section aria-label={face.kindLabel} aria-busy={isWorking} data-ask-id={askId} className={CARD}>
+    <section ref={settle} aria-label={face.kindLabel} aria-busy={isWorking} data-ask-id={askId} className={CARD}>
       <KindRow label={face.kindLabel}>
         {!isWorking && editable && onKeep && (
           <IconButton

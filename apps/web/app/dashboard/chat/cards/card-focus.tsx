@@ -1,8 +1,14 @@
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import type { MouseEvent, ReactNode } from 'react'
 
-/** A decision disables or removes the button that had the focus. The card takes it, so that Tab goes on from there. */
+/**
+ * A decision disables or removes the button that had the focus. The card takes it, so that Tab goes on from there.
+ * The card may also shrink, and the next one slide under the pointer before a double click has ended.
+ */
 export function CardFocus({ children }: { children: ReactNode }) {
-  function keepFocus({ currentTarget: card }: MouseEvent<HTMLElement>) {
+  function handleClick({ currentTarget: card, detail }: MouseEvent<HTMLElement>) {
+    const isPointer = detail > 0
+    if (isPointer) document.querySelectorAll('[data-chat-card]').forEach(other => other === card || settle(other))
     // After React has rendered what the click changed.
     queueMicrotask(() => {
       const { activeElement, body } = document
@@ -10,7 +16,7 @@ export function CardFocus({ children }: { children: ReactNode }) {
     })
   }
   return (
-    <div tabIndex={-1} className="outline-hidden" onClick={keepFocus}>
+    <div tabIndex={-1} data-chat-card="" className="outline-hidden" onClick={handleClick}>
       {children}
     </div>
   )

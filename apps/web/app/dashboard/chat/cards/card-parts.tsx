@@ -1,4 +1,5 @@
 import { Button, type ButtonProps } from '@zenqo/ui/buttons/button.tsx'
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import type { ReactNode } from 'react'
 
 /** The rule along a card's leading edge. */
@@ -14,7 +15,7 @@ interface ChatActionCardProps {
 
 /** Eyebrow, title and status are for assistive technology alone. */
 export const ChatActionCard = ({ eyebrow, title, status, footer, children }: ChatActionCardProps) => (
-  <section aria-label={`${eyebrow}: ${title}`} className="py-1">
+  <section ref={settle} aria-label={`${eyebrow}: ${title}`} className="py-1">
     <HiddenStatus>{status}</HiddenStatus>
     <div className={CARD_RULE_CLASS}>{children}</div>
     {footer && <CardControls>{footer}</CardControls>}

@@ -39,6 +39,10 @@ const topOf = (id: string) =>
 const belowViewport = () => scroller().scrollHeight - scroller().scrollTop - scroller().clientHeight
 const nextFrames = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 const button = (name: string) => page.getByRole('button', { name, exact: true })
+const takePointer = (name: string) =>
+  button(name)
+    .elements()
+    .map(element => getComputedStyle(element).pointerEvents !== 'none')
 
 test('a first question stays pinned while the chat gets its id, the question its id, and the answer grows', async () => {
   const show = mount({})
@@ -101,10 +105,27 @@ test('the pinned question stays in place when a card collapses', async () => {
   stubServer({ ok: true })
   const card = entry('a', { toolParts: [toolPart('take_action', approvalOf({}))] })
   mount({})({ entries: [question('q'), card], sendCount: 1 })
+  // A click that has to wait would scroll the button to another place.
+  await expect.poll(() => takePointer('Not now')).toEqual([true])
   await button('Not now').click()
   await expect.element(page.getByText('Cancelled.')).toBeVisible()
   await nextFrames()
   expect(topOf('q')).toBe(8)
+})
+
+test('a click in one card keeps the pointer off the others for a moment, as the next may slide under it', async () => {
+  const approval = (n: number) => toolPart('take_action', approvalOf({ approvalId: uuidOf(n) }))
+  mount({ entries: [entry('a', { toolParts: [approval(1), approval(2)] })] })
+  // They have just appeared themselves.
+  expect(takePointer('Not now')).toEqual([false, false])
+  await expect.poll(() => takePointer('Not now')).toEqual([true, true])
+  page
+    .getByText('Ada')
+    .first()
+    .element()
+    .dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
+  expect(takePointer('Not now')).toEqual([true, false])
+  await expect.poll(() => takePointer('Not now')).toEqual([true, true])
 })
 
 test('an edit is saved only when it changes the text, and Escape stays inside the editor', async () => {

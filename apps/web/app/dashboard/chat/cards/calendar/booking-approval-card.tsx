@@ -1,5 +1,6 @@
 import type { Approval } from '@zenqo/contracts/chat/approval.ts'
 import type { CalendarReceipt } from '@zenqo/contracts/chat/calendar-operation.ts'
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { parseWebUrl } from '../../markdown/chat-links.ts'
 import { ExternalLink } from '../../markdown/external-link.tsx'
 import { DecisionButtons } from '../approvals/approval-action-card.tsx'
@@ -57,7 +58,7 @@ function BookingBody({ booking, store }: { booking: ReturnType<BookingStore['get
     return <p role="status">{approval.status === 'rejected' ? 'Cancelled.' : 'The calendar change is unconfirmed.'}</p>
   }
   return (
-    <div className="py-1">
+    <div ref={settle} className="py-1">
       <div className={CARD_RULE_CLASS}>
         <div>
           {approval.preview.fields?.map(({ label, value }, index) => (
