@@ -35,7 +35,7 @@ export function PopoverAnchor(props: ComponentProps<'div'> & AsChild) {
 interface PopoverContentProps
   extends
     Omit<ComponentProps<typeof Primitive.Popup>, 'className' | 'style'>,
-    Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'> {
+    Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'anchor'> {
   className?: string | undefined
   style?: CSSProperties | undefined
 }
@@ -45,18 +45,19 @@ export function PopoverContent({
   align = 'center',
   sideOffset = 4,
   alignOffset,
+  anchor,
   className,
   style,
   ...attributes
 }: PopoverContentProps) {
   const layer = useFloatingLayer('popover', style?.zIndex)
-  const anchor = use(AnchorContext)?.element
+  const ownAnchor = use(AnchorContext)?.element
   return (
     <Primitive.Portal ref={useRetainedLayer()} className={useCover()} style={layerStyle(layer)}>
       <FloatingLayerContext value={layer}>
         <Primitive.Positioner
           {...{ side, align, sideOffset, alignOffset }}
-          anchor={anchor ?? undefined}
+          anchor={anchor ?? ownAnchor ?? undefined}
           className="z-(--zenqo-floating-layer)"
         >
           <Primitive.Popup

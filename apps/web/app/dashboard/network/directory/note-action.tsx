@@ -1,24 +1,26 @@
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { Popover, PopoverContent, PopoverTrigger } from '@zenqo/ui/layers/popover.tsx'
 import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
-import { useState } from 'react'
-import { NoteComposer } from '../../people/note-composer.tsx'
+import { use } from 'react'
+import { CardNotesContext } from './card-notes.tsx'
 
 const NoteGlyph = SEMANTIC_ICONS['action.note']
 
 export function NoteAction({ contactId, name }: { contactId: string; name: string }) {
-  const [open, setOpen] = useState(false)
+  const notes = use(CardNotesContext)
+  const isOpen = notes?.openId === contactId
+  // The card was scrolled away, and not only moved to another row.
+  useLifetimeEffect(() => () => void (isOpen && notes.closeWithoutButton()), [isOpen])
   return (
-    // A click outside must not take the draft away, and Escape belongs to the composer, which asks before discarding.
-    <Popover open={open} onOpenChange={(next, { reason }) => reason === 'trigger-press' && setOpen(next)}>
-      <PopoverTrigger asChild>
-        <HoverActionButton aria-label={`Note about ${name}`} title="Add note">
-          <NoteGlyph />
-        </HoverActionButton>
-      </PopoverTrigger>
-      <PopoverContent align="end" aria-label={`Note about ${name}`} className="w-96 border-0 p-0">
-        <NoteComposer place="card" subject={{ kind: 'contact', id: contactId }} onFinished={() => setOpen(false)} />
-      </PopoverContent>
-    </Popover>
+    <HoverActionButton
+      ref={isOpen ? notes.setButton : undefined}
+      aria-label={`Note about ${name}`}
+      title="Add note"
+      aria-haspopup="dialog"
+      aria-expanded={isOpen}
+      onClick={() => notes?.toggle(contactId, name)}
+    >
+      <NoteGlyph />
+    </HoverActionButton>
   )
 }
