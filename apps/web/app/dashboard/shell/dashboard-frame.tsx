@@ -1,7 +1,7 @@
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { COVERED, CoveredContext } from '@zenqo/ui/layers/covered.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { lazy, Suspense, useEffect, useRef, useState, type ReactNode } from 'react'
+import { lazy, Suspense, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { ReconnectingNotice } from '../../local-data/reconnecting-notice.tsx'
 import { useAppStartup } from '../../window/startup-session.tsx'
 import { isFocusLost } from '../navigation/keep-focus.ts'
@@ -12,6 +12,7 @@ import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
 import { useCoveredInput } from './frame/use-covered-input.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
+import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
 import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
@@ -32,6 +33,8 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     setCollapsed(!isCollapsed)
     saveCollapsed(!isCollapsed)
   }
+  // Not in an effect that runs later, since the shortcuts' listeners must come after this one.
+  useLayoutEffect(ignoreOrphanedTyping, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)
   const path = usePathname()

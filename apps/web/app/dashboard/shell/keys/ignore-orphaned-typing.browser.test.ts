@@ -1,0 +1,29 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { ignoreOrphanedTyping } from './ignore-orphaned-typing.ts'
+
+const click = () => document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+const press = (key: string, target: Element = document.body) =>
+  target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+
+test.each([
+  { typed: ['a'], works: false },
+  { typed: ['a', 'Enter'], works: true },
+  { typed: ['a', 'Escape'], works: true },
+  { typed: ['a'], then: click, works: true },
+])('typed $typed, then the field goes: the next shortcut works = $works', ({ typed, then, works }) => {
+  onTestFinished(ignoreOrphanedTyping())
+  const field = document.body.appendChild(document.createElement('input'))
+  for (const key of typed) press(key, field)
+  then?.()
+  field.remove()
+  expect(press('e')).toBe(works)
+})
+
+test('shortcuts work again after a pause', async () => {
+  onTestFinished(ignoreOrphanedTyping())
+  const field = document.body.appendChild(document.createElement('input'))
+  press('a', field)
+  field.remove()
+  await new Promise(resolve => setTimeout(resolve, 1550))
+  expect(press('e')).toBe(true)
+})
