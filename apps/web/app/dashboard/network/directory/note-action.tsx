@@ -18,6 +18,7 @@ export function NoteAction({ contactId, name }: { contactId: string; name: strin
       title="Add note"
       aria-haspopup="dialog"
       aria-expanded={isOpen}
+      data-popup-open={isOpen ? '' : undefined}
       onClick={() => notes?.toggle(contactId, name)}
     >
       <NoteGlyph />

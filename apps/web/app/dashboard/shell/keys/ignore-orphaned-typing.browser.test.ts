@@ -9,12 +9,12 @@ test.each([
   { typed: ['a'], works: false },
   { typed: ['a', 'Enter'], works: true },
   { typed: ['a', 'Escape'], works: true },
-  { typed: ['a'], then: click, works: true },
-])('typed $typed, then the field goes: the next shortcut works = $works', ({ typed, then, works }) => {
+  { typed: ['a'], before: click, works: true },
+])('typed $typed, then the field goes: the next shortcut works = $works', ({ typed, before, works }) => {
   onTestFinished(ignoreOrphanedTyping())
   const field = document.body.appendChild(document.createElement('input'))
   for (const key of typed) press(key, field)
-  then?.()
+  before?.()
   field.remove()
   expect(press('e')).toBe(works)
 })
