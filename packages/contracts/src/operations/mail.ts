@@ -3,14 +3,18 @@ import { boundedText, mailAddress, uuid } from '../fields.ts'
 import { moment, rowId, shortText } from './shared-fields.ts'
 
 const MAX_BODY_LENGTH = 10 * 1024 * 1024
-const LARGEST_ATTACHMENT_BYTES = 25 * 1024 * 1024
+/** Of one mail. */
+export const MAX_ATTACHMENTS = 10
+/** Of one file, and of all files of one mail. */
+export const MAX_ATTACHMENT_BYTES = 25 * 1024 * 1024
+export const MAX_SUBJECT_LENGTH = 998
 
 const Recipient = z.object({ email: mailAddress.toLowerCase().trim(), name: shortText(255).optional() })
 const AttachmentReference = z.object({
   id: boundedText(1, 500),
   filename: shortText(255),
   mimeType: shortText(100),
-  size: z.int().min(0).max(LARGEST_ATTACHMENT_BYTES),
+  size: z.int().min(0).max(MAX_ATTACHMENT_BYTES),
   storagePath: shortText(1024).optional(),
   contentId: shortText(255).optional(),
   url: z.url().optional(),
@@ -25,10 +29,10 @@ export const DraftSaveSchema = z.object({
   to: z.array(Recipient).max(100),
   cc: z.array(Recipient).max(100).default([]),
   bcc: z.array(Recipient).max(100).default([]),
-  subject: shortText(998).default(''),
+  subject: shortText(MAX_SUBJECT_LENGTH).default(''),
   bodyText: shortText(MAX_BODY_LENGTH).default(''),
   bodyHtml: shortText(MAX_BODY_LENGTH).default(''),
-  attachments: z.array(AttachmentReference).max(10).default([]),
+  attachments: z.array(AttachmentReference).max(MAX_ATTACHMENTS).default([]),
   scheduledFor: z.iso.datetime().nullable().optional(),
 })
 export const DraftDeleteSchema = rowId

@@ -10,7 +10,7 @@ import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
 import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
 import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
-import type { UploadAttachment } from './core/attachments.ts'
+import { isUnsavable, type UploadAttachment } from './core/attachments.ts'
 import { isDirty } from './core/composer-context.ts'
 import { type Composer, createComposer } from './core/composer.ts'
 import { type AddressField, type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
@@ -155,6 +155,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     proseHtml: values.prose.html,
     quote: values.quote,
     attachments: values.attachments,
+    hasUnsavableFile: !handoff && values.attachments.some(isUnsavable),
     canEditAttachments: !handoff && upload !== undefined,
     canRemoveAttachments: !handoff,
     scheduledFor: values.scheduledFor,

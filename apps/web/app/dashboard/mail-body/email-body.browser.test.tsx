@@ -63,11 +63,14 @@ test('a mail with nothing readable says so', async () => {
 
 test('the text look follows the theme, keeps highlights legible and links addresses', async () => {
   await show({
-    html: '<p style="color: #000">See a.example.com <mark>today</mark> <b style="background: #000">x</b> <code>b.com</code></p>',
+    html: '<p style="color: #000">See a.example.com <a href="HTTP://b.example/" title="c.example">b</a> <mark>today</mark> <b style="background: #000">x</b> <code>b.com</code></p>',
   })
   expect([styleOf('p').color, styleOf('mark').color]).toEqual(['rgb(232, 234, 238)', 'rgb(0, 0, 0)'])
   expect(styleOf('b').backgroundColor).toBe('rgba(0, 0, 0, 0)')
-  expect([...frame().contentDocument!.links].map(link => link.href)).toEqual(['https://a.example.com/'])
+  expect([...frame().contentDocument!.links].map(({ href, title }) => [href, title])).toEqual([
+    ['https://a.example.com/', 'https://a.example.com'],
+    ['https://b.example/', 'https://b.example/'],
+  ])
   document.documentElement.dataset['theme'] = 'light'
   await expect.poll(() => styleOf('p').color).toBe('rgb(28, 28, 30)')
 })
@@ -119,4 +122,9 @@ test('links, keys and late inline images work after the view was hidden, and aft
   body().dispatchEvent(new KeyboardEvent('keydown', { key: 'e', bubbles: true }))
   expect(onMailto.mock.calls.join()).toBe('mailto:a@b.example?cc=c')
   expect(onKey).toHaveBeenCalledWith('e')
+
+  const around = frame().closest<HTMLElement>('[style*="width: 600px"]')!
+  Object.assign(around.style, { height: '40px', overflowY: 'auto' })
+  body().dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }))
+  await expect.poll(() => around.scrollTop).toBeGreaterThan(0)
 })

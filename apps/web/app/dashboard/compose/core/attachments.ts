@@ -1,10 +1,8 @@
 import { shownFileName } from '@zenqo/contracts/shown-names.ts'
+import { MAX_ATTACHMENT_BYTES, MAX_ATTACHMENTS } from '@zenqo/contracts/operations/mail.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
-
-export const MAIL_ATTACHMENT_LIMIT_BYTES = 25 * 1024 * 1024
-export const MAIL_ATTACHMENT_LIMIT_COUNT = 10
 
 export interface ComposeAttachment {
   key: string
@@ -33,11 +31,14 @@ export const attachmentRefs = (entries: Entries): AttachmentRef[] => entries.fla
 
 export const isCarried = ({ key }: ComposeAttachment) => key.startsWith('ref:')
 
+/** A file of the stored draft that no save can carry, so that a save would delete it. */
+export const isUnsavable = (entry: ComposeAttachment) => isCarried(entry) && entry.status === 'error'
+
 /** Why one more file doesn't fit, or null. Refused files take no room. */
 function admitAttachment(entries: Entries, size: number): ComposeAttachment['error'] {
   const counted = entries.filter(({ status }) => status !== 'error')
-  if (counted.length >= MAIL_ATTACHMENT_LIMIT_COUNT) return 'too-many'
-  return counted.reduce((total, entry) => total + entry.size, size) > MAIL_ATTACHMENT_LIMIT_BYTES ? 'too-large' : null
+  if (counted.length >= MAX_ATTACHMENTS) return 'too-many'
+  return counted.reduce((total, entry) => total + entry.size, size) > MAX_ATTACHMENT_BYTES ? 'too-large' : null
 }
 
 function carried(refs: readonly AttachmentRef[]): Entries {

@@ -2,7 +2,7 @@ import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ComposeInitial } from '../compose-initial.ts'
-import { createEditor } from '../editor/create-editor.ts'
+import { createEditor, docProseText } from '../editor/create-editor.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
 import { AUTOSAVE_DEBOUNCE_MS } from './draft-saves.ts'
@@ -159,7 +159,7 @@ test('a mail is over once the mailbox has it as sent, though the answer to the s
 test('files over the limit are dropped only when the user removes them', async () => {
   const attachments = Array.from({ length: 11 }, (_, n) => ({ id: `${n}`, filename: 'a.pdf', mimeType: 'x', size: 1 }))
   const { composer, saved, autosave } = open({ ...READY, draftId: 'draft', attachments })
-  composer.resume()
+  composer.change({ subject: 'Changed' })
   await autosave()
   expect([saved(), composer.getState().values.attachments[10]?.error]).toEqual([[], 'too-many'])
   composer.removeAttachment('ref:10')
@@ -184,4 +184,21 @@ test('a stored link keeps only its address, and a pasted address stays text', ()
   editor.view.pasteText('https://y.example/ ')
   const links = [...editor.view.dom.querySelectorAll('a')].map(link => [link.href, link.className, link.target])
   expect(links).toEqual([['https://x.example/', 'text-brand underline', '_blank']])
+})
+
+test('each row of a table, stored or pasted, becomes a line', () => {
+  const sheet = '<table><tr><td>Berth 4</td><td><p>400 kW</p></td></tr><tr><td>Berth 6</td><td>600 kW</td></tr></table>'
+  const layout = `<table><tr><td><p>Dear Ann,</p><p>Below:</p>${sheet}</td></tr></table>`
+  const editor = createEditor({ html: layout, className: '', placeholder: () => '', onChange() {} })
+  onTestFinished(() => editor.destroy())
+  editor.commands.focus('end')
+  editor.view.pasteHTML(sheet)
+  const rows = ['Berth 4\u2003400 kW', 'Berth 6\u2003600 kW']
+  expect(docProseText(editor.state.doc).split('\n')).toEqual([
+    'Dear Ann,',
+    'Below:',
+    rows[0],
+    rows[1]! + rows[0],
+    rows[1],
+  ])
 })

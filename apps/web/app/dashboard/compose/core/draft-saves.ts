@@ -1,6 +1,7 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
 import type { Timer } from '@zenqo/contracts/time.ts'
 import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
+import { isUnsavable } from './attachments.ts'
 import { type ComposeIssue, type ComposerContext, isDirty, ISSUES } from './composer-context.ts'
 import { chatDraftEdits, mailFields } from './draft-payload.ts'
 import { type DraftValues, hasSameContent, hasSameDelivery, isEmptyDraft } from './draft-values.ts'
@@ -23,8 +24,8 @@ export function createDraftSaves(context: ComposerContext) {
 
   function canSave() {
     const { stage, handoff, values } = state()
-    const hasPlace = handoff !== null || (values.channel === 'email' && values.accountId !== null)
-    return stage === 'editing' && hasPlace && !isEmptyDraft(values)
+    const isSavable = values.channel === 'email' && values.accountId !== null && !values.attachments.some(isUnsavable)
+    return stage === 'editing' && (handoff !== null || isSavable) && !isEmptyDraft(values)
   }
 
   async function saveOnServer(handoff: ComposerHandoff, values: DraftValues): Promise<ComposeIssue | null> {

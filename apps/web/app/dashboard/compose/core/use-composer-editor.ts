@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
+import { tablesToLines } from '../editor/table-lines.ts'
 import type { Composer } from './composer.ts'
 
 const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: editor.getHTML() })
@@ -29,7 +30,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
   const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
   useEffect(() => {
     if (!editor || refreshes === 0) return
-    editor.commands.setContent(composer.getState().values.body.html, { emitUpdate: false })
+    editor.commands.setContent(tablesToLines(composer.getState().values.body.html), { emitUpdate: false })
     composer.change({ prose: proseOf(editor) })
   }, [composer, editor, refreshes])
 

@@ -2,6 +2,7 @@ import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
 import { Editor, type Mark } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
+import { tablesToLines } from './table-lines.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -32,11 +33,12 @@ interface EditorOptions {
 
 export const createEditor = ({ html, className, placeholder, onChange }: EditorOptions) =>
   new Editor({
-    content: html,
+    content: tablesToLines(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
     editorProps: {
+      transformPastedHTML: tablesToLines,
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },
     onUpdate: ({ editor }) => onChange(editor),

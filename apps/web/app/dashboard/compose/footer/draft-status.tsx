@@ -30,6 +30,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   if (!core.isLinkedIn && !core.selectedAccountId && core.isDirty && !core.isEmpty) {
     return <Alert text={online ? 'Not saved. Connect Gmail or Outlook first.' : 'Not saved. You’re offline.'} />
   }
+  if (core.hasUnsavableFile && core.isDirty) return <Alert text="Not saved. Remove the files over the limit first." />
   if (issueKind === 'save' || syncState === 'rejected') {
     return (
       <>

@@ -36,7 +36,19 @@ export function clickedMailto(event: MouseEvent): URL | null {
   return url?.protocol === 'mailto:' ? url : null
 }
 
+function scrollAround(frame: HTMLElement, pages: number): void {
+  let box = frame.parentElement
+  while (box && (box.scrollHeight <= box.clientHeight || !/auto|scroll/.test(getComputedStyle(box).overflowY))) {
+    box = box.parentElement
+  }
+  box?.scrollBy({ top: pages * box.clientHeight, behavior: 'smooth' })
+}
+
 /** Key events don't leave a frame; without this, the app's shortcuts would stop after a click into a mail. */
 export function forwardKey(event: KeyboardEvent, frame: HTMLIFrameElement): void {
-  if (!frame.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+  const isUnused = frame.dispatchEvent(new KeyboardEvent(event.type, event))
+  const isSpace = event.key === ' ' && !event.metaKey && !event.ctrlKey && !event.altKey
+  if (!isUnused || isSpace) event.preventDefault()
+  // The browser scrolls only the frame by this key, and that is as tall as its mail.
+  if (isUnused && isSpace) scrollAround(frame, event.shiftKey ? -0.875 : 0.875)
 }

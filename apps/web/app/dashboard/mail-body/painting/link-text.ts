@@ -16,6 +16,21 @@ function* addressesIn(text: string) {
   }
 }
 
+/**
+ * Links open only over HTTPS. Their tooltip is the one place that shows where they lead, so a mail's own can't stand
+ * there.
+ */
+export function secureLinks(body: HTMLElement): void {
+  for (const link of body.querySelectorAll('a[href], area[href]')) {
+    const address = link
+      .getAttribute('href')!
+      .trim()
+      .replace(/^http:/i, 'https:')
+    link.setAttribute('href', address)
+    link.setAttribute('title', address)
+  }
+}
+
 /** Turns web and mail addresses written as plain text into links. */
 export function linkText(body: HTMLElement): void {
   const doc = body.ownerDocument

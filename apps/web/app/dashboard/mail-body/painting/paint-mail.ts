@@ -6,7 +6,7 @@ import { PROBE_CSP, READING_CSP } from '../sanitizing/policies.ts'
 import type { CleanMail } from './clean-mail.ts'
 import { DEFAULT_TEXT_SIZE, defaultStyles } from './default-styles.ts'
 import { stripOwnStyling } from './highlights.ts'
-import { linkText } from './link-text.ts'
+import { linkText, secureLinks } from './link-text.ts'
 import { trimOuterMargins } from './trim-margins.ts'
 
 export interface PaintOptions {
@@ -85,6 +85,7 @@ export function paintMail(clean: CleanMail, options: PaintOptions): PaintedMail 
     createElement(doc, 'style', {}, defaultStyles(look, scheme, size)),
   )
   linkText(body)
+  secureLinks(body)
   holdInlineImages(body)
 
   const { hasQuoted, preview } = clean

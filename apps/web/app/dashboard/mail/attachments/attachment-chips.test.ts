@@ -27,8 +27,13 @@ test.each([
   ).toBe(names)
 })
 
-test('a forward carries neither inline images nor incomplete entries', () => {
-  expect(forwardedAttachments(STORED, { html: 'cid:logo-1', loaded: true })).toEqual([REPORT])
+test('a forward carries the images of its body as far as they fit, but no incomplete entries', () => {
+  const logo = STORED[1]
+  const body = { html: 'cid:logo-1', loaded: true }
+  expect(forwardedAttachments(STORED, body)).toEqual([REPORT, logo])
+  const large = { ...REPORT, size: 25 * 1024 * 1024 - 4 }
+  expect(forwardedAttachments([large, logo], body)).toEqual([large])
+  expect(forwardedAttachments([...Array.from({ length: 10 }, () => REPORT), logo], body)).toHaveLength(10)
 })
 
 test('sizes and badges', () => {

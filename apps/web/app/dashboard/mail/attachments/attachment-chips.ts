@@ -1,5 +1,6 @@
 import { decodeLeniently, normalizeStoredContentId } from '@zenqo/contracts/mail/content-id.ts'
 import { ATTACHMENTS_PATH } from '@zenqo/contracts/mail/effects.ts'
+import { MAX_ATTACHMENT_BYTES, MAX_ATTACHMENTS } from '@zenqo/contracts/operations/mail.ts'
 import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
 import type { ResolveCid } from '../../mail-body/inline-images.ts'
@@ -75,12 +76,27 @@ export function visibleAttachmentChips(attachments: unknown, body: ShownBody): A
   })
 }
 
-/** The listed attachments that are described fully enough to be sent on. */
-export const forwardedAttachments = (attachments: unknown, body: ShownBody): AttachmentRef[] =>
-  visibleAttachmentChips(attachments, body)
+/**
+ * The listed attachments that are described fully enough to be sent on, and the images that the body shows. One image
+ * too many is left out, since it would keep the mail from being sent.
+ */
+export function forwardedAttachments(attachments: unknown, body: ShownBody): AttachmentRef[] {
+  const refOf = ({ key }: { key: number }) => storedAttachmentRefs([(attachments as unknown[])[key]])
+  const forwarded = visibleAttachmentChips(attachments, body)
     .filter(({ size }) => size !== null)
-    .flatMap(({ key }) => storedAttachmentRefs([(attachments as unknown[])[key]]))
-    .map(({ id, filename, mimeType, size }) => ({ id, filename, mimeType, size }))
+    .flatMap(refOf)
+    .map(({ id, filename, mimeType, size }): AttachmentRef => ({ id, filename, mimeType, size }))
+  const shownInline = referencedContentIds(body.html)
+  let bytes = forwarded.reduce((total, { size }) => total + size, 0)
+  for (const image of readEntries(attachments)
+    .filter(({ contentId }) => shownInline.has(contentId))
+    .flatMap(refOf)) {
+    if (forwarded.length >= MAX_ATTACHMENTS || bytes + image.size > MAX_ATTACHMENT_BYTES) continue
+    forwarded.push(image)
+    bytes += image.size
+  }
+  return forwarded
+}
 
 /** Maps the content ids of a message's attachments to their server paths; undefined when it has none. */
 export function buildResolveCid(messageId: string, attachments: unknown): ResolveCid | undefined {

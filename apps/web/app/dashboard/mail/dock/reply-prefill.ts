@@ -1,4 +1,6 @@
+import { MAX_SUBJECT_LENGTH } from '@zenqo/contracts/operations/mail.ts'
 import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
+import { toStorableText } from '@zenqo/contracts/storable-text.ts'
 import type { MailboxMessage, Recipient } from '@zenqo/local-db/display/mail.ts'
 import type { ComposeInitial, RecipientChip } from '../../compose/compose-initial.ts'
 import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
@@ -41,7 +43,7 @@ export const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): 
 
 const subjectOrEmpty = (subject: string) => (subject === NO_SUBJECT ? '' : subject)
 const prefixed = (prefix: 'Re' | 'Fwd', { subject }: MailboxMessage) =>
-  subjectOrEmpty(normalizeSubject(`${prefix}: ${subject ?? ''}`))
+  toStorableText(subjectOrEmpty(normalizeSubject(`${prefix}: ${subject ?? ''}`)), MAX_SUBJECT_LENGTH)
 
 function threading({ threadId, rfcMessageId, references }: MailboxMessage) {
   const chain = [...(references?.split(/\s+/) ?? []), rfcMessageId].filter(Boolean).join(' ')
