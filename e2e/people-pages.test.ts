@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
-import { LONG } from './timeouts.ts'
+import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 let page: Page
 let server: string
@@ -43,6 +43,22 @@ test('an added contact opens its page, where a note is refused, saved, edited an
   await button('Save').click()
   await button('Pin note').click()
   await page.locator('[data-cmd-note-id]', { hasText: /Pinned.*Likes cranes and tugs/ }).waitFor()
+})
+
+test('an edited note is not lost by Escape, nor replaces a text from elsewhere unasked', LONG, async () => {
+  await button('Edit note').click()
+  await page.keyboard.type(' at night')
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  const sql = `UPDATE contact_notes SET content_plain = 'On the phone', pinned = false
+    WHERE content LIKE '% tugs' AND pinned RETURNING id`
+  const write = async () => (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
+  await expect.poll(write, { timeout: TIMEOUT_MS }).toHaveLength(1)
+  await page.getByText('Pinned').waitFor({ state: 'detached' })
+  await button('Save').click()
+  await shown('On the phone').waitFor()
+  await button('Save').click()
+  await page.locator('[data-cmd-note-id]', { hasText: /Likes cranes and tugs at night$/ }).waitFor()
 })
 
 test('a note that the server refuses can be copied until the user closes the toast', LONG, async () => {

@@ -7,8 +7,8 @@ import { utf8ByteLength } from './utf8-length.ts'
  * Bounds of a text in UTF-16 code units, for `check`: `z.url().check(units(1, 200))`. Zod's own `min` and
  * `max` count an emoji as one; every limit of these records counts it as two.
  */
-export const units = (min: number, max: number) =>
-  z.refine<string>(value => value.length >= min && value.length <= max, `Expected ${min} to ${max} UTF-16 code units`)
+export const units = (min: number, max: number, message = `Expected ${min} to ${max} UTF-16 code units`) =>
+  z.refine<string>(value => value.length >= min && value.length <= max, message)
 
 export const boundedText = (min: number, max: number) => z.string().check(units(min, max))
 /** The bounds apply to the trimmed text. */

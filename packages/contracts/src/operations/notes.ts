@@ -1,12 +1,13 @@
 import { z } from 'zod'
-import { boundedText, uuid } from '../fields.ts'
+import { units, uuid } from '../fields.ts'
 import { CompanyMentionEntrySchema, MentionEntrySchema, rowId } from './shared-fields.ts'
 
 // Notes on a person and on a company.
 
-export const MAX_NOTE_LENGTH = 20_000
-
-const content = boundedText(1, MAX_NOTE_LENGTH)
+const content = z
+  .string()
+  .min(1, 'A note needs some text.')
+  .check(units(0, 20_000, 'A note can have at most 20,000 characters.'))
 const details = {
   contentPlain: z.string().nullable().optional(),
   mentions: z.array(MentionEntrySchema).optional(),

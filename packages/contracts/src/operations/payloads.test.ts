@@ -4,7 +4,7 @@ import { AddGroupMemberSchema, CreateGroupFromClusterSchema } from './groups.ts'
 import { InboxSplitsSaveSchema } from './inbox.ts'
 import { ArchiveSchema, DraftSaveSchema, EmptyTrashSchema } from './mail.ts'
 import { CreateNoteSchema } from './notes.ts'
-import { UpdateTaskSchema } from './tasks.ts'
+import { CreateTaskSchema, UpdateTaskSchema } from './tasks.ts'
 
 const id = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
 const ids = (count: number) => Array.from({ length: count }, (_, number) => id(number))
@@ -42,6 +42,14 @@ test.each([
     'Must not be blank — pass null to clear it.',
   ],
   ['a plain address', CreateContactSchema, { ...contact, linkedinUrl: 'http://linkedin.com/in/ada' }, ''],
+  ['a note of two units a character', CreateNoteSchema, { contactId: id(1), content: '🛟'.repeat(10_000) }, null],
+  [
+    'a long note',
+    CreateNoteSchema,
+    { contactId: id(1), content: '🛟'.repeat(10_001) },
+    'A note can have at most 20,000 characters.',
+  ],
+  ['a long reminder', CreateTaskSchema, { title: 'a'.repeat(501) }, 'A reminder can have at most 500 characters.'],
   ['500 messages', ArchiveSchema, { messageIds: ids(500) }, null],
   ['501 messages', ArchiveSchema, { messageIds: ids(501) }, ''],
   ['a draft', DraftSaveSchema, { ...draft, attachments: [attachment] }, null],

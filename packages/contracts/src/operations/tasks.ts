@@ -1,12 +1,15 @@
 import { z } from 'zod'
-import { boundedText, uuid } from '../fields.ts'
+import { units, uuid } from '../fields.ts'
 import { MentionEntrySchema, moment, rowId } from './shared-fields.ts'
 
 export const TaskPrioritySchema = z.enum(['none', 'low', 'medium', 'high', 'urgent'])
 export const TaskStatusSchema = z.enum(['todo', 'in_progress', 'waiting', 'completed', 'cancelled'])
 export const TaskMentionSchema = MentionEntrySchema
 
-const title = boundedText(1, 500)
+const title = z
+  .string()
+  .min(1, 'A reminder needs some text.')
+  .check(units(0, 500, 'A reminder can have at most 500 characters.'))
 const text = z.string().nullable().optional()
 const subject = { unifiedContactId: uuid.nullable().optional(), companyId: uuid.nullable().optional() }
 

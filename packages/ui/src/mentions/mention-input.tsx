@@ -118,7 +118,10 @@ export function MentionInput({
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
     // Keys of an input method belong to it.
     if (disabled || event.nativeEvent.isComposing) return
-    if (handleKey(event.currentTarget, event)) event.preventDefault()
+    if (!handleKey(event.currentTarget, event)) return
+    event.preventDefault()
+    // The Escape that asks a question must not also dismiss it, or a popover around the field.
+    if (event.key === 'Escape') event.stopPropagation()
   }
 
   function handlePaste(event: ClipboardEvent<HTMLDivElement>) {

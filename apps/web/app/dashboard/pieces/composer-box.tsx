@@ -38,12 +38,7 @@ export function ComposerBox(props: ComposerBoxProps) {
   }
   return (
     <>
-      <div
-        role="presentation"
-        className="flex flex-col gap-1.5 rounded-lg border border-hairline-strong bg-surface-0 px-3.5 py-3 transition-colors focus-within:border-focus-border"
-        // The Escape that asks the question must not also dismiss it, or a popover around the box.
-        onKeyDown={event => event.key === 'Escape' && event.defaultPrevented && event.stopPropagation()}
-      >
+      <div className="flex flex-col gap-1.5 rounded-lg border border-hairline-strong bg-surface-0 px-3.5 py-3 transition-colors focus-within:border-focus-border">
         <MentionInput {...input} submitOnEnter={false} disabled={busy} onSubmit={onSave} onEscape={requestDiscard} />
         {(!isBlank || busy || isClosable) && (
           <div className="-mr-2 -mb-1.5 flex items-center gap-2">

@@ -12,7 +12,7 @@ import type { SignalTimelineItem } from '../../feed/signal-timeline.tsx'
 import { companyHref, profileHref } from '../../navigation/addresses.ts'
 import { Link } from '../../navigation/link.tsx'
 import { useMentionAvatars } from '../../reminders/use-mention-avatars.ts'
-import { NoteEditor } from './note-editor.tsx'
+import { type NoteDraft, NoteEditor } from './note-editor.tsx'
 import { editableNote, noteFields } from './note-text.ts'
 
 const { 'action.edit': EditGlyph, 'action.pin': PinGlyph, 'action.delete': DeleteGlyph } = SEMANTIC_ICONS
@@ -30,7 +30,8 @@ export const noteSignalItem = (note: Note, family: NoteFamily = 'note'): SignalT
 function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) {
   const actions = useDispatchNoteActions(family)
   const resolveAvatar = useMentionAvatars(note.mentions.filter(({ kind }) => kind !== 'company'))
-  const [draft, setDraft] = useUnsavedInput<MentionValue>(note.from ? null : `note.${note.id}`)
+  const [draft, setDraft] = useUnsavedInput<NoteDraft>(note.from ? null : `note.${note.id}`)
+  const stored = editableNote(note)
   const [isAsking, setAsking] = useState(false)
   const [busy, setBusy] = useState(false)
 
@@ -67,7 +68,7 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
               aria-label="Edit note"
               tooltip="Edit"
               disabled={busy || draft !== null}
-              onClick={() => setDraft(editableNote(note))}
+              onClick={() => setDraft({ ...stored, baseText: stored.plainText })}
             >
               <EditGlyph />
             </HoverActionButton>
@@ -93,7 +94,7 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
       </div>
       {draft ? (
         <NoteEditor
-          stored={editableNote(note)}
+          stored={stored}
           draft={draft}
           onChange={setDraft}
           busy={busy}
