@@ -10,16 +10,17 @@ interface Saved {
 /** A provider over a server that keeps one preference. */
 function start(saved: Saved, device: string | null = 'Europe/Paris') {
   const requests: unknown[] = []
-  const server = { saved, works: true }
+  const server: { saved: Saved; fault?: 'loses answers' | 'saves nothing' | 'is down' } = { saved }
   vi.stubGlobal('fetch', async (_: string, { method = 'GET', body }: RequestInit = {}) => {
     requests.push(body ? JSON.parse(String(body)) : method)
-    if (!server.works) return new Response(null, { status: 500 })
+    if (server.fault === 'is down' || (body && server.fault === 'saves nothing'))
+      return new Response(null, { status: 500 })
     const { timezone, timezoneMode } = body ? (JSON.parse(String(body)) as Partial<Saved>) : {}
     server.saved = {
       timezone: timezone ?? server.saved.timezone,
       timezoneMode: timezoneMode ?? server.saved.timezoneMode,
     }
-    return Response.json(server.saved)
+    return body && server.fault === 'loses answers' ? new Response(null, { status: 502 }) : Response.json(server.saved)
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   let state: TimezoneState | null = null
@@ -43,21 +44,21 @@ test('the automatic zone follows the device', async () => {
   expect(requests).toEqual(['GET', { timezone: 'Europe/Paris', automaticRefresh: true }])
 })
 
-test('a chosen zone stays, and a failed change leaves it', async () => {
+test('a chosen zone stays, and a failed change says what is known of it', async () => {
   const { requests, server, state } = start({ timezone: 'Asia/Tokyo', timezoneMode: 'manual' })
   await vi.waitFor(() => expect(state().mode).toBe('manual'))
   expect(requests).toEqual(['GET'])
 
   await state().setTimezone('Africa/Lagos')
   await vi.waitFor(() => expect(state().timezone).toBe('Africa/Lagos'))
-  server.works = false
-  await expect(state().setTimezone('UTC')).rejects.toThrow()
-  await vi.waitFor(() =>
-    expect(state()).toMatchObject({
-      timezone: 'Africa/Lagos',
-      error: 'Time zone could not be saved. Your previous schedule is unchanged.',
-    }),
-  )
+  server.fault = 'loses answers'
+  await state().setTimezone('Asia/Tokyo')
+  await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', error: null }))
+  server.fault = 'saves nothing'
+  await expect(state().setTimezone('UTC')).rejects.toThrow('Your previous schedule is unchanged.')
+  server.fault = 'is down'
+  await expect(state().setTimezone('UTC')).rejects.toThrow('Your time zone may not have been saved.')
+  await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', error: expect.any(String) }))
 })
 
 test('a change waits for the one before', async () => {

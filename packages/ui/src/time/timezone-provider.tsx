@@ -32,6 +32,7 @@ export interface TimezoneState {
 const COPY = {
   notLoaded: 'Time zone could not be loaded.',
   notSaved: 'Time zone could not be saved. Your previous schedule is unchanged.',
+  unconfirmed: 'Your time zone may not have been saved.',
   invalid: 'Invalid saved time zone',
   busy: 'Wait for the current time-zone update.',
 }
@@ -98,7 +99,18 @@ export function TimezoneProvider({
     [persistEndpoint, userId, workspaceId],
   )
   const save = useCallback(
-    (body: object) => request({ method: 'PATCH', body: JSON.stringify(body) }, COPY.notSaved),
+    async (change: { timezone: string; timezoneMode?: TimezoneMode; automaticRefresh?: true }) => {
+      try {
+        return await request({ method: 'PATCH', body: JSON.stringify(change) }, COPY.notSaved)
+      } catch {
+        // Perhaps only the answer was lost.
+        const current = await request({ cache: 'no-store' }, COPY.notLoaded).catch(() => null)
+        if (!current) throw new Error(COPY.unconfirmed)
+        const { timezone, timezoneMode = current.mode } = change
+        if (current.timezone === timezone && current.mode === timezoneMode) return current
+        throw new Error(COPY.notSaved)
+      }
+    },
     [request],
   )
 
@@ -135,7 +147,7 @@ export function TimezoneProvider({
         setSaved(preference)
         setError(null)
       } catch (failure) {
-        if (turn.isCurrent()) setError(COPY.notSaved)
+        if (turn.isCurrent()) setError(failure instanceof Error ? failure.message : COPY.notSaved)
         throw failure
       } finally {
         turn.end()

@@ -6,6 +6,7 @@ import { getAccountScope, setAccountScope } from '../account-scope.ts'
 import { reloadProviderStatus } from '../provider-status.ts'
 import type { ConnectionsStore } from '../store/create-store.ts'
 import { succeeded } from '../store/succeeded.ts'
+import { fetchProviderIdentities } from './provider-status-owner.ts'
 
 const DEFAULT_PATH = '/api/settings/connections/default-mail'
 const DISCONNECT_PATH = '/api/connections/disconnect'
@@ -28,8 +29,15 @@ export function accountStatusLine({ accountState, lastSyncedAt }: ProviderIdenti
   return age && syncedLine(age)
 }
 
+/** Returns whether the server made the change. Of one whose answer was lost, the accounts tell. */
+async function change(path: string, connectionId: string, isMade: (account: ProviderIdentity | undefined) => boolean) {
+  if (await succeeded(callServer(path, { body: { connectionId } }))) return true
+  const accounts = await fetchProviderIdentities().catch(() => null)
+  return accounts !== null && isMade(accounts.find(account => account.connectionId === connectionId))
+}
+
 export async function makeDefault({ connectionId, email }: ProviderIdentity, store: ConnectionsStore | null) {
-  const isDone = await succeeded(callServer(DEFAULT_PATH, { body: { connectionId } }))
+  const isDone = await change(DEFAULT_PATH, connectionId, account => account?.isDefault === true)
   void store?.refreshConnections()
   await reloadProviderStatus()
   if (isDone) toast(COPY.isDefault(email))
@@ -38,7 +46,7 @@ export async function makeDefault({ connectionId, email }: ProviderIdentity, sto
 
 /** Resolves as soon as the server has answered; the list and the toast follow. */
 export async function removeAccount({ connectionId, email }: ProviderIdentity, store: ConnectionsStore | null) {
-  if (!(await succeeded(callServer(DISCONNECT_PATH, { body: { connectionId } })))) {
+  if (!(await change(DISCONNECT_PATH, connectionId, account => !account))) {
     toast.error(COPY.removeFailed(email))
     return false
   }

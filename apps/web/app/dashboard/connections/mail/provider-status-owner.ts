@@ -1,12 +1,20 @@
 import { isProviderStatusProjection, type ProviderIdentity } from '@zenqo/contracts/settings/provider-status.ts'
 import type { Stop, Time, Timer } from '@zenqo/contracts/time.ts'
-import { callServer } from '@zenqo/hooks/server/call-server.ts'
+import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 
 const STATUS_PATH = '/api/connections/provider-status'
 const REFRESH_INTERVAL_MS = 30_000
 /** Until the first response. */
 export const EMPTY_IDENTITIES: readonly ProviderIdentity[] = []
+
+/** Null when the response is none. */
+export async function fetchProviderIdentities(
+  request: ServerRequest = {},
+): Promise<readonly ProviderIdentity[] | null> {
+  const body = await callServer(STATUS_PATH, request)
+  return isProviderStatusProjection(body) ? body.identities : null
+}
 
 /** Polls the list of mail accounts while a screen watches it and the window is visible. */
 export function createProviderStatusOwner(time: Time) {
@@ -27,13 +35,13 @@ export function createProviderStatusOwner(time: Time) {
   }
 
   async function load(signal: AbortSignal) {
-    const body = await callServer(STATUS_PATH, { signal, time }).catch((error: unknown) => {
+    const next = await fetchProviderIdentities({ signal, time }).catch((error: unknown) => {
       if (!signal.aborted && errorStatus(error) === null) console.warn('[provider-status] refresh failed')
     })
     if (signal.aborted) return
     inFlight = null
-    if (!isProviderStatusProjection(body)) return
-    identities = body.identities
+    if (!next) return
+    identities = next
     for (const listener of listeners) listener()
   }
 

@@ -25,6 +25,22 @@ test('an unconfirmed send keeps its address, and is repeated under the same requ
   expect(invitations.getState()).toMatchObject({ ack: null, busy: false, error: null })
 })
 
+test('a send and a revocation whose answers were lost are known from the list', async () => {
+  const server = createFakeServer()
+  const invitations = createInvitations(server.context)
+  void invitations.send('mara@example.com')
+  const { requestId } = server.last().body!
+  await server.last().disconnect()
+  const sent = { id: '1', state: 'sent', email: 'mara@example.com', name: null, invitedAt: null, joinedAt: null }
+  await server.last().respond({ ...SNAPSHOT, remaining: 0, invitations: [{ ...sent, canRetry: false, requestId }] })
+  expect(invitations.getState()).toMatchObject({ error: null, ack: 'Sent', busy: false })
+
+  void invitations.revoke('1')
+  await server.last().disconnect()
+  await server.last().respond(SNAPSHOT)
+  expect(invitations.getState()).toMatchObject({ error: null, busy: false })
+})
+
 test("an invalid address is not sent, and a refusal shows the server's message", async () => {
   const server = createFakeServer()
   const invitations = createInvitations(server.context)

@@ -2,6 +2,7 @@ import {
   memberInvitationSendSchema,
   memberInvitationSentSchema,
   memberInvitationSnapshotSchema,
+  type MemberInvitation,
   type MemberInvitationSnapshot,
 } from '@zenqo/contracts/member-invitations.ts'
 import type { Timer } from '@zenqo/contracts/time.ts'
@@ -73,12 +74,18 @@ export function createInvitations({ call, lifetime, time }: StoreContext) {
       update({ error: isRefusal(error) ? (problemOf(error)?.message ?? COPY.sendRefused) : COPY.sendUnconfirmed })
     }
     await load()
+    // Only the answer was lost.
+    const made = find(invitation => invitation.requestId === requestId)
+    if (unfinished && (made?.state === 'sent' || made?.state === 'joined')) acknowledgeSend()
     update({ busy: false })
   }
 
+  const find = (matches: (invitation: MemberInvitation) => boolean) =>
+    store.getState().snapshot?.invitations.find(matches)
+
   function acknowledgeSend() {
     unfinished = null
-    update({ ack: COPY.sent, email: '' })
+    update({ ack: COPY.sent, email: '', error: null })
     ackTimer?.cancel()
     ackTimer = time.after(SENT_ACK_MS, () => update({ ack: null }))
   }
@@ -91,10 +98,14 @@ export function createInvitations({ call, lifetime, time }: StoreContext) {
       // Its request id may be the revoked invitation's.
       unfinished = null
     } catch (error) {
-      if (!isRefusal(error) || error.body === null) return update({ busy: false, error: COPY.revokeUnconfirmed })
-      update({ error: problemOf(error)?.message ?? COPY.revokeRefused })
+      const wasAnswered = isRefusal(error) && error.body !== null
+      update({ error: wasAnswered ? (problemOf(error)?.message ?? COPY.revokeRefused) : COPY.revokeUnconfirmed })
     }
     await load()
+    if (!find(({ id }) => id === invitationId)) {
+      unfinished = null
+      update({ error: null })
+    }
     update({ busy: false })
   }
 
