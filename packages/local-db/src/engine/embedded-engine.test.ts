@@ -172,6 +172,21 @@ test('values go in and come out by their types', async () => {
   await engine.close()
 })
 
+test('a time is read in whatever year it is', async () => {
+  const { engine } = await openObserved()
+  const times = ['0032-01-05 10:00Z', '0026-01-05 10:00:00.5Z', '0044-03-15 10:00Z BC', '2026-01-05 10:00Z', 'infinity']
+  const { rows } = await engine.query(
+    `SELECT at, at::date AS day, ARRAY[at] AS list, extract(epoch FROM at)::float8 * 1000 AS ms,
+       extract(epoch FROM at::date)::float8 * 1000 AS day_ms
+     FROM unnest($1::timestamptz[]) AS at`,
+    [times],
+  )
+  expect(rows).toHaveLength(times.length)
+  for (const { at, day, list, ms, day_ms } of rows)
+    expect([at, day, ...(list as [])].map(Number)).toEqual([ms, day_ms, ms])
+  await engine.close()
+})
+
 test('a query for a workspace whose access was revoked is refused', async () => {
   const { engine } = await openObserved()
   await engine.exec('CREATE TABLE _sync_revocations (user_id uuid, workspace_id uuid)')

@@ -4,6 +4,7 @@ import type { EngineOptions, Extensions, Namespaces } from './engine.ts'
 import { createExclusiveSection } from './exclusive-section.ts'
 import type { BackendMessage } from './statements/backend-message.ts'
 import type { ExchangeOptions } from './statements/run-statements.ts'
+import { TIME_PARSERS } from './statements/time-parsers.ts'
 import { STORAGE_CAPABILITIES } from './storage-capabilities.ts'
 import type { EngineStorage } from './storage/engine-storage.ts'
 import { createMemoryStorage } from './storage/memory-storage.ts'
@@ -41,7 +42,12 @@ export class EmbeddedEngine extends EngineBase {
     super()
     this.#storage = storage ?? createMemoryStorage()
     this.#relaxedDurability = relaxedDurability ?? false
-    this.#backend = new PGlite({ fs: this.#storage.filesystem, ...program, ...(startParams && { startParams }) })
+    this.#backend = new PGlite({
+      fs: this.#storage.filesystem,
+      parsers: TIME_PARSERS,
+      ...program,
+      ...(startParams && { startParams }),
+    })
     this.waitReady = this.#start(extensions ?? {})
     this.waitReady.catch(() => {})
   }

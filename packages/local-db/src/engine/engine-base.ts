@@ -26,6 +26,7 @@ import {
   runScript,
   runStatement,
 } from './statements/run-statements.ts'
+import { TIME_PARSERS } from './statements/time-parsers.ts'
 
 export interface BeginOptions {
   admission: AdmissionScope | undefined
@@ -43,7 +44,7 @@ export abstract class EngineBase implements Engine, Backend {
   abstract readonly ready: boolean
   abstract readonly closed: boolean
   abstract readonly waitReady: Promise<void>
-  readonly parsers: Backend['parsers'] = { ...types.parsers }
+  readonly parsers: Backend['parsers'] = { ...types.parsers, ...TIME_PARSERS }
   readonly serializers: Backend['serializers'] = { ...types.serializers }
   readonly parameterTypes: Backend['parameterTypes'] = new Map()
   protected readonly listeners = createNotificationListeners()
