@@ -19,6 +19,7 @@ import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
 import { ComposeWindowHost } from '../compose/compose-window-host.tsx'
 import { UnifiedContextPanel } from './rail/unified-context-panel.tsx'
 import { RefusedChangesToast } from './unsaved/refused-changes-toast.tsx'
+import { StuckChangesToast } from './unsaved/stuck-changes-toast.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
 const AskToastHost = lazy(async () => ({ default: (await import('../compose/ask-toast-host.tsx')).AskToastHost }))
@@ -82,6 +83,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
             <Toaster />
             <AskToastHost />
             <RefusedChangesToast />
+            <StuckChangesToast />
           </Suspense>
         </AfterForeground>
         {/* Last, so that it lies above the places by which the window is moved. */}
