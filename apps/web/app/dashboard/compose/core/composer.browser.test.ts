@@ -1,8 +1,10 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { handshake } from '@zenqo/contracts/extension-handshake.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
+import { sendFailureLine } from '../footer/failure-reason.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
 import { AUTOSAVE_DEBOUNCE_MS } from './draft-saves.ts'
@@ -154,6 +156,27 @@ test('a mail is over once the mailbox has it as sent, though the answer to the s
   composer.noticeSentElsewhere(false)
   expect(composer.getState().stage).toBe('finished')
   expect(environment.onClose).toHaveBeenCalledOnce()
+})
+
+test('a LinkedIn message whose fate is unknown may have been sent, and can be sent again', async () => {
+  const root = document.documentElement
+  root.setAttribute(handshake.EXTENSION_DATASET_ATTR, handshake.EXTENSION_PRESENT_MARKER)
+  onTestFinished(() => root.removeAttribute(handshake.EXTENSION_DATASET_ATTR))
+  function loseAnswer(event: Event) {
+    const detail = { requestId: (event as CustomEvent).detail.requestId, ok: false, errorCode: 'network-error' }
+    dispatchEvent(new CustomEvent(handshake.EVENT_LINKEDIN_SEND_DM_RESULT, { detail }))
+  }
+  addEventListener(handshake.EVENT_LINKEDIN_SEND_DM, loseAnswer, { once: true })
+  const { composer } = open({
+    channel: 'linkedin',
+    linkedInRecipient: { contactId: 'ada', name: 'Ada' },
+    bodyText: 'Hi',
+  })
+  expect(await composer.send()).toBe(false)
+  const message = composer.getState().issue?.message ?? ''
+  const line = sendFailureLine({ message, channel: 'linkedin', provider: undefined, online: true })
+  expect(line).toBe('It may have been sent. Check LinkedIn first.')
+  expect(await composer.prepareSend()).toBe(true)
 })
 
 test('files over the limit are dropped only when the user removes them', async () => {
