@@ -26,9 +26,11 @@ export function canonicalToTurns(messages: readonly CanonicalChatMessage[]): Age
 function questionFields({ content, turn, openWork, inputs }: CanonicalChatMessage): Partial<AgentChatTurn> {
   const stop = turn?.state === 'stopped' ? chatTurnStopReasonOf(turn.reason) : null
   const voice = voiceOfInputs(inputs)
+  // The answer is still being written, for another window or a turn that the user has left.
+  const work = turn && turn.state !== 'stopped' ? ({ state: 'open' } as const) : openWork
   return {
     ...(stop && { stop }),
-    ...(openWork && { openWork }),
+    ...(work && { openWork: work }),
     ...(voice && { voice: { ...voice, transcript: voice.transcript || content } }),
   }
 }

@@ -3,12 +3,20 @@ import { record } from '@zenqo/contracts/json.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { KeptTranscript, TranscriptKeep } from '../transcript-store.ts'
 
+/** A slow disk must not hold up the request to the server. */
 export const KEPT_READ_BUDGET_MS = 150
+/** For when that request has failed. */
+export const KEPT_FALLBACK_BUDGET_MS = 2000
 
-/** Null when the copy is missing or late: a slow disk must not hold up the request to the server. */
-export function readKeptTranscript({ store, owner }: TranscriptKeep, conversationId: string, time: Time) {
+/** Null when the copy is missing or late. */
+export function readKeptTranscript(
+  { store, owner }: TranscriptKeep,
+  conversationId: string,
+  time: Time,
+  budgetMs: number,
+) {
   return new Promise<KeptTranscript | null>(resolve => {
-    const timer = time.after(KEPT_READ_BUDGET_MS, () => resolve(null))
+    const timer = time.after(budgetMs, () => resolve(null))
     void store.read(owner, conversationId).then(transcript => {
       timer.cancel()
       resolve(transcript)

@@ -20,7 +20,7 @@ const NEEDS_ATTENTION_COPY = 'This interrupted turn needs your attention before 
 
 /**
  * Resumes the turn that a reload, a restart or an outage interrupted. Its id is unchanged, so the server runs it once.
- * `isMount`: nothing is open yet. Later, another conversation may be, which then stays.
+ * An open conversation stays open: another one's turn waits. `isMount`: that none is open means that none is open yet.
  */
 export async function recoverInitialTurn(session: SessionCore, isMount: boolean): Promise<void> {
   const { checkpoints, options } = session
@@ -30,7 +30,8 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
     (device && checkpoints.readNewest(desktopClientInstanceId(device.deviceId))) ??
     checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
   if (!stored || stored.deliveryState === 'terminal_accepted') return
-  if (!isMount && conversationOf(stored) !== session.state.conversationId) return
+  const openId = session.state.conversationId
+  if (!(isMount && openId === null) && conversationOf(stored) !== openId) return
 
   if (stored.recoveryState === 'needs_attention' || stored.recoveryAttempts >= MAX_AUTOMATIC_TURN_RECOVERIES) {
     checkpoints.persist({ ...stored, recoveryState: 'needs_attention' })

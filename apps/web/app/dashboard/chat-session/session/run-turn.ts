@@ -2,7 +2,6 @@ import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { FILL_NOT_SAVED_COPY, FILL_PAUSED, settleGroupFillTurn } from '../group-fill/settle-group-fill.ts'
 import type { PendingInitialTurn } from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
-import { settleTurnOnServer } from '../stream/settle-turn.ts'
 import { streamTurn, type TurnOutcome } from '../stream/stream-turn.ts'
 import type { TurnFailure } from '../stream/turn-failure.ts'
 import type { AgentChatTurn } from '../turns.ts'
@@ -10,7 +9,8 @@ import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/tu
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { reconcileAfterStream } from './after-stream.ts'
 import { assignConversationId } from './conversations.ts'
-import { reconcileConversation } from './refresh.ts'
+import { endTurnOnServer } from './end-turns.ts'
+import { catchUp, reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
 import type { StartedTurn } from './start-turn.ts'
 
@@ -36,7 +36,7 @@ export async function runTurn(
     }
 
   saveCheckpoint()
-  const isFillSaved = await started.isFillSaved
+  const [isFillSaved] = await Promise.all([started.isFillSaved, session.endingTurns])
   if (!thread.isCurrent()) return
   if (!isFillSaved) {
     session.activeTurn = null
@@ -65,7 +65,6 @@ export async function runTurn(
       return saveCheckpoint({ localToolHandle, deliveryState: 'pending' })
     },
     onProviderBindingProof: whileCurrent(providerBindingProof => saveCheckpoint({ providerBindingProof })),
-    onDeviceNeverTookRead: whileCurrent(() => void settleTurnOnServer(turn, 'device_unreachable', session.time)),
     onTerminalAccepted() {
       if (!thread.isCurrent()) return false
       // The answer is complete, so a full storage must not fail it.
@@ -115,12 +114,17 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     error,
     turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, reason),
   })
-  // A refusal is final. After any other failure the next session resumes the turn.
+  // After any other failure the next session resumes the turn.
   if (refusedWith >= 400 && refusedWith < 500) {
     session.checkpoints.clearTurn(turn.turnId)
     session.refusedQuestionIds.add(turn.userTurnId)
+    catchUp(session)
+  } else if (turn.phase === 'waiting_for_device' && !transport) {
+    session.checkpoints.clearTurn(turn.turnId)
+    void endTurnOnServer(session, turn, reason)
+  } else {
+    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: transport })
   }
-  void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: transport })
   session.options.reportError(failure, {
     event: 'chat.stream.client_error',
     reason,

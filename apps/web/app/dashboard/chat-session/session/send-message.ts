@@ -6,11 +6,10 @@ import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
 import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
-import { settleTurnOnServer } from '../stream/settle-turn.ts'
 import { isCanonicalMessageId, latestMemberTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
 import { toWireMessage } from '../turns/wire-message.ts'
-import { reconcileConversation } from './refresh.ts'
+import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
 import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
 import { startTurn, type Question } from './start-turn.ts'
@@ -70,8 +69,10 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
 }
 
 /** An older turn of this conversation must not be resumed later: an old edit would cut away all that followed it. */
-function clearSupersededCheckpoints({ checkpoints, state, lastSend, attentionTurnId }: SessionCore): void {
-  checkpoints.clearWhere(
+function clearSupersededCheckpoints(session: SessionCore): void {
+  const { state, lastSend, attentionTurnId } = session
+  dropCheckpoints(
+    session,
     turn =>
       [lastSend?.turnId, attentionTurnId].includes(turn.body.turnId) ||
       (state.conversationId !== null && conversationOf(turn) === state.conversationId),
@@ -110,8 +111,5 @@ export async function stopTurn(session: SessionCore): Promise<void> {
     turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, 'stopped'),
   })
   session.checkpoints.clearTurn(turn.turnId)
-  const { isCurrent } = session.currentThread()
-  const isSettled = await settleTurnOnServer(turn, 'stopped', session.time)
-  if (isSettled && isCurrent() && session.state.conversationId === turn.conversationId)
-    await reconcileConversation(session)
+  await endTurnOnServer(session, turn, 'stopped')
 }

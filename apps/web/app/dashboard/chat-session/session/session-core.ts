@@ -14,7 +14,7 @@ import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { createPendingTurnStore, type PendingTurnStore } from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
 import type { TranscriptKeep } from '../transcript-store.ts'
-import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
+import { isTurnRunning, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { withoutRecoveredToolErrors } from '../turns/turn-list.ts'
 
 export interface SessionOptions {
@@ -82,6 +82,8 @@ export class SessionCore {
   lastNotedUpdate: ConversationUpdate | null = null
   lastPickUp: ConversationUpdate | null = null
   isClosed = false
+  /** Resolves once the server has ended the turns that were given up. Until then it refuses the next question. */
+  endingTurns: Promise<unknown> = Promise.resolve()
 
   #generation = 0
   #controller = new AbortController()
@@ -130,9 +132,15 @@ export class SessionCore {
     for (const listener of this.#listeners) listener()
   }
 
-  /** Turns that did not change keep their identity, so that a refresh renders only what is new. */
+  /**
+   * Turns that did not change keep their identity, so that a refresh renders only what is new. A question that the
+   * server has just refused stays below, with its reason: the history will never have it.
+   */
   showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
-    this.update({ ...change, turns: replaceEqualDeep(this.turns, canonicalToTurns(messages)) })
+    const turns = canonicalToTurns(messages)
+    const last = this.turns.at(-1)
+    if (last && this.refusedQuestionIds.has(last.id) && latestMemberTurn(turns)?.text !== last.text) turns.push(last)
+    this.update({ ...change, turns: replaceEqualDeep(this.turns, turns) })
   }
 
   storedDraft(conversationId: string | null): string {

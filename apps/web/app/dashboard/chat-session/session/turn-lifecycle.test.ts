@@ -108,6 +108,7 @@ test.each<[string, number, boolean, (chat: Chat, world: World) => unknown]>([
   ['a stop', 200, false, chat => chat.stop()],
   ['a new chat', 200, false, chat => chat.newConversation()],
   ['opening another conversation', 200, true, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
+  ['a server error and another conversation', 500, false, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
   ['a broken stream that proves stopped', 200, false, (_, world) => proveStopped(world)],
   ['a newer question', 200, false, (chat, { server }) => chat.ask('Next').then(() => server.write(DONE))],
   [
@@ -135,6 +136,61 @@ test('a resumed turn continues from the read that the host has finished, without
   const chat = await openSession()
   await time.advance(0)
   expect(chat.texts()).toEqual(['Search', 'Found'])
+  expect(server.posts).toHaveLength(1)
+})
+
+test.each<[string, string, (chat: Chat) => unknown]>([
+  ['it fails', 'failed', () => {}],
+  ['a new chat begins', 'stopped', chat => chat.newConversation()],
+  [
+    'the user leaves it and comes back',
+    'stopped',
+    async chat => {
+      await chat.hydrateConversation(OTHER_CONVERSATION)
+      await chat.hydrateConversation(CONVERSATION)
+    },
+  ],
+])('after %s, a turn that waits for this device ends (%s) before the next is posted', async (_, reason, act) => {
+  const { server, bridge, time, openSession } = createTestChat()
+  server.onStop = () => new Promise(resolve => time.after(1000, () => resolve(Response.json({ ok: true }))))
+  if (reason === 'failed') bridge.continueLocalTool.mockResolvedValue({ status: 500, body: '', conversationId: null })
+  else bridge.executeLocalTool.mockReturnValue(new Promise(() => {}))
+  const chat = await openSession()
+  await chat.ask('Search')
+  await server.write(events({ type: 'data-local-tool-request', data: HANDLE }) + DONE)
+  await act(chat)
+  chat.sendMessage('Next')
+  await time.advance(999)
+  expect(server.posts).toHaveLength(1)
+  await time.advance(1)
+  expect(server.posts).toHaveLength(2)
+  const { turnId } = server.posts[0]!
+  expect(server.stops).toEqual([{ conversationId: CONVERSATION, turnId, reason, phase: 'waiting_for_device' }])
+})
+
+test('a refused question stays below the answer that it had to wait for, until another conversation opens', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = [{ ...saved('Long')[0]!, turn: { state: 'running' } }]
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = () => Response.json({ code: 'CONFLICT', reason: 'busy' }, { status: 409 })
+  await chat.ask('Next')
+  server.history = saved('Long', 'Answer')
+  chat.noteConversationUpdated(CONVERSATION, '2026-01-05T10:00:00Z')
+  await time.advance(0)
+  expect(chat.texts()).toEqual(['Long', 'Answer', 'Next'])
+  expect(chat.getState()).toMatchObject({ status: 'error', messages: [{}, {}, { stop: 'busy' }] })
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.texts()).toEqual(['Long', 'Answer'])
+})
+
+test("a reload resumes no turn of another conversation than the address's", async () => {
+  const { server, time, openSession } = createTestChat()
+  await (await openSession()).ask('Hi')
+  const chat = await openSession({ addressedId: OTHER_CONVERSATION })
+  await time.advance(0)
+  expect(chat.getState().conversationId).toBe(OTHER_CONVERSATION)
   expect(server.posts).toHaveLength(1)
 })
 

@@ -83,11 +83,13 @@ export function createPendingTurnStore(
       return []
     })
 
-  /** Removes the matching checkpoints, whichever client wrote them. */
-  const clearWhere = (matches: (turn: PendingInitialTurn) => boolean) =>
-    void tryStorage(storage, store => {
-      for (const turn of sweep(store, userScope).filter(matches)) store.removeItem(keyOf(turn))
-    })
+  /** Removes the matching checkpoints, whichever client wrote them, and returns them. */
+  const clearWhere = (matches: (turn: PendingInitialTurn) => boolean): PendingInitialTurn[] =>
+    tryStorage(storage, store => {
+      const cleared = sweep(store, userScope).filter(matches)
+      for (const turn of cleared) store.removeItem(keyOf(turn))
+      return cleared
+    }) ?? []
 
   return {
     /** Returns whether the checkpoint was stored. */
@@ -104,6 +106,6 @@ export function createPendingTurnStore(
         .at(0) ?? null,
 
     clearWhere,
-    clearTurn: (turnId: string) => clearWhere(turn => turn.body.turnId === turnId),
+    clearTurn: (turnId: string) => void clearWhere(turn => turn.body.turnId === turnId),
   }
 }

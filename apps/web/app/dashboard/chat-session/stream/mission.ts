@@ -24,7 +24,6 @@ export interface MissionOptions {
   initialProviderBindingProof?: LocalToolProviderBindingProof | null
   /** The turn's first proof, once it is verified. */
   onProviderBindingProof(proof: LocalToolProviderBindingProof): void
-  onDeviceNeverTookRead?(): void
 }
 
 export type Mission = ReturnType<typeof createMission>
@@ -44,7 +43,6 @@ export function createMission(options: MissionOptions) {
   function countDelivery({ invocationId }: LocalToolRequestHandle): number {
     const delivery = (deliveries.get(invocationId) ?? 0) + 1
     if (delivery > LOCAL_TOOL_HOST_MAX_DELIVERIES) {
-      options.onDeviceNeverTookRead?.()
       throw new TurnFailure(
         'device_unreachable',
         'The local LinkedIn host did not settle within the safe recovery bound.',

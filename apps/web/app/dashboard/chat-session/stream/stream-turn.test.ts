@@ -29,7 +29,6 @@ function start(answer: () => Response, bridge = createTestBridge()) {
   const fetch = vi.fn(async () => answer())
   vi.stubGlobal('fetch', fetch)
   const updates: AgentChatTurn[] = []
-  const onDeviceNeverTookRead = vi.fn()
   const ending = new Promise(resolve => {
     void streamTurn({
       host: { bridge, time },
@@ -40,12 +39,11 @@ function start(answer: () => Response, bridge = createTestBridge()) {
       onAssistantUpdate: turn => void updates.push(turn),
       onLocalToolRequest: () => true,
       onTerminalAccepted: () => true,
-      onDeviceNeverTookRead,
       onDone: resolve,
       onError: ({ reason, message, details }) => resolve({ reason, message, ...details }),
     })
   })
-  return { time, controller, fetch, updates, ending, onDeviceNeverTookRead }
+  return { time, controller, fetch, updates, ending }
 }
 
 test('the answer grows word by word, and ends as a final turn', async () => {
@@ -123,10 +121,10 @@ test('nothing of a read is shown after the LinkedIn account changed', async () =
 test('a host that never answers gets three deliveries', async () => {
   const bridge = createTestBridge()
   bridge.executeLocalTool.mockReturnValue(new Promise(() => {}))
-  const { time, ending, onDeviceNeverTookRead } = start(pause, bridge)
+  const { time, ending } = start(pause, bridge)
   await time.advance(3 * 125_000 + 1000)
   expect(await ending).toMatchObject({ reason: 'device_unreachable' })
-  expect([bridge.executeLocalTool.mock.calls.length, onDeviceNeverTookRead.mock.calls.length]).toEqual([3, 1])
+  expect(bridge.executeLocalTool).toHaveBeenCalledTimes(3)
 })
 
 test('a pointer into another mission is delivered again, then closed as a protocol error', async () => {

@@ -33,6 +33,7 @@ export function createTestChat() {
     /** Take the place of the usual answers. */
     onPost: null as (() => Response) | null,
     onRead: null as (() => Response | Promise<Response>) | null,
+    onStop: null as (() => Promise<Response>) | null,
     /** Writes to the answer of the latest post. */
     async write(text: string) {
       stream.enqueue(new TextEncoder().encode(text))
@@ -51,7 +52,10 @@ export function createTestChat() {
       const conversation = { id: path.split('/').at(-1), updatedAt: server.updatedAt }
       return server.onRead?.() ?? Response.json({ conversation, messages: server.history })
     }
-    if (path.endsWith('/stop')) return Response.json(server.stops.push(JSON.parse(String(body))))
+    if (path.endsWith('/stop')) {
+      server.stops.push(JSON.parse(String(body)))
+      return server.onStop?.() ?? Response.json({})
+    }
     server.posts.push(JSON.parse(String(body)))
     const answer = new ReadableStream<Uint8Array>({
       start(controller) {
@@ -68,8 +72,8 @@ export function createTestChat() {
     vi.unstubAllGlobals()
   })
 
-  /** Ends the previous session, and starts the next. */
-  async function openSession(options: Partial<SessionOptions> = {}) {
+  /** Ends the previous session, and starts the next. `addressedId`: the conversation that the page's address names. */
+  async function openSession({ addressedId, ...options }: Partial<SessionOptions> & { addressedId?: string } = {}) {
     close()
     const session = createAgentChatSession({
       scope: { userId: uuidOf(8), workspaceId: uuidOf(9) },
@@ -84,6 +88,7 @@ export function createTestChat() {
       ...options,
     })
     const stops = [session.open(), session.followGroupFills()]
+    if (addressedId) void session.dispatch.hydrateConversation(addressedId)
     session.resume()
     close = () => stops.forEach(stop => stop())
     await time.advance(0)

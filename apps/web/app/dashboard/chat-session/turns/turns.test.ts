@@ -100,14 +100,16 @@ test.each([
   expect(summariseToolResult(call('search_feed', { output }))).toBe(summary)
 })
 
-test('a saved question carries its stop reason and its recording', () => {
+test('a saved question carries its stop reason, its running answer and its recording', () => {
   const question = { id: 'q', role: 'user', content: 'Hello' } as const
-  const [voice, picture] = canonicalToTurns([
+  const [voice, picture, running] = canonicalToTurns([
     { ...question, turn: { state: 'stopped', reason: 'busy' }, inputs: [{ id: 'i', peaks: [1, 'x'] }] },
     { ...question, turn: { state: 'stopped', reason: 'new' }, inputs: [{ id: 'i', peaks: [], mime: 'image/png' }] },
+    { ...question, turn: { state: 'running' } },
   ])
   expect(voice).toMatchObject({ stop: 'busy', voice: { inputId: 'i', peaks: [1], transcript: 'Hello' } })
   expect(picture).toEqual({ id: 'q', role: 'user', text: 'Hello', toolParts: [], workSteps: [] })
+  expect(running).toEqual({ ...picture, openWork: { state: 'open' } })
 })
 
 test.each([

@@ -1,0 +1,32 @@
+import type { ChatTurnStopReason } from '@zenqo/contracts/chat/stop-reasons.ts'
+import type { ChatTurnStopRequest } from '@zenqo/contracts/chat/turn-request.ts'
+import { conversationOf, type PendingInitialTurn } from '../storage/pending-turns.ts'
+import { settleTurnOnServer } from '../stream/settle-turn.ts'
+import { reconcileConversation } from './refresh.ts'
+import type { SessionCore } from './session-core.ts'
+
+/** Ends a turn on the server, and then shows it as saved there. Until it has ended, the next question isn't posted. */
+export async function endTurnOnServer(
+  session: SessionCore,
+  turn: Omit<ChatTurnStopRequest, 'reason'>,
+  reason: ChatTurnStopReason,
+): Promise<void> {
+  const { isCurrent } = session.currentThread()
+  const settling = settleTurnOnServer(turn, reason, session.time)
+  session.endingTurns = Promise.all([session.endingTurns, settling])
+  const isSettled = await settling
+  if (isSettled && isCurrent() && session.state.conversationId === turn.conversationId)
+    await reconcileConversation(session)
+}
+
+/**
+ * Drops checkpoints, so that their questions are never posted again. A turn that paused for this device is ended too:
+ * the server would go on waiting, and refuse every further question in its conversation.
+ */
+export function dropCheckpoints(session: SessionCore, matches: (turn: PendingInitialTurn) => boolean): void {
+  for (const turn of session.checkpoints.clearWhere(matches)) {
+    const { localToolHandle, body } = turn
+    const paused = { conversationId: conversationOf(turn), turnId: body.turnId, phase: 'waiting_for_device' } as const
+    if (localToolHandle) void endTurnOnServer(session, paused, 'stopped')
+  }
+}
