@@ -48,6 +48,22 @@ test('the text is polled every two seconds, one request at a time, while there i
   expect(time.waiting).toBe(0)
 })
 
+test.for(['enterCode', 'resend'] as const)('a late answer to %s says nothing of the next number', async action => {
+  const { time, api, flow, onNonce } = open({ kind: 'code' }, 'link')
+  await flow.submitNumber()
+  await time.advance(30_000)
+  const late = <Answer>(answer: Answer) => new Promise<Answer>(resolve => time.after(1000, () => resolve(answer)))
+  if (action === 'enterCode') api.verifyAddNumber.mockReturnValueOnce(late(verified))
+  else api.addNumber.mockReturnValueOnce(late({ kind: 'text_qiro', claimId: 'c1', smsUrl: 'sms:1' }))
+  void flow[action]('123456')
+  flow.change()
+  flow.setPhone('+44 7400 654321')
+  await flow.submitNumber()
+  await time.advance(1000)
+  expect(flow.getState()).toMatchObject({ step: 'code', inPath: null, claimId: null })
+  expect(onNonce).not.toHaveBeenCalled()
+})
+
 test('a linked number is checked against the account, and asked for again after half a minute', async () => {
   const { time, api, flow } = open({ kind: 'code' }, 'link')
   await flow.submitNumber()

@@ -115,6 +115,8 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
       const answer = await (mode === 'link'
         ? api.verifyAddNumber(phone.trim(), code)
         : api.verify(phone.trim(), code, client))
+      // The user has gone back and given another number.
+      if (state.phone !== phone) return
       if (answer.kind === 'ok' && answer.nonce !== null && client === 'mac') onNonce?.(answer.nonce)
       dispatch({ type: 'verify_answered', answer, now: time.now() })
     },
@@ -122,8 +124,11 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
       const now = time.now()
       if (!resendReady(state, now)) return
       const kind = resendKind(state)
+      const { phone } = state
       dispatch({ type: 'resend_requested', now })
-      if (kind === 'code') dispatch({ type: 'resend_answered', answer: await sendNumber(), now: time.now() })
+      if (kind !== 'code') return
+      const answer = await sendNumber()
+      if (state.phone === phone) dispatch({ type: 'resend_answered', answer, now: time.now() })
     },
     change: () => dispatch({ type: 'change' }),
     providerFailed: () => dispatch({ type: 'provider_failed' }),
