@@ -2,6 +2,7 @@ import { createContext, use, useMemo, useSyncExternalStore } from 'react'
 import { useViewActive } from '../navigation/retained-views.tsx'
 import type { AgentChatDispatch, AgentChatState } from './chat-state.ts'
 import type { AgentChatSession } from './session/chat-session.ts'
+import { isTurnRunning } from './turns.ts'
 
 export type AgentChatStore = Pick<AgentChatSession, 'getState' | 'subscribe' | 'dispatch'>
 
@@ -35,5 +36,10 @@ export function useAgentChatSelector<Value>(select: (state: AgentChatState) => V
 
 /** Renders again for every streamed word and every key in the composer. */
 export const useAgentChatState = (enabled = true): AgentChatState => useAgentChatSelector(wholeState, enabled)
+
+export const isBusy = ({ status, isHydrating }: AgentChatState) => isTurnRunning(status) || isHydrating
+
+/** While it is, a question would cut off the running answer. */
+export const useIsChatBusy = (): boolean => useAgentChatSelector(isBusy)
 
 export const useAgentChatDispatch = (): AgentChatDispatch => useStore('useAgentChatDispatch').dispatch

@@ -3,8 +3,7 @@ import type { AgentChatState } from './chat-state.ts'
 import { LOAD_FAILED_COPY } from './history/canonical-history.ts'
 import { isReplaySafeToolTurn } from './replay-safety.ts'
 import { editableMemberTurnId, nextSendCounter, threadOpenWork, type ThreadOpenWork } from './thread.ts'
-import { isTurnRunning } from './turns.ts'
-import { useAgentChatDispatch, useAgentChatSelector } from './use-agent-chat.ts'
+import { isBusy, useAgentChatDispatch, useAgentChatSelector, useIsChatBusy } from './use-agent-chat.ts'
 
 export const OPEN_WORK_REFRESH_MS = 20_000
 
@@ -20,8 +19,6 @@ export interface ThreadHost {
   reload: (() => void) | undefined
 }
 
-const isBusy = ({ status, isHydrating }: AgentChatState) => isTurnRunning(status) || isHydrating
-
 export function canTryAgain(state: AgentChatState): boolean {
   const { messages, error } = state
   if (isBusy(state) || error === LOAD_FAILED_COPY) return false
@@ -33,7 +30,7 @@ export function canTryAgain(state: AgentChatState): boolean {
 export function useThreadHost(): ThreadHost {
   const { resendLatestTurn, reconcileConversation, hydrateConversation } = useAgentChatDispatch()
   const status = useAgentChatSelector(state => state.status)
-  const busy = useAgentChatSelector(isBusy)
+  const busy = useIsChatBusy()
   const mayTryAgain = useAgentChatSelector(canTryAgain)
   const failedId = useAgentChatSelector(state => (state.error === LOAD_FAILED_COPY ? state.conversationId : null))
   const settledTurns = useAgentChatSelector(state => (isBusy(state) ? null : state.messages))

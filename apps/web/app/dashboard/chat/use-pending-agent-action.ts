@@ -1,7 +1,6 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
-import { isTurnRunning } from '../chat-session/turns.ts'
-import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
+import { useAgentChatDispatch, useAgentChatSelector, useIsChatBusy } from '../chat-session/use-agent-chat.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { pendingActionKey, pendingActionTurn } from './pending-action-turn.ts'
 
@@ -30,7 +29,7 @@ export function usePendingAgentAction(
   getPageContext: () => TurnPageContext,
 ): () => void {
   const { newConversation, sendMessage } = useAgentChatDispatch()
-  const isBusy = useAgentChatSelector(state => state.isHydrating || isTurnRunning(state.status))
+  const isBusy = useIsChatBusy()
   const holdsConversation = useAgentChatSelector(state => state.conversationId !== null || state.messages.length > 0)
   const sent = useRef<{ key: string; wasCleared: boolean } | null>(null)
 

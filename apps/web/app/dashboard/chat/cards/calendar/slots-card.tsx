@@ -1,11 +1,12 @@
 import type { SlotsResult } from '@zenqo/contracts/chat/tool-results.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { useState } from 'react'
+import { useIsChatBusy } from '../../../chat-session/use-agent-chat.ts'
 import { MutedLine } from '../card-parts.tsx'
 
 const INITIAL_VISIBLE = 3
 const MAX_VISIBLE = 10
-const ROW_CLASS = `flex w-full cursor-pointer items-baseline justify-between gap-4 px-3.5 py-2 text-left -outline-offset-2 transition-colors hover:bg-ink-1/5 ${focusRing}`
+const ROW_CLASS = `flex w-full cursor-pointer items-baseline justify-between gap-4 px-3.5 py-2 text-left -outline-offset-2 transition-colors enabled:hover:bg-ink-1/5 disabled:cursor-default disabled:opacity-(--state-disabled-opacity) ${focusRing}`
 
 /** The user's next turn when they pick that slot. */
 export function bookingText(slot: SlotsResult['slots'][number], counterpartyName?: string | null): string {
@@ -15,6 +16,7 @@ export function bookingText(slot: SlotsResult['slots'][number], counterpartyName
 
 export function SlotsCard({ result, onBook }: { result: SlotsResult; onBook: (text: string) => void }) {
   const { kind, slots, caveats, counterpartyName, counterpartyTimezone } = result
+  const isBusy = useIsChatBusy()
   const [isExpanded, setExpanded] = useState(false)
   if (kind === 'no_visibility') return <p className="text-ink-2">Connect a calendar to find times.</p>
 
@@ -27,7 +29,14 @@ export function SlotsCard({ result, onBook }: { result: SlotsResult; onBook: (te
         {shown.map(slot => {
           const text = bookingText(slot, counterpartyName)
           return (
-            <button key={slot.id} type="button" aria-label={text} onClick={() => onBook(text)} className={ROW_CLASS}>
+            <button
+              key={slot.id}
+              type="button"
+              aria-label={text}
+              disabled={isBusy}
+              onClick={() => onBook(text)}
+              className={ROW_CLASS}
+            >
               <span className="tabular-nums">{slot.timeLabel || slot.label}</span>
               {slot.timezoneLabel && <span className="shrink-0 text-xs text-ink-3">{slot.timezoneLabel}</span>}
             </button>
