@@ -26,6 +26,9 @@ export interface ChatMessageView {
   peopleAnswer?: PeopleAnswerView
 }
 
+/** Begins the ids of voice messages that are not sent yet. They stay below all questions and answers. */
+export const UNSENT_ID_PREFIX = 'voice-'
+
 /** An entry renders again only when one of its fields changes identity. */
 export interface TranscriptEntry {
   id: string

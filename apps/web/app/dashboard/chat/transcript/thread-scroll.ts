@@ -1,3 +1,5 @@
+import { UNSENT_ID_PREFIX } from './message-view.ts'
+
 /** In CSS pixels. */
 export const THREAD_SCROLL = {
   /** Between a pinned question and the top of the viewport. */
@@ -24,8 +26,8 @@ export interface ThreadElements {
 }
 
 const spacerOf = ({ spacer }: ThreadElements) => spacer?.offsetHeight ?? 0
-const lastMemberRow = ({ container }: ThreadElements) =>
-  [...container.querySelectorAll('[data-thread-group=member]')].at(-1)
+const QUESTIONS = `[data-thread-group=member]:not([data-chat-turn-id^=${UNSENT_ID_PREFIX}])`
+const lastQuestion = ({ container }: ThreadElements) => [...container.querySelectorAll(QUESTIONS)].at(-1)
 const topInViewport = ({ container }: ThreadElements, row: Element) =>
   row.getBoundingClientRect().top - container.getBoundingClientRect().top
 
@@ -66,7 +68,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
   function holdPosition(elements: ThreadElements) {
     if (mode.kind === 'pinned') {
       // A question is rendered again when it gets the server's id.
-      const row = mode.row.isConnected ? mode.row : lastMemberRow(elements)
+      const row = mode.row.isConnected ? mode.row : lastQuestion(elements)
       if (row) {
         mode = { kind: 'pinned', row }
         return hold(elements, row, THREAD_SCROLL.pinInset)
@@ -93,11 +95,11 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
     afterRender(elements: ThreadElements, position: ThreadPosition) {
       const isOtherId = position.conversationId !== seen.conversationId
       // A new chat gets its id after its first question was pinned. That is no switch.
-      const isFirstId = isOtherId && seen.conversationId === null && mode.kind === 'pinned' && lastMemberRow(elements)
+      const isFirstId = isOtherId && seen.conversationId === null && mode.kind === 'pinned' && lastQuestion(elements)
       if (isOtherId && !isFirstId) {
         mode = { kind: 'end' }
       } else if (position.sendCount > seen.sendCount) {
-        const row = lastMemberRow(elements)
+        const row = lastQuestion(elements)
         mode = row ? { kind: 'pinned', row } : { kind: 'end' }
       }
       seen = position

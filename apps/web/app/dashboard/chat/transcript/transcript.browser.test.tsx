@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import '../../../styles.css'
 import { approvalOf, stubServer, toolPart, uuidOf } from '../cards/testing/fixtures.ts'
 import type { ChatMessageCallbacks } from '../message/callbacks.ts'
-import type { ChatMessageView, TranscriptEntry } from './message-view.ts'
+import { UNSENT_ID_PREFIX, type ChatMessageView, type TranscriptEntry } from './message-view.ts'
 import { Transcript, type TranscriptProps } from './transcript.tsx'
 
 const entry = (id: string, fields: Partial<ChatMessageView>, callbacks?: ChatMessageCallbacks): TranscriptEntry => ({
@@ -72,7 +72,8 @@ test('a scroll by the user holds against new content, until a send or another co
   show({ entries: [question('q1'), answer('a1', 60)], conversationId: 'one' })
   expect(scroller().scrollTop).toBe(100)
 
-  show({ entries: [...entries, question('q2')], conversationId: 'one', sendCount: 1 })
+  const unsent = question(`${UNSENT_ID_PREFIX}1`)
+  show({ entries: [...entries, question('q2'), unsent], conversationId: 'one', sendCount: 1 })
   expect(topOf('q2')).toBe(8)
   show({ entries: [question('q3'), answer('a3', 40)], conversationId: 'two', sendCount: 1 })
   expect(belowViewport()).toBe(0)

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { usePendingVoiceMessages, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
-import { toChatMessageView, type TranscriptEntry } from '../transcript/message-view.ts'
+import { toChatMessageView, UNSENT_ID_PREFIX, type TranscriptEntry } from '../transcript/message-view.ts'
 import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
 import { useDeliverVoice } from './use-deliver-voice.ts'
 import { VoiceMessageBubble } from './voice-bubble.tsx'
@@ -14,7 +14,7 @@ export function usePendingVoiceEntries(conversationId: string | null): Transcrip
 
 function pendingEntry(entry: VoiceOutboxEntry, retry: () => void): TranscriptEntry {
   const { key, state, peaks, durationSeconds, audioUrl } = entry
-  const id = `voice-${key}`
+  const id = UNSENT_ID_PREFIX + key
   const voice = { peaks, durationSeconds, transcript: '', ...(audioUrl && { audioUrl }) }
   return {
     id,
