@@ -1,8 +1,12 @@
 import { chatComposerHandoffSchema } from '@zenqo/contracts/chat/composer-handoff.ts'
+import type { ChatToolCall } from '@zenqo/contracts/chat/messages.ts'
 import type { MutationReceipt } from '@zenqo/contracts/chat/mutation-receipt.ts'
 import { expect, test, vi } from 'vitest'
 import { serveForTests } from '../../testing/test-server.ts'
 import { chatWith } from '../../testing/chat-client.ts'
+import { withPresentCards } from '../chat/present-cards.ts'
+import { fieldsPreview, propose } from './approval-records.ts'
+import type { Change } from './receipts/changes.ts'
 
 const server = serveForTests()
 const { ask, history, json } = chatWith(server)
@@ -43,6 +47,29 @@ test('undoing every receipt of the scene restores notes, mail, contacts and grou
     await json(`POST /api/chat/actions/receipts/${receiptId}/undo`, { scope: 'all' })
   expect(await snapshot()).toEqual(before)
   expect((await history(conversationId)).messages[1]?.toolCalls?.[0]?.output).toMatchObject({ status: 'undone' })
+})
+
+test('a conversation shows what a confirmed approval has done, as it is now', async () => {
+  const turnId = crypto.randomUUID()
+  await ask('What is due today?', { turnId })
+  const [task] = await server.query<{ id: string; title: string }>(
+    'SELECT id, title FROM tasks WHERE completed_at IS NULL ORDER BY id LIMIT 1',
+  )
+  const subject = { type: 'task', id: task!.id, label: task!.title } as const
+  const changes: Change[] = [
+    { entity: subject, apply: ['task.complete', { id: subject.id }], undo: ['task.uncomplete', { id: subject.id }] },
+  ]
+  const approval = propose(
+    server.context,
+    { kind: 'apply', turnId, action: { action: 'task.complete', subject, changes } },
+    { action: 'update_task', title: 'Complete task', subject, preview: fieldsPreview({}) },
+  )
+  const shown = () => withPresentCards(server.context, [{ toolName: 'take_action', output: approval } as ChatToolCall])
+  expect(await shown()).toMatchObject([{ output: { kind: 'approval', status: 'pending' } }])
+  const { receipt } = await decide('confirm', approval.approvalId)
+  expect(await shown()).toMatchObject([{ output: receipt }])
+  await json(`POST /api/chat/actions/receipts/${receipt.receiptId}/undo`, { scope: 'all' })
+  expect(await shown()).toMatchObject([{ output: { receiptId: receipt.receiptId, status: 'undone' } }])
 })
 
 test('a draft is sent once, as it was last proposed', async () => {

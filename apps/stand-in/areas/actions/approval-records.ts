@@ -14,7 +14,13 @@ export type Effect =
   /** For scenes: nothing but this response, after which the approval has `thenStatus`. */
   | { kind: 'respond'; httpStatus: number; answer: ApprovalAnswer; thenStatus: Approval['status'] }
 
-export const approvalRecords = defineRecords<{ part: Approval; effect: Effect }>('actions.approvals')
+interface SavedApproval {
+  part: Approval
+  effect: Effect
+  /** What became of it once it was confirmed. */
+  receiptId?: string
+}
+export const approvalRecords = defineRecords<SavedApproval>('actions.approvals')
 
 export interface Proposal extends Partial<Pick<Approval, 'draftRef' | 'status'>> {
   action: ChatActionKey
@@ -42,11 +48,12 @@ export function changeApproval(
   { records }: AreaContext,
   approvalId: string,
   changes: Partial<Pick<Approval, 'status' | 'scheduledEmailId' | 'operationId'>>,
+  result: Pick<SavedApproval, 'receiptId'> = {},
 ): Approval {
   const approvals = records(approvalRecords)
   const saved = approvals.get(approvalId)!
   const part = { ...saved.part, ...changes }
-  approvals.set(approvalId, { ...saved, part })
+  approvals.set(approvalId, { ...saved, ...result, part })
   return part
 }
 

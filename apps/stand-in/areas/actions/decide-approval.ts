@@ -40,9 +40,9 @@ async function confirm(server: AreaContext, part: Approval, effect: Effect): Pro
     case 'apply': {
       const { turnId, action } = effect
       const receipt = await server.database.write(transaction => applyAction(transaction, server.owner, turnId, action))
-      const { status } = changeApproval(server, approvalId, {
-        status: receipt.status === 'failed' ? 'failed' : 'confirmed',
-      })
+      const { receiptId } = receipt
+      const status = receipt.status === 'failed' ? 'failed' : 'confirmed'
+      changeApproval(server, approvalId, { status }, { receiptId })
       return { ok: true, status, receipt }
     }
     case 'send':

@@ -12,16 +12,21 @@ export const withPresentCards = (server: AreaContext, calls: readonly ChatToolCa
     calls.map(async call => ('output' in call ? { ...call, output: await present(server, call.output) } : call)),
   )
 
+const presentReceipt = ({ database, owner }: AreaContext, receiptId: string) =>
+  database.read(reader => readReceipt(reader, owner, receiptId))
+
 async function present(server: AreaContext, output: unknown): Promise<unknown> {
   const fields = record(output)
   if (fields?.kind === 'draft_edit_conflict')
     return { ...fields, currentDraft: await present(server, fields.currentDraft) }
   if (!isChatActionPartV1(output)) return output
   switch (output.kind) {
-    case 'approval':
-      return server.records(approvalRecords).get(output.approvalId)?.part ?? output
+    case 'approval': {
+      const { part = output, receiptId } = server.records(approvalRecords).get(output.approvalId) ?? {}
+      return (receiptId && (await presentReceipt(server, receiptId))) ?? part
+    }
     case 'mutation_receipt':
-      return (await server.database.read(reader => readReceipt(reader, server.owner, output.receiptId))) ?? output
+      return (await presentReceipt(server, output.receiptId)) ?? output
     case 'outbound_draft': {
       const draft = await readDraft(server, output.draftId)
       if (!draft) return output

@@ -37,8 +37,9 @@ export function EventDetailsContainer({ view }: PanelProps<EventDetailsView>) {
 
 function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
   const { timezone } = useTimezone()
-  const { conferenceUrl, startTime, endTime, isAllDay } = event
+  const { conferenceUrl, startTime, endTime, isAllDay, isCancelled } = event
   const countdown = formatCountdown(isAllDay ? allDayTime(startTime, timezone) : startTime, useLiveNowMs())
+  const note = isCancelled ? 'Cancelled' : countdown
   return (
     <header className="flex flex-col items-start gap-2">
       <h2 className="type-title-3 max-w-full wrap-break-word">{event.title || 'Untitled meeting'}</h2>
@@ -46,7 +47,7 @@ function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
         <CalendarGlyph size={14} className="h-lh shrink-0 text-ink-3" />
         <span>
           {formatTimeRange(startTime, endTime, isAllDay, timezone)}{' '}
-          {countdown && <span className="whitespace-nowrap text-ink-3">· {countdown}</span>}
+          {note && <span className="whitespace-nowrap text-ink-3">· {note}</span>}
         </span>
       </p>
       {event.location && (
@@ -55,7 +56,7 @@ function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
           {event.location}
         </p>
       )}
-      {conferenceUrl && (
+      {conferenceUrl && !isCancelled && (
         <Button size="sm" className="mt-2" onClick={() => openExternal(conferenceUrl)}>
           <VideoGlyph />
           Join {event.conferenceType || 'call'}

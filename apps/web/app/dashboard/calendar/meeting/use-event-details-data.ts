@@ -15,6 +15,7 @@ export interface CalendarEventDetail {
   startTime: Date
   endTime: Date
   isAllDay: boolean
+  isCancelled: boolean
 }
 
 export interface EventAttendee {
@@ -32,7 +33,8 @@ export interface EventAttendee {
 
 const eventSql = ({ userId, workspaceId }: AccountScope, id: string) => sql<CalendarEventDetail>`
   SELECT id, title, description, location, conference_url AS "conferenceUrl", conference_type AS "conferenceType",
-    start_time AS "startTime", end_time AS "endTime", is_all_day AS "isAllDay"
+    start_time AS "startTime", end_time AS "endTime", is_all_day AS "isAllDay",
+    status = 'cancelled' AS "isCancelled"
   FROM calendar_events WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND id = ${id}`
 
 const attendeesSql = ({ userId, workspaceId }: AccountScope, eventId: string) => sql<EventAttendee>`

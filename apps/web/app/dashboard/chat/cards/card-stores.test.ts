@@ -198,12 +198,16 @@ describe('booking', () => {
     expect(canUndo(store.getState())).toBe(false)
   })
 
-  test('drops the answer to a request that began under an older approval', async () => {
+  test.each([
+    ['keeps', 'still pending', { ...pending, title: 'Read again' }, 'indeterminate'],
+    ['drops', 'already queued', queued, 'queued'],
+    ['drops', 'another one', { ...pending, approvalId: uuidOf(9) }, 'pending'],
+  ])('%s the answer to a confirm when the transcript brings the approval as %s', async (_, __, newer, status) => {
     stubServer(refusal(500))
     const store = createBookingStore(pending, server)
     const deciding = store.decide('confirm')
-    store.receive(queued)
+    store.receive(newer)
     await deciding
-    expect(store.getState()).toMatchObject({ approval: queued, error: null, busy: false })
+    expect(store.getState()).toMatchObject({ approval: { status }, busy: false })
   })
 })

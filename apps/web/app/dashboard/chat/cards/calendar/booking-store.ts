@@ -39,9 +39,12 @@ export function createBookingStore(given: Approval, server: CardServer) {
   async function decide(decision: Decision) {
     const { approval } = store.getState()
     if (approval.status !== 'pending' || approval.preview.channel || !CALENDAR_ACTIONS.has(approval.action)) return
-    await run(async isStale => {
+    await run(async () => {
       const reply = await postDecision(server, decision, approval)
-      if (!isStale()) update(afterDecision(approval, decision, reply))
+      // A history that was read before the decision may still bring the approval as pending.
+      const shown = store.getState().approval
+      if (shown.approvalId !== approval.approvalId || shown.status !== 'pending') return
+      update(afterDecision(approval, decision, reply))
     })
   }
 
