@@ -51,6 +51,7 @@ test.each([
 test('an agenda needs two bullets that white space follows', () => {
   expect(agendaItems('Plan:\r\n - one \r\n-no\r\n• two\n* three')).toEqual(['one', 'two', 'three'])
   expect(agendaItems('Regards\n- Ann')).toEqual([])
+  expect(agendaItems(`* ${'\t'.repeat(200_000)}\u2028`), 'takes no time').toEqual([])
 })
 
 test("attendees are split by the user's domain, when that is known", () => {

@@ -3,7 +3,8 @@ import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { allDayTime } from '../all-day.ts'
 
 const MINUTE_MS = 60_000
-const BULLET_RE = /^\s*[-•·*]\s+(.+)$/
+/** Of a trimmed line, so that no run of spaces is looked through again and again. */
+const BULLET_RE = /^[-•·*]\s+(\S.*)$/
 /** A single dashed line is no agenda. */
 const MIN_AGENDA_ITEMS = 2
 
@@ -26,7 +27,7 @@ export function formatCountdown(start: Date, nowMs: number): string | null {
 }
 
 export function agendaItems(description: string | null): string[] {
-  const items = (description ?? '').split(/\r\n?|\n/).flatMap(line => BULLET_RE.exec(line)?.[1]?.trim() || [])
+  const items = (description ?? '').split(/\r\n?|\n/).flatMap(line => BULLET_RE.exec(line.trim())?.[1] ?? [])
   return items.length >= MIN_AGENDA_ITEMS ? items : []
 }
 

@@ -1,5 +1,6 @@
 import type { SemanticReference } from '@zenqo/contracts/chat/semantic-references.ts'
 import { ChatMarkdown } from '../markdown/chat-markdown.tsx'
+import { PlainTextBoundary } from '../markdown/plain-text-boundary.tsx'
 import type { ReferenceCallbacks } from './callbacks.ts'
 import { useSmoothText } from './use-smooth-text.ts'
 
@@ -13,14 +14,16 @@ interface ProseProps {
 export function Prose({ text, streaming = false, references, callbacks }: ProseProps) {
   const shown = useSmoothText(text, streaming)
   return (
-    <ChatMarkdown
-      text={shown}
-      streaming={streaming || shown.length < text.length}
-      references={references}
-      onOpenPerson={callbacks?.onOpenPerson}
-      onOpenCompany={callbacks?.onOpenCompany}
-      onOpenObject={callbacks?.onOpenObject}
-      renderPersonChip={callbacks?.renderPersonChip}
-    />
+    <PlainTextBoundary text={shown}>
+      <ChatMarkdown
+        text={shown}
+        streaming={streaming || shown.length < text.length}
+        references={references}
+        onOpenPerson={callbacks?.onOpenPerson}
+        onOpenCompany={callbacks?.onOpenCompany}
+        onOpenObject={callbacks?.onOpenObject}
+        renderPersonChip={callbacks?.renderPersonChip}
+      />
+    </PlainTextBoundary>
   )
 }

@@ -2,6 +2,10 @@ const PREVIEW_ROWS = 20
 /** With the header. */
 const MAX_ROWS = PREVIEW_ROWS + 1
 
+const MAX_COLUMNS = 100
+/** Stray formatting far from the data makes a sheet of billions of cells, which would use up the memory. */
+const WORKBOOK_TIMEOUT_MS = 5000
+
 const hasText = (row: readonly string[]) => row.some(cell => cell !== '')
 
 /** Reads comma- or tab-separated text up to `limit` rows. Empty rows are skipped, and don't count. */
@@ -12,7 +16,7 @@ export function parseDelimited(text: string, delimiter: string, limit = MAX_ROWS
   let isQuoted = false
 
   function endCell() {
-    row.push(cell)
+    if (row.length < MAX_COLUMNS) row.push(cell)
     cell = ''
   }
   function endRow() {
@@ -41,12 +45,22 @@ export function cellText(value: unknown): string {
   return ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : ''
 }
 
-/** The first rows of a workbook's first sheet. */
-export async function readWorkbook(content: Blob): Promise<string[][]> {
-  const { readSheet } = await import('read-excel-file/universal')
-  const rows = await readSheet(content)
-  return rows
+/** The first cells of a sheet, as text. */
+export const firstCells = (rows: readonly (readonly unknown[])[]): string[][] =>
+  rows
     .slice(0, MAX_ROWS)
-    .map(row => row.map(cellText))
+    .map(row => row.slice(0, MAX_COLUMNS).map(cellText))
     .filter(hasText)
+
+/** The first rows of a workbook's first sheet. */
+export function readWorkbook(content: Blob, signal: AbortSignal): Promise<string[][]> {
+  const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' })
+  const ending = AbortSignal.any([signal, AbortSignal.timeout(WORKBOOK_TIMEOUT_MS)])
+  const rows = new Promise<string[][]>((resolve, reject) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<string[][]>) => resolve(data))
+    worker.addEventListener('error', ({ message }) => reject(new Error(message)))
+    ending.addEventListener('abort', () => reject(ending.reason))
+  })
+  worker.postMessage(content)
+  return rows.finally(() => worker.terminate())
 }

@@ -14,7 +14,7 @@ const LOADING: FileContent = { state: 'loading' }
 const FAILED: FileContent = { state: 'failed' }
 
 const asRows = (rows: string[][]): FileContent => (rows.length > 0 ? { state: 'rows', rows } : FAILED)
-const readSheet: Reader = async content => asRows(await readWorkbook(content))
+const readSheet: Reader = async (content, signal) => asRows(await readWorkbook(content, signal))
 const delimitedBy =
   (delimiter: string): Reader =>
   async content =>

@@ -4,6 +4,8 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 
 /** Of A4, until a page's own size is known. */
 const DEFAULT_ASPECT = 595 / 842
+/** A file of some kilobytes can claim millions. */
+const PAGE_BATCH = 100
 /** Bounds the canvas of a page with absurd proportions. */
 const MAX_CANVAS_HEIGHT = 8192
 
@@ -18,6 +20,7 @@ interface PdfViewProps {
 /** Paints a PDF's pages on canvases, since the page's policy allows neither frames nor embeds. */
 export function PdfView({ blob, title, fallback, onError }: PdfViewProps) {
   const [pdf, setPdf] = useState<PDFDocumentProxy | null>(null)
+  const [mountedPages, setMountedPages] = useState(PAGE_BATCH)
   const reportError = useEffectEvent(onError)
   useEffect(() => {
     const controller = new AbortController()
@@ -29,6 +32,7 @@ export function PdfView({ blob, title, fallback, onError }: PdfViewProps) {
     return () => {
       controller.abort()
       setPdf(null)
+      setMountedPages(PAGE_BATCH)
     }
   }, [blob])
 
@@ -40,18 +44,32 @@ export function PdfView({ blob, title, fallback, onError }: PdfViewProps) {
       tabIndex={0}
       className={`size-full space-y-4 overflow-y-auto p-6 ${focusRing}`}
     >
-      {Array.from({ length: pdf.numPages }, (_, index) => (
-        <PdfPage key={index} pdf={pdf} number={index + 1} onError={onError} />
+      {Array.from({ length: Math.min(pdf.numPages, mountedPages) }, (_, index) => (
+        <PdfPage
+          key={index}
+          pdf={pdf}
+          number={index + 1}
+          onNear={() => index + 1 === mountedPages && setMountedPages(mountedPages + PAGE_BATCH)}
+          onError={onError}
+        />
       ))}
     </div>
   )
 }
 
+interface PdfPageProps {
+  pdf: PDFDocumentProxy
+  number: number
+  onNear: () => void
+  onError: () => void
+}
+
 /** Holds pixels only while it is near the view: each page takes some megabytes. */
-function PdfPage({ pdf, number, onError }: { pdf: PDFDocumentProxy; number: number; onError: () => void }) {
+function PdfPage({ pdf, number, onNear, onError }: PdfPageProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const [isNear, setNear] = useState(false)
   const [aspect, setAspect] = useState(DEFAULT_ASPECT)
+  const reportNear = useEffectEvent(onNear)
   const reportError = useEffectEvent(onError)
 
   useEffect(() => {
@@ -66,6 +84,7 @@ function PdfPage({ pdf, number, onError }: { pdf: PDFDocumentProxy; number: numb
 
   useEffect(() => {
     if (!isNear) return undefined
+    reportNear()
     const canvas = canvasRef.current!
     const controller = new AbortController()
     const { signal } = controller

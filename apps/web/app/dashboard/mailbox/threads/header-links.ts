@@ -3,8 +3,11 @@ import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
 export const MAX_HEADER_HOPS = 50
 
 /** The message ids of a References header, by the same rule as the mirror's SQL function. */
-export const referenceIds = (references: string | null): string[] =>
-  references?.match(/<[^>]+>/g) ?? references?.match(/\S+/g) ?? []
+export function referenceIds(references: string | null): string[] {
+  // Each "<" without its end would be looked for up to the end of the text.
+  const closed = references?.slice(0, references.lastIndexOf('>') + 1)
+  return closed?.match(/<[^>]+>/g) ?? references?.match(/\S+/g) ?? []
+}
 
 /** A Message-ID without its brackets and the space around them. */
 export const headerKey = (header: string | null): string | null =>

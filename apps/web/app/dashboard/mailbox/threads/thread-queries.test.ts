@@ -2,6 +2,7 @@ import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mi
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { displayRows, projectThread, projectThreadJoiningDrafts } from '../thread-projection.ts'
 import { listThreadIds } from './list-thread-ids.ts'
+import { referenceIds } from './header-links.ts'
 import { threadMailboxSql } from './thread-queries.ts'
 
 const mirror = await openTestMirror()
@@ -111,4 +112,8 @@ test('a long thread is read a window at a time, with its seed and both ends, and
   expect(await positions(84, 240)).toEqual([0, 84, ...from(240), 500])
   expect((await readThread(144))[0]).toMatchObject({ total_count: 501, seed_index: 144, window_offset: 120 })
   expect(new Set(await listThreadIds(mirror.db, scope, idOf(7))).size).toBe(501)
+})
+
+test('a References header of opening brackets alone is read at once', () => {
+  expect(referenceIds('<'.repeat(300_000))).toHaveLength(1)
 })
