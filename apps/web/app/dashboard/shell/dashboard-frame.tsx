@@ -9,6 +9,7 @@ import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
+import { keepFocusNear } from './frame/keep-focus-near.ts'
 import { useCoveredInput } from './frame/use-covered-input.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
@@ -36,6 +37,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   }
   // Not in an effect that runs later, since the shortcuts' listeners must come after this one.
   useLayoutEffect(ignoreOrphanedTyping, [])
+  useEffect(keepFocusNear, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)
   const path = usePathname()
