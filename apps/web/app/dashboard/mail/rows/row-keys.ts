@@ -12,7 +12,7 @@ export function handleRowKey(
   actions: readonly InboxRowAction[],
   toggle: (() => void) | undefined,
 ): void {
-  const { key, target, currentTarget: row } = event
+  const { key, repeat, target, currentTarget: row } = event
   // React also bubbles the keys of the row's menus here, although they lie elsewhere in the document.
   if (!(target instanceof Node) || !row.contains(target)) return
   if (event.altKey || event.ctrlKey || event.metaKey || isTypingTarget(target)) return
@@ -21,6 +21,9 @@ export function handleRowKey(
   const action = actions.find(candidate => candidate.key === ACTION_KEYS[key])
   if (step) {
     if (!focusAdjacentRow(row, step)) return
+  } else if (repeat) {
+    // Held a little long, it would take the next rows too.
+    return
   } else if (action) void runRowAction(action)
   else if (key === 'x' && toggle) toggle()
   else return

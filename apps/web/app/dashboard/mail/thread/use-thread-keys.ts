@@ -4,6 +4,8 @@ import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 /** By `KeyboardEvent.key`. A key without a handler is left to other listeners. */
 export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
 
+/** Any other key that is held does its work once. */
+const REPEATING_KEYS = ['j', 'k', 'Escape']
 const LAYERS = '[role=menu], [role=dialog], [role=alertdialog], [role=listbox]'
 
 /** Listens on the document, which comes after the dock and before the rail. A hidden reader doesn't listen. */
@@ -13,6 +15,7 @@ export function useThreadKeys(keys: ThreadKeys) {
     if (event.defaultPrevented || isTypingTarget(target) || (target instanceof Element && target.closest(LAYERS)))
       return
     const handler = keys[key]
+    if (event.repeat && !REPEATING_KEYS.includes(key)) return
     if (!handler || (key !== 'Escape' && (event.metaKey || event.ctrlKey || event.altKey))) return
     event.preventDefault()
     if (key === 'Escape') event.stopImmediatePropagation()
