@@ -51,7 +51,8 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
       <div className="flex min-h-0 flex-1 flex-col">
         <ChatTranscript presentation="panel" />
       </div>
-      <div className="p-3 pt-1">
+      {/* The minimised drafts would cover the composer's buttons. */}
+      <div className="p-3 pt-1 in-[.zenqo-dashboard:has(>[data-draft-pills])]:pb-20">
         {/* A panel that a page opened by itself leaves the keyboard to that page. */}
         <PanelComposer autoFocus={view.source !== 'page-mount'} />
       </div>
