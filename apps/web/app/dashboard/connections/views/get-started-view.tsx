@@ -82,7 +82,8 @@ function StartRow({
       aria-disabled={state !== 'idle'}
       disabled={lock.locked}
       onClick={() => state === 'idle' && onSelect(kind)}
-      className={ROW_BUTTON}
+      // Clear of the footer, which lies over the rows.
+      className={`${ROW_BUTTON} scroll-mb-20`}
     >
       <ConnectionTile kind={kind} size="start" />
       <RowBody index={index}>
