@@ -1,4 +1,5 @@
 import { PGlite } from '@electric-sql/pglite'
+import { TIME_PARSERS } from '@zenqo/local-db/engine/statements/time-parsers.ts'
 import { generateServerSchema } from '@zenqo/local-db/schema/server-schema.ts'
 import { constants, mkdtempSync, rmSync } from 'node:fs'
 import { cp, readFile, writeFile } from 'node:fs/promises'
@@ -35,7 +36,11 @@ const isLarge = ({ people = 200, threads = 150 }: Partial<SampleOptions>) => peo
 export async function openSample(options: Partial<SampleOptions>, dataDir?: string): Promise<PGlite> {
   if (isLarge(options)) return openCopy(await findLarge({ now: Date.now(), ...options }), dataDir ?? createTemporary())
   const archive = await findSmall({ now: Math.floor(Date.now() / HOUR_MS) * HOUR_MS, ...options })
-  return PGlite.create({ ...(dataDir && { dataDir }), loadDataDir: await readBlob(archive) })
+  return PGlite.create({
+    ...(dataDir && { dataDir }),
+    loadDataDir: await readBlob(archive),
+    parsers: TIME_PARSERS,
+  })
 }
 
 async function findSmall(sample: SampleOptions) {
@@ -106,5 +111,5 @@ function createTemporary() {
 
 async function openCopy(folder: string, dataDir: string) {
   await cp(folder, dataDir, { recursive: true, mode: constants.COPYFILE_FICLONE })
-  return PGlite.create({ dataDir })
+  return PGlite.create({ dataDir, parsers: TIME_PARSERS })
 }

@@ -1,4 +1,5 @@
 import { PGlite } from '@electric-sql/pglite'
+import { TIME_PARSERS } from '@zenqo/local-db/engine/statements/time-parsers.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -31,7 +32,7 @@ export async function openSaved(folder: string, sample: Partial<SampleOptions>):
     if (saved.sample !== wanted.sample)
       console.log(`The stand-in server keeps its data (${saved.sample}). --fresh starts over.`)
     try {
-      return await PGlite.create({ dataDir: paths.dataDir })
+      return await PGlite.create({ dataDir: paths.dataDir, parsers: TIME_PARSERS })
     } catch {
       console.log('The stand-in server’s saved data can’t be opened. It starts over with the sample.')
     }
