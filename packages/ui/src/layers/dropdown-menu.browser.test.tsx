@@ -1,8 +1,15 @@
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from '../testing/render.ts'
-import { DropdownMenu, DropdownMenuContent, DropdownMenuRadioGroup, DropdownMenuRadioItem } from './dropdown-menu.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from './dropdown-menu.tsx'
 
 const POINTER = { getBoundingClientRect: () => new DOMRect(100, 80) }
 
@@ -27,5 +34,24 @@ test('a menu opens at the pointer, outside the drag region, and closes when a ra
   expect(getComputedStyle(positioner).getPropertyValue('app-region')).toBe('no-drag')
   await page.getByRole('menuitemradio', { name: 'By date' }).click()
   expect(onValueChange.mock.calls).toEqual([['date']])
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
+
+test('a shortcut of the application closes the menu, and finds the focus on its trigger', async () => {
+  render(
+    <DropdownMenu>
+      <DropdownMenuTrigger>More</DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <DropdownMenuItem>Rename</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>,
+  )
+  await page.getByRole('button', { name: 'More' }).click()
+  await expect.element(page.getByRole('menu')).toHaveFocus()
+  const listener = vi.fn(() => document.activeElement?.textContent)
+  window.addEventListener('keydown', listener)
+  await userEvent.keyboard('{Meta>}k{/Meta}')
+  window.removeEventListener('keydown', listener)
+  expect(listener).toHaveLastReturnedWith('More')
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })

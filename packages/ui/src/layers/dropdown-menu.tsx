@@ -1,5 +1,13 @@
 import { Menu as Primitive } from '@base-ui/react/menu'
-import type { ComponentProps, MouseEvent } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  use,
+  useRef,
+} from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { onSingleClick } from '../buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
@@ -23,7 +31,16 @@ interface Inset {
   inset?: boolean | undefined
 }
 
-export const DropdownMenu = Primitive.Root
+const MenuActions = createContext<RefObject<Primitive.Root.Actions | null> | null>(null)
+
+export function DropdownMenu(props: Primitive.Root.Props) {
+  const actions = useRef<Primitive.Root.Actions>(null)
+  return (
+    <MenuActions value={actions}>
+      <Primitive.Root actionsRef={actions} {...props} />
+    </MenuActions>
+  )
+}
 
 export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) => (
   <Primitive.Trigger {...buttonOrChild(props)} />
@@ -42,13 +59,21 @@ export function DropdownMenuContent({
   className,
   ...attributes
 }: DropdownMenuContentProps) {
+  const actions = use(MenuActions)
+  /** A menu lies above everything, also above what a shortcut such as Command+K opens. */
+  function closeOnShortcut({ key, metaKey, ctrlKey }: KeyboardEvent) {
+    if (!(metaKey || ctrlKey) || key.length > 1) return
+    // What the shortcut opens remembers the focus, and the menu's items are about to go.
+    document.querySelector<HTMLElement>('[aria-haspopup="menu"][aria-expanded="true"]')?.focus()
+    actions?.current?.close()
+  }
   return (
     <Primitive.Portal ref={useRetainedLayer()} className={useCover()} style={layerStyle(useFloatingLayer('toast'))}>
       <Primitive.Positioner
         {...{ side, align, sideOffset, alignOffset, collisionPadding, anchor }}
         className="z-(--zenqo-floating-layer)"
       >
-        <Primitive.Popup className={cn(SURFACE, className)} {...attributes} />
+        <Primitive.Popup className={cn(SURFACE, className)} onKeyDown={closeOnShortcut} {...attributes} />
       </Primitive.Positioner>
     </Primitive.Portal>
   )
