@@ -98,6 +98,14 @@ test('a disconnect that fails after the user has left is reported there, and the
   await expect.element(button('Notion options')).toBeVisible()
 })
 
+test('LinkedIn says that its import is paused, and where it goes on', async () => {
+  const sync = { state: 'paused', total: 9, readable: 9, read: 3, resumeOn: 'ios' } as const
+  open(CONNECTIONS_PATH, { 'GET /api/settings/connections': () => sampleConnections({ ...sources('Live'), sync }) })
+  await button('LinkedIn, needs attention options').click()
+  await sees('Paused · open the iPhone app')
+  await expect.element(page.getByRole('menuitem', { name: 'Sync again' })).toBeVisible()
+})
+
 test('an AI app whose accepted removal fails later shows again', async () => {
   const { routes } = open(CONNECTIONS_PATH, { 'GET /api/settings/mcp-sessions': () => sampleAssistants('retryable') })
   await button('Scribe, needs attention options').click()

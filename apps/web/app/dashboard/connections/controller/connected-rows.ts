@@ -1,6 +1,7 @@
 import type { SettingsApp, SettingsConnections } from '@zenqo/contracts/settings/connections.ts'
 import { prettyPhone } from '../../../sign-in/phone-number/phone-number.ts'
 import { appKind, type ConnectionKind } from '../kinds.ts'
+import { describeLinkedInImport } from '../linkedin-import.ts'
 import { linkedinAttention } from '../store/attention.ts'
 import type { ConnectionsState } from '../store/state.ts'
 import type { IMessageConnection } from '../use-imessage-connection.ts'
@@ -109,8 +110,11 @@ function linkedInRow({ state, linkedinFallback, syncing, now, controller }: RowS
     ]
   }
   const sync = syncItem('sync', COPY.syncAgain, () => controller.runSync(row.key, linkedIn.syncAgain))
-  const header = syncedAgo(connections?.linkedin.lastRefreshedAt, now)
-  return [{ ...row, state: rowState(false, syncing.has(row.key)), header, items: [disconnect, sync] }]
+  const words = describeLinkedInImport(connections?.linkedin.sync)
+  const header = words?.paused ? words.caption : syncedAgo(connections?.linkedin.lastRefreshedAt, now)
+  const isSyncing = syncing.has(row.key)
+  const isPaused = words?.paused === true && !isSyncing
+  return [{ ...row, state: rowState(isPaused, isSyncing), header, items: [disconnect, sync] }]
 }
 
 function iMessageRow({ iMessage: { link, needsRelink, unlink }, controller }: RowSources): ConnectedRowData[] {

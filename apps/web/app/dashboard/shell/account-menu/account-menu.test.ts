@@ -1,7 +1,6 @@
 import { acquisitionKey } from '@zenqo/local-db/replication/slices/acquisition-key.ts'
 import { expect, test } from 'vitest'
 import { invitationAvailability, type InvitationRow } from './invitation-availability.ts'
-import { syncRowWords } from './sync-row.tsx'
 import { describeDesktopUpdate, learn, NOTHING_KNOWN } from './update-entry.ts'
 
 const covered = (fresh = true) => ({
@@ -20,15 +19,6 @@ test.each<[string, InvitationRow, number | null]>([
   ['not all are known', { taken: [], coverage: [] }, null],
   ['what is known is old', { taken: [], coverage: [covered(false)] }, null],
 ])('invitations left when %s', (_, row, left) => expect(invitationAvailability(row)).toBe(left))
-
-const progress = { total: 12_345, readable: 900, read: 0, resumeOn: null }
-test.each([
-  [{ ...progress, state: 'importing' }, '12,345 connections so far'],
-  [{ ...progress, state: 'reading' }, '0 of 900 profiles'],
-  [{ ...progress, state: 'paused' }, 'Paused'],
-  [{ ...progress, state: 'paused', resumeOn: 'mac_daemon' }, 'Paused · open the Mac app'],
-  [{ ...progress, state: 'ready' }, undefined],
-] as const)('the import says %j', (sync, caption) => expect(syncRowWords(sync)?.caption).toBe(caption))
 
 test('a check that finds nothing ends in "Updated", and one that failed can be repeated', () => {
   const status = (phase: 'idle' | 'checking' | 'ready') => ({ phase, currentVersion: '1', availableVersion: null })

@@ -1,41 +1,18 @@
-import type { SettingsConnections } from '@zenqo/contracts/settings/connections.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { DropdownMenuSeparator } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect } from 'react'
 import { integrationsHref } from '../../navigation/addresses.ts'
 import { useConnectionsStore } from '../../connections/connections-store.tsx'
+import { describeLinkedInImport } from '../../connections/linkedin-import.ts'
 import { MenuLink } from './menu-link.tsx'
 
-type LinkedInSync = NonNullable<SettingsConnections['linkedin']['sync']>
-
 const TITLE = 'Syncing your network'
-const RESUME_ON = {
-  ios: 'open the iPhone app',
-  mac_daemon: 'open the Mac app',
-  chrome_extension: 'open Chrome',
-} as const
 const SYNC_REFRESH_MS = 5000
-const COUNT = new Intl.NumberFormat('en-US')
-
-/** How far the import of the user's network is; null when there is nothing to say. */
-export function syncRowWords(sync: LinkedInSync | undefined): { caption: string; paused: boolean } | null {
-  switch (sync?.state) {
-    case 'importing':
-      return { caption: `${COUNT.format(sync.total)} connections so far`, paused: false }
-    case 'reading':
-      return { caption: `${COUNT.format(sync.read)} of ${COUNT.format(sync.readable)} profiles`, paused: false }
-    case 'paused':
-      return { caption: sync.resumeOn ? `Paused · ${RESUME_ON[sync.resumeOn]}` : 'Paused', paused: true }
-    default:
-      return null
-  }
-}
-
 /** The import's progress, while there is one. The numbers move as long as the row is seen. */
 export function AccountSyncRow() {
   const { store, state } = useConnectionsStore()
-  const words = syncRowWords(state.connections?.linkedin.sync)
+  const words = describeLinkedInImport(state.connections?.linkedin.sync)
   const refresh = words && store?.refreshConnections
   useEffect(() => (refresh ? systemTime.every(SYNC_REFRESH_MS, () => void refresh()).cancel : undefined), [refresh])
   if (!words) return null
