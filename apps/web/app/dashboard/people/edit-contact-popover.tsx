@@ -9,7 +9,7 @@ import { readContact, updateContact } from './editor/contact-requests.ts'
 import { SAVE_FAILED } from './editor/editor-form.tsx'
 import { ContactEditorSurface } from './editor/editor-surface.tsx'
 import { blankContactEditor, type ContactEditorValues, type SaveResult } from './editor/editor-values.ts'
-import { useCompaniesList } from './use-directory-lists.ts'
+import { useCompanyChoices } from './use-company-choices.ts'
 
 const COPY = {
   loadFailed: 'Could not load this contact. Try again.',
@@ -39,7 +39,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
   const [open, setOpen] = useState(false)
   const [read, setRead] = useState<Read>({ kind: 'loading' })
   const reading = useRef<AbortController>(null)
-  const companies = useCompaniesList(open)
+  const companies = useCompanyChoices(open)
   const record = read.kind === 'loaded' ? read.record : null
 
   // Not an effect: that would run again when the hidden page is shown, and drop the typed text.

@@ -4,12 +4,11 @@ import { DIRECTORY_WINDOW_SIZE, useDirectoryWindow } from './directory/use-direc
 
 export type { DirectoryCompany } from './directory/companies.ts'
 export type { DirectoryContact } from './directory/contacts.ts'
-export { DIRECTORY_WINDOW_SIZE }
 
 /** A window of the people in the user's network, those touched last first. */
 export const useContactsList = ({ limit = DIRECTORY_WINDOW_SIZE, offset = 0 } = {}) =>
-  useDirectoryWindow(CONTACT_DIRECTORY, { enabled: true, limit, offset })
+  useDirectoryWindow(CONTACT_DIRECTORY, { limit, offset })
 
 /** A window of the user's companies, watched ones first. */
-export const useCompaniesList = (enabled = true, limit = DIRECTORY_WINDOW_SIZE, offset = 0) =>
-  useDirectoryWindow(COMPANY_DIRECTORY, { enabled, limit, offset })
+export const useCompaniesList = ({ limit = DIRECTORY_WINDOW_SIZE, offset = 0 } = {}) =>
+  useDirectoryWindow(COMPANY_DIRECTORY, { limit, offset })

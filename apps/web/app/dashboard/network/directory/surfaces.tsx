@@ -2,7 +2,6 @@ import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-director
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCallback, useState } from 'react'
 import {
-  DIRECTORY_WINDOW_SIZE,
   type DirectoryCompany,
   type DirectoryContact,
   useCompaniesList,
@@ -54,7 +53,7 @@ const renderCompany = (company: DirectoryCompany) => <CompanyCard company={compa
 
 export function CompaniesSurface() {
   const { offset, onRangeChange } = useDirectoryWindow()
-  const list = useCompaniesList(true, DIRECTORY_WINDOW_SIZE, offset)
+  const list = useCompaniesList({ offset })
   return (
     <DirectoryGrid
       name="Companies"

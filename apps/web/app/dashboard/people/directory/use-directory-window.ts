@@ -40,25 +40,19 @@ function createItemCache<Item>(toItem: (row: Row) => Item) {
 /** One window of a directory, while the whole table is read into the mirror. The last window stays until the next is there. */
 export function useDirectoryWindow<Item>(
   { table, query, toItem }: Directory<Item>,
-  wanted: { enabled: boolean; limit: number; offset: number },
+  wanted: { limit: number; offset: number },
 ) {
-  const { enabled } = wanted
   const limit = Math.min(DIRECTORY_WINDOW_SIZE, Math.max(1, wanted.limit))
   const offset = Math.max(0, wanted.offset)
   const [toItems] = useState(() => createItemCache(toItem))
-  const population = useIdentityDirectory(table, enabled)
-  const rows = useRows(
-    scope => (enabled ? query.rows(query.from(scope), sql`LIMIT ${limit} OFFSET ${offset}`) : null),
-    {
-      window: { key: `${table}:${limit}`, offset },
-      transform: toItems,
-    },
-  )
+  const population = useIdentityDirectory(table)
+  const rows = useRows(scope => query.rows(query.from(scope), sql`LIMIT ${limit} OFFSET ${offset}`), {
+    window: { key: `${table}:${limit}`, offset },
+    transform: toItems,
+  })
   // A query of its own, so that scrolling doesn't count again.
-  const count = useRows(scope =>
-    enabled ? sql<{ total: number }>`SELECT count(*)::int AS total ${query.from(scope)}` : null,
-  )
-  const coverage = useRows(({ workspaceId }) => (enabled ? coverageSql(workspaceId, table) : null), {
+  const count = useRows(scope => sql<{ total: number }>`SELECT count(*)::int AS total ${query.from(scope)}`)
+  const coverage = useRows(({ workspaceId }) => coverageSql(workspaceId, table), {
     transform: pages => [directoryCoverageFromRows(table, pages).kind === 'complete'],
   })
   const complete = coverage.data[0] ?? false

@@ -1,4 +1,5 @@
 import { ContactEditorReadSchema, type ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
+import { decodeIdentityText } from '@zenqo/contracts/identity-text.ts'
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { ContactChanges } from './contact-changes.ts'
@@ -12,7 +13,8 @@ async function requestContact(scope: AccountScope, contactId: string, request: S
     ({ userId, workspaceId, data }) =>
       userId === scope.userId && workspaceId === scope.workspaceId && data.id === contactId.toLowerCase(),
   )
-  return (await callServer(`/api/contacts/${encodeURIComponent(contactId)}`, { ...request, scope, schema })).data
+  const { data } = await callServer(`/api/contacts/${encodeURIComponent(contactId)}`, { ...request, scope, schema })
+  return decodeIdentityText(data)
 }
 
 export const readContact = (scope: AccountScope, contactId: string, signal?: AbortSignal) =>

@@ -21,12 +21,13 @@ type TextField = Exclude<
 
 export interface EditorFieldsProps {
   mode: EditorMode
+  initial: ContactEditorValues
   values: ContactEditorValues
   companies: readonly CompanyChoice[]
   onChange: (changes: Partial<ContactEditorValues>) => void
 }
 
-export function EditorFields({ mode, values, companies, onChange }: EditorFieldsProps) {
+export function EditorFields({ mode, initial, values, companies, onChange }: EditorFieldsProps) {
   const bind = (name: TextField) => ({ value: values[name], onChange: (text: string) => onChange({ [name]: text }) })
   const isAdding = mode === 'add'
   return (
@@ -90,6 +91,11 @@ export function EditorFields({ mode, values, companies, onChange }: EditorFields
           value={values.relationshipType}
           onChange={type => onChange({ relationshipType: isAdding && type === values.relationshipType ? '' : type })}
         />
+        {!isAdding && values.relationshipType === 'lead' && initial.relationshipType !== 'lead' && (
+          <p className="type-caption text-ink-3">
+            People from LinkedIn then leave your directory and map. Search still finds them.
+          </p>
+        )}
       </div>
       {!isAdding && (
         <>

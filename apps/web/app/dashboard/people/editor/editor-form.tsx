@@ -24,6 +24,8 @@ export interface EditorContent {
 }
 
 export interface ContactEditorFormProps extends EditorContent {
+  /** Whether something else stands in the place of the buttons. */
+  hidesFooter: boolean
   pending: boolean
   onPendingChange: (pending: boolean) => void
   values: ContactEditorValues
@@ -73,9 +75,18 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
     >
       <fieldset disabled={pending} className="flex min-w-0 flex-col gap-5">
         <Preview values={values} photoUrl={props.photoUrl} />
-        <EditorFields mode={mode} values={values} companies={props.companies} onChange={props.onChange} />
+        <EditorFields
+          mode={mode}
+          initial={props.initial}
+          values={values}
+          companies={props.companies}
+          onChange={props.onChange}
+        />
         {/* The edit form is taller than most windows, so its buttons and its error stay in view. */}
-        <footer className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) flex flex-wrap items-center gap-2 border-t border-hairline bg-surface-1 py-4">
+        <footer
+          hidden={props.hidesFooter}
+          className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) flex flex-wrap items-center gap-2 border-t border-hairline bg-surface-1 py-4"
+        >
           {error && (
             <p role="alert" className="type-secondary w-full text-danger">
               {error}

@@ -3,6 +3,7 @@ import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from '@zenqo/ui/layers/dialog.tsx'
 import { useState, type ReactElement, type RefObject } from 'react'
+import { flushSync } from 'react-dom'
 import { ContactEditorForm, type EditorContent } from './editor-form.tsx'
 import type { ContactEditorValues } from './editor-values.ts'
 import { usePlacement } from './placement.ts'
@@ -55,8 +56,9 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
     else close()
   }
   function keepEditing() {
+    // What had the focus may be one of the buttons that were hidden.
+    flushSync(() => update({ asking: null }))
     if (visit.asking?.focused instanceof HTMLElement) visit.asking.focused.focus()
-    update({ asking: null })
   }
   return (
     <Dialog open={open} onOpenChange={next => (next ? onOpenChange(true) : requestClose())}>
@@ -76,6 +78,7 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
             {...content}
             values={values}
             onChange={next => setChanges({ ...changes, ...next })}
+            hidesFooter={visit.asking !== null}
             pending={visit.isPending}
             onPendingChange={isPending => update({ isPending, asking: null })}
             onCancel={requestClose}
