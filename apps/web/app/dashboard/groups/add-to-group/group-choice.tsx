@@ -10,7 +10,7 @@ const TickGlyph = SEMANTIC_ICONS['status.selection']
 const NEARLY_FULL = 16
 
 export const CHOICE_ROW = cn(
-  'flex h-8 w-full items-center gap-2 rounded-sm px-2 text-left text-sm -outline-offset-2 enabled:hover:bg-surface-2',
+  'flex h-8 w-full items-center gap-2 rounded-sm px-2 text-left text-sm -outline-offset-2 enabled:not-aria-disabled:hover:bg-surface-2',
   focusRing,
 )
 
@@ -25,13 +25,15 @@ interface GroupChoiceProps {
 
 export function GroupChoice({ group, count, isMember, busy, onAdd }: GroupChoiceProps) {
   const hasRoom = group.memberLimit === null || (count !== undefined && count < group.memberLimit)
+  const canAdd = !busy && isMember === false && hasRoom
   return (
     <button
       type="button"
       aria-pressed={isMember}
-      disabled={busy || isMember !== false || !hasRoom}
-      className={cn(CHOICE_ROW, !isMember && 'disabled:text-ink-4')}
-      onClick={onAdd}
+      // Not `disabled`, which would take the focus from the group that was just chosen.
+      aria-disabled={!canAdd}
+      className={cn(CHOICE_ROW, !isMember && 'aria-disabled:text-ink-4')}
+      onClick={canAdd ? onAdd : undefined}
     >
       <span aria-hidden="true" className="flex w-4.5 shrink-0 justify-center text-ink-3">
         {group.identity === 'ordinary' ? (

@@ -18,3 +18,14 @@ test.each([
   await press()
   await expect.poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent).toBe(focused)
 })
+
+test('a button that was disabled while it worked gets the focus back', async () => {
+  onTestFinished(keepFocusNear())
+  const button = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => button.remove())
+  button.focus()
+  button.disabled = true
+  await expect.poll(() => document.activeElement).toBe(document.body)
+  button.disabled = false
+  await expect.poll(() => document.activeElement).toBe(button)
+})

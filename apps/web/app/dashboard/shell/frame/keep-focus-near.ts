@@ -10,7 +10,8 @@ const CONTROL = '[data-row-primary-action], button, a[href]'
 
 /**
  * When a pressed control goes with its row or its layer, the browser gives the focus to the body, and Tab starts again at
- * the top of the window. Here it moves to the next row, or else to the panel around it.
+ * the top of the window. Here it moves to the next row, or else to the panel around it. One that is only disabled while its
+ * work runs gets the focus back.
  */
 export function keepFocusNear(): Stop {
   const controller = new AbortController()
@@ -18,8 +19,14 @@ export function keepFocusNear(): Stop {
   let focused: Element | null = null
   let pressed = { atMs: -EFFECT_MS, byPointer: false }
 
+  const isOwnAttribute = ({ type, target }: MutationRecord) => type === 'attributes' && target === focused
   const observer = new MutationObserver(records => {
-    if (!focused || focused.isConnected) return
+    if (!focused) return
+    if (focused.isConnected) {
+      const isEnabledAgain = focused.matches(':enabled') && records.some(isOwnAttribute)
+      if (isEnabledAgain && document.activeElement === document.body) (focused as HTMLElement).focus()
+      return
+    }
     const gone = focused
     focused = null
     if (performance.now() - pressed.atMs > EFFECT_MS) return
@@ -34,7 +41,7 @@ export function keepFocusNear(): Stop {
       if (target instanceof HTMLElement) target.focus({ preventScroll: true })
     }, GRACE_MS)
   })
-  observer.observe(document.body, { childList: true, subtree: true })
+  observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
   document.addEventListener('focusin', ({ target }) => (focused = target as Element), options)
   window.addEventListener(
     'click',
