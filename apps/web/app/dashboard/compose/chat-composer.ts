@@ -18,6 +18,8 @@ export interface PrepareChatComposerInput extends AccountScope {
   draft: OutboundDraft
   handoff?: ComposerHandoff | undefined
   edits?: DraftEdits | undefined
+  /** Texts that the caller has tried to save. A draft with one of them was not changed by anybody else. */
+  triedTexts?: ReadonlySet<string | undefined>
   /** Null clears the time. */
   scheduledFor?: string | null | undefined
   signal?: AbortSignal | undefined
@@ -57,8 +59,8 @@ export async function prepareChatComposer(input: PrepareChatComposerInput): Prom
         return requestJsonReply(path, { method: 'PATCH', body, signal })
       }
       let reply = await save()
-      // When the newest version has this text already, only the response to an earlier save was lost.
-      if (!reply.ok && takeNewest(reply.body) && draft.body === edits.body) reply = await save()
+      // The response to an earlier save was lost, and with it the revision.
+      if (!reply.ok && takeNewest(reply.body) && input.triedTexts?.has(draft.body)) reply = await save()
       const saved = outboundDraftSchema.safeParse(reply.body['draft']).data
       if (!reply.ok || !saved) return fail('SAVE_FAILED', reply.body)
       if (!isSameDraft(saved, draft) || saved.revision <= draft.revision) return fail('INVALID_RESPONSE')

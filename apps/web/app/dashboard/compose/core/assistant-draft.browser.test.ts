@@ -83,7 +83,6 @@ test('typing on after a lost response saves all of it', async () => {
   type('One')
   await composer.close()
   type('One, two')
-  await composer.close()
-  await composer.close()
+  expect(await composer.close()).toBe(true)
   expect(server.body).toBe('One, two')
 })

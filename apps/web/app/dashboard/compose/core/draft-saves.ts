@@ -17,6 +17,7 @@ export function createDraftSaves(context: ComposerContext) {
   let chain = Promise.resolve()
   let queued: DraftValues | null = null
   let hasFailed = false
+  const triedTexts = new Set<string | undefined>()
   let lastStartedAt = time.now()
   let timer: Timer | undefined
 
@@ -33,7 +34,8 @@ export function createDraftSaves(context: ComposerContext) {
     const { draft, userId, workspaceId } = handoff
     const edits = chatDraftEdits(values)
     const scheduledFor = values.scheduledFor || null
-    const result = await prepareChatComposer({ handoff, draft, userId, workspaceId, edits, scheduledFor })
+    triedTexts.add(edits.body)
+    const result = await prepareChatComposer({ handoff, draft, userId, workspaceId, edits, triedTexts, scheduledFor })
     update({ handoff: result.ok ? result.handoff : { ...handoff, draft: result.draft } })
     if (result.ok) return null
     const { code, message } = result
