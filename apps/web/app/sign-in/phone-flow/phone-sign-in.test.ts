@@ -80,7 +80,7 @@ test('a lock ends by itself, and takes its message along', () => {
   expect(resendReady(free)).toBe(true)
 })
 
-test('a lock that outlasts a change of the number says how long it still holds', () => {
+test('a lock outlasts a new code for the same number, says how long it still holds, and leaves another number free', () => {
   const locked = refuse({ code: 'locked', retryAfterSeconds: 900 })
   const state = run([
     ...TYPED,
@@ -90,6 +90,7 @@ test('a lock that outlasts a change of the number says how long it still holds',
     { type: 'number_answered', answer: { kind: 'code' }, now: 300_000 },
   ])
   expect([isLocked(state), state.message?.text]).toEqual([true, 'Too many wrong codes. Try again in 10 minutes.'])
+  expect(run([{ type: 'change' }, { type: 'phone_changed', value: '+33 99' }], state).lockedUntil).toBeNull()
 })
 
 test('another code can be asked for after half a minute', () => {

@@ -91,8 +91,14 @@ export function reduce(state: PhoneSignInState, event: PhoneSignInEvent): PhoneS
   switch (event.type) {
     case 'phone_changed': {
       if (state.busy) return state
-      const isLasting = state.message?.kind === 'locked' || state.message?.kind === 'rate_limited'
-      return { ...state, phone: event.value, message: isLasting ? state.message : null }
+      const isSame = phoneDigits(event.value) === phoneDigits(state.phone)
+      const isLasting = state.message?.kind === 'rate_limited' || (state.message?.kind === 'locked' && isSame)
+      return {
+        ...state,
+        phone: event.value,
+        message: isLasting ? state.message : null,
+        lockedUntil: isSame ? state.lockedUntil : null,
+      }
     }
     case 'number_submitted':
       return canContinue(state) ? { ...state, busy: true, message: null } : state
@@ -144,7 +150,7 @@ const enterCode = (state: PhoneSignInState, now: number, afterText: boolean): Ph
   awaitingText: false,
 })
 
-/** A lock outlasts a change of the number. A field that takes no digits has to say why. */
+/** A lock outlasts a new code for the same number. A field that takes no digits has to say why. */
 const lockMessage = ({ lockedUntil }: PhoneSignInState, now: number): Message | null =>
   lockedUntil !== null && now < lockedUntil
     ? errorMessage({ code: 'locked', retryAfterSeconds: (lockedUntil - now) / 1000 })

@@ -1,7 +1,15 @@
 import { describe, expect, test } from 'vitest'
 import { defaultCountry } from './default-country.ts'
 import { flagOf } from './flags.ts'
-import { composePhone, type CountryCode, nationalInput, prettyPhone, splitInternational } from './phone-number.ts'
+import {
+  composePhone,
+  type CountryCode,
+  nationalInput,
+  phoneDigits,
+  prettyPhone,
+  readPhoneField,
+  splitInternational,
+} from './phone-number.ts'
 import { pickerCountries, pickerRows } from './picker-countries.ts'
 
 test.each<[CountryCode, string, string]>([
@@ -20,6 +28,16 @@ test.each<[string, CountryCode, ReturnType<typeof splitInternational>]>([
   ['0033 6 12', 'US', null],
 ])('"%s" typed for %s', (value, preferred, result) => {
   expect(splitInternational(value, preferred)).toEqual(result)
+})
+
+test.each([
+  ['+44 7400 123456', 'GB', '7400123456', '+44 7400 123456'],
+  ['+49 151 23456789', 'DE', '15123456789', '+49 1512 3456789'],
+  ['+33 ', 'US', '+33 ', ''],
+])('"%s", typed key by key into a field for US', (text, country, national, phone) => {
+  let field: ReturnType<typeof readPhoneField> = { country: 'US', national: '', phone: '' }
+  for (const key of text) field = readPhoneField(field.national + key, field.country)
+  expect({ ...field, national: field.national.replace(/^(?!\+).*/, phoneDigits) }).toEqual({ country, national, phone })
 })
 
 test('what is typed keeps digits and blanks, and is shown in groups where the way is known', () => {

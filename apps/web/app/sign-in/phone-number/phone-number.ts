@@ -67,6 +67,22 @@ export function splitInternational(
   return country ? { country, national: number.nationalNumber } : null
 }
 
+/**
+ * What a field for a national number makes of its text. A whole international number brings its own country. Until that
+ * can be told, the field keeps the plus sign, and there is no number yet.
+ */
+export function readPhoneField(
+  text: string,
+  chosen: CountryCode,
+): { country: CountryCode; national: string; phone: string } {
+  const international = splitInternational(text, chosen)
+  if (!international && text.trimStart().startsWith('+')) {
+    return { country: chosen, national: `+${nationalInput(text)}`, phone: '' }
+  }
+  const { country, national } = international ?? { country: chosen, national: nationalInput(text) }
+  return { country, national, phone: composePhone(country, national) }
+}
+
 const inPairs = (digits: string) => digits.replace(/(\d\d)(?=\d)/g, '$1 ')
 
 /** A number as people write it, where the way is known. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { fetchRegion } from '../phone-flow/sign-in-api.ts'
 import { defaultCountry } from './default-country.ts'
-import { composePhone, type CountryCode, nationalInput, splitInternational } from './phone-number.ts'
+import { type CountryCode, readPhoneField } from './phone-number.ts'
 
 export interface PhoneNumberInput {
   country: CountryCode
@@ -20,12 +20,12 @@ export function usePhoneNumber(phone: string, onChange: (phone: string) => void)
   return {
     country,
     detected,
-    national: phone === '' ? '' : national,
+    national: phone === '' && !national.startsWith('+') ? '' : national,
     setNumber(chosen, text) {
-      const next = splitInternational(text, chosen) ?? { country: chosen, national: nationalInput(text) }
+      const next = readPhoneField(text, chosen)
       choose(next.country)
       setNational(next.national)
-      onChange(composePhone(next.country, next.national))
+      onChange(next.phone)
     },
   }
 }

@@ -9,9 +9,9 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { useId, useState, type FormEvent } from 'react'
 import { CountryPicker } from '../../../sign-in/phone-number/country-picker.tsx'
 import {
-  composePhone,
   exampleFor,
   nationalInput,
+  readPhoneField,
   splitInternational,
 } from '../../../sign-in/phone-number/phone-number.ts'
 import { usePhoneCountry } from '../../../sign-in/phone-number/use-phone-number.ts'
@@ -50,7 +50,7 @@ export function CardPhoneView({ initial, online, onKeep, onBack }: CardPhoneView
   const fieldId = useId()
 
   function changeNumber(text: string) {
-    const next = splitInternational(text, country) ?? { country, national: nationalInput(text) }
+    const next = readPhoneField(text, country)
     choose(next.country)
     setNational(next.national)
     setInvalid(false)
@@ -61,7 +61,8 @@ export function CardPhoneView({ initial, online, onKeep, onBack }: CardPhoneView
 
   function keep(event: FormEvent) {
     event.preventDefault()
-    const phone = cardPhoneSchema.nullable().safeParse(composePhone(country, national) || null)
+    const number = national.trim() === '' ? null : readPhoneField(national, country).phone
+    const phone = cardPhoneSchema.nullable().safeParse(number)
     if (phone.success) onKeep({ phone: phone.data, phoneChannels: channels })
     else setInvalid(true)
   }
