@@ -87,7 +87,7 @@ test(
   },
 )
 
-test('dictated words land at the caret, and leaving Home turns the microphone off', LONG, async () => {
+test('dictated words land at the caret, also of a dictation that leaving Home has cut short', LONG, async () => {
   const microphones = await page.evaluateHandle(() => {
     const { mediaDevices } = navigator
     const open = mediaDevices.getUserMedia.bind(mediaDevices)
@@ -110,6 +110,8 @@ test('dictated words land at the caret, and leaving Home turns the microphone of
   await expect.poll(areOn, POLL).toEqual([false, false])
   await link('Home').click()
   expect(await field().inputValue()).toBe('Hello big world')
+  await button('Try again').click()
+  await expect.poll(() => field().inputValue(), POLL).toBe('Hello big big world')
 })
 
 test('a draft that was sent from its card cannot be opened again', LONG, async () => {

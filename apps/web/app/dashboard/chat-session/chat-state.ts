@@ -49,6 +49,8 @@ export interface AgentChatDispatch {
   /** Whether that conversation is the open one, has loaded, and no turn is running. */
   canSendIn(conversationId: string | null): boolean
   setDraft(text: string): void
+  /** Changes the draft of any conversation. Returns whether it is the open one. */
+  editDraft(conversationId: string | null, edit: (draft: string) => string): boolean
   newConversation(): void
   hydrateConversation(conversationId: string): Promise<void>
   /** Returns whether the server's history replaced the turns. While the chat is busy, the refresh is put off. */

@@ -3,7 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import type { VoiceMessage } from './chat-state.ts'
 import { uploadVoiceMessage, type VoiceRecording } from './voice-uploads.ts'
 
-/** A voice message that has not become a turn yet. */
+/** A voice message that has not become a turn yet, or a dictation that has not been transcribed. */
 export interface VoiceOutboxEntry {
   key: string
   /** The conversation that it was recorded in; null for a new chat. */
@@ -14,6 +14,8 @@ export interface VoiceOutboxEntry {
   peaks: readonly number[]
   durationSeconds: number
   state: 'transcribing' | 'no_speech' | 'failed'
+  /** On a dictation alone: where its words go in the conversation's draft. */
+  cursor?: number
 }
 
 const listeners = new Set<() => void>()
@@ -24,17 +26,17 @@ function publish(next: readonly VoiceOutboxEntry[]) {
   for (const listener of listeners) listener()
 }
 
-const findEntry = (key: string) => entries.find(entry => entry.key === key)
 const entriesWithout = (key: string) => entries.filter(entry => entry.key !== key)
 
 /** The window's one outbox. It lives in memory, and a reload empties it. */
 export const voiceOutbox = {
   list: () => entries,
+  find: (key: string) => entries.find(entry => entry.key === key),
   put: (entry: VoiceOutboxEntry) => publish([...entriesWithout(entry.key), entry]),
   patch: (key: string, fields: Partial<VoiceOutboxEntry>) =>
     publish(entries.map(entry => (entry.key === key ? { ...entry, ...fields } : entry))),
   take(key: string): VoiceOutboxEntry | undefined {
-    const entry = findEntry(key)
+    const entry = voiceOutbox.find(key)
     if (entry) publish(entriesWithout(key))
     return entry
   },
@@ -51,7 +53,10 @@ export function assignNewChatVoiceMessages(conversationId: string): void {
 
 export function usePendingVoiceMessages(conversationId: string | null): VoiceOutboxEntry[] {
   const all = useSyncExternalStore(voiceOutbox.subscribe, voiceOutbox.list)
-  return useMemo(() => all.filter(entry => entry.conversationId === conversationId), [all, conversationId])
+  return useMemo(
+    () => all.filter(entry => entry.cursor === undefined && entry.conversationId === conversationId),
+    [all, conversationId],
+  )
 }
 
 /** Object URLs of the messages recorded in this window, by input id, so that playback needs no download. */
@@ -68,12 +73,12 @@ export async function deliverVoiceMessage(
   send: (voice: VoiceMessage) => void,
   canSendIn: (conversationId: string | null) => boolean,
 ): Promise<'heard' | 'no_speech' | 'failed' | 'missing'> {
-  const recording = findEntry(key)?.recording
+  const recording = voiceOutbox.find(key)?.recording
   if (!recording) return 'missing'
   voiceOutbox.patch(key, { state: 'transcribing' })
   const upload = await uploadVoiceMessage(recording)
 
-  const entry = findEntry(key)
+  const entry = voiceOutbox.find(key)
   if (!entry) return 'missing'
   if (upload.kind !== 'heard' || !canSendIn(entry.conversationId)) {
     const state = upload.kind === 'heard' ? 'failed' : upload.kind

@@ -56,7 +56,7 @@ export function QiroComposer(props: QiroComposerProps) {
   const { isStreaming = false, disabled = false, holdSend = false, autoFocus = false, raised = false } = props
   const form = useRef<HTMLDivElement>(null)
   const drop = useWindowFileDrop(files.add)
-  const recording = useComposerRecording({ voice, draft, onDraftChange, field: inputRef })
+  const recording = useComposerRecording({ voice, field: inputRef })
   const text = draft.trim()
   const canSend = text !== '' && !files.uploading && !disabled && !holdSend && !isStreaming
 
@@ -92,6 +92,7 @@ export function QiroComposer(props: QiroComposerProps) {
       <ComposerStatus
         isDenied={recording.isDenied}
         hasFailed={recording.hasFailed}
+        onRetry={recording.retry}
         text={statusText}
         onOpenSettings={voice?.onOpenSettings}
       />

@@ -5,6 +5,7 @@ import { isTurnRunning } from '../turns.ts'
 import type { WorkingSelection } from '../working-selection.ts'
 import {
   cancelConversationPreview,
+  editDraft,
   hydrateConversation,
   newConversation,
   previewConversation,
@@ -50,6 +51,7 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
         return !session.isClosed && id === conversationId && !isHydrating && !isTurnRunning(status)
       },
       setDraft: text => setDraft(session, text),
+      editDraft: (id, edit) => editDraft(session, id, edit),
       newConversation: () => newConversation(session),
       hydrateConversation: id => hydrateConversation(session, id),
       reconcileConversation: () => reconcileConversation(session),

@@ -81,8 +81,9 @@ test("a new chat's draft moves to its assigned id, but never over an opened conv
   await time.advance(0)
   chat = await openSession()
   expect(chat.getState().draft).toBe('')
+  expect(chat.editDraft(CONVERSATION, draft => `${draft} and dictated`)).toBe(false)
   await chat.hydrateConversation(CONVERSATION)
-  expect(chat.getState().draft).toBe('Typed')
+  expect(chat.getState().draft).toBe('Typed and dictated')
 })
 
 test('previews that run side by side all finish', async () => {

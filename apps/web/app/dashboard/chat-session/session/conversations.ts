@@ -93,6 +93,14 @@ export function setDraft(session: SessionCore, draft: string): void {
   session.update({ draft })
 }
 
+export function editDraft(session: SessionCore, id: string | null, edit: (draft: string) => string): boolean {
+  const { scope, storage } = session.options
+  const isOpen = id === session.state.conversationId
+  if (isOpen) setDraft(session, edit(session.state.draft))
+  else saveChatDraft(scope.userId, id, edit(session.storedDraft(id)), storage, session.time.now())
+  return isOpen
+}
+
 export function previewConversation(session: SessionCore, id: string) {
   const { conversationId } = session.state
   session.history.trim(conversationId ? [id, conversationId] : [id])

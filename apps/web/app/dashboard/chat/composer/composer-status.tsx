@@ -1,5 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { TURN_FAILED_COPY } from '../transcript/turn-error-row.tsx'
+import { TRY_AGAIN_COPY, TURN_FAILED_COPY } from '../transcript/turn-error-row.tsx'
 
 const MICROPHONE_OFF_COPY = 'Turn on the microphone for zenqo in Settings.'
 const OPEN_SETTINGS_COPY = 'Open Settings'
@@ -7,12 +7,13 @@ const OPEN_SETTINGS_COPY = 'Open Settings'
 interface ComposerStatusProps {
   isDenied: boolean
   hasFailed: boolean
+  onRetry: (() => void) | undefined
   text: string | undefined
   onOpenSettings: (() => void) | undefined
 }
 
 /** Always in the document, since screen readers announce only changes of a live region. */
-export const ComposerStatus = ({ isDenied, hasFailed, text, onOpenSettings }: ComposerStatusProps) => (
+export const ComposerStatus = ({ isDenied, hasFailed, onRetry, text, onOpenSettings }: ComposerStatusProps) => (
   <p role="status" className="type-caption px-4 text-ink-3 not-empty:pb-2">
     {isDenied && (
       <>
@@ -23,5 +24,13 @@ export const ComposerStatus = ({ isDenied, hasFailed, text, onOpenSettings }: Co
       </>
     )}
     {!isDenied && (hasFailed ? TURN_FAILED_COPY : text)}
+    {!isDenied && onRetry && (
+      <>
+        {' '}
+        <Button variant="link" className="text-xs font-medium" onClick={onRetry}>
+          {TRY_AGAIN_COPY}
+        </Button>
+      </>
+    )}
   </p>
 )

@@ -1,39 +1,45 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
-import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type RefObject } from 'react'
-import type { dictationOutcome, VoiceRecording } from '../../chat-session/voice-uploads.ts'
-import { useLatest } from '../../navigation/use-latest.ts'
+import {
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type RefObject,
+} from 'react'
+import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
 import { openMicrophone } from '../voice/microphone.ts'
 import type { RecordingEnding } from '../voice/voice-recorder-row.tsx'
 import { createVoiceRecorder } from '../voice/voice-recorder.ts'
-import { insertAtCursor } from './draft-text.ts'
 
 export interface ComposerVoice {
-  onVoiceMessage: (recording: VoiceRecording) => void
-  onDictate: typeof dictationOutcome
+  /** The conversation to which the recordings belong. */
+  conversationId: string | null
+  /** `isCut`: the user went elsewhere in mid-sentence, so the message waits to be sent by hand. */
+  onVoiceMessage: (recording: VoiceRecording, isCut: boolean) => void
+  /** `onInsert` gets the new place of the caret. Without it the dictation was cut, and waits for `onRetryDictation`. */
+  onDictate: (recording: VoiceRecording, cursor: number, onInsert?: (cursor: number) => void) => void
+  /** There while a dictation waits to be transcribed again. */
+  onRetryDictation: ((onInsert: (cursor: number) => void) => void) | undefined
   onOpenSettings: () => void
 }
 
 interface RecordingOptions {
   voice: ComposerVoice | undefined
-  draft: string
-  onDraftChange: (text: string) => void
   field: RefObject<HTMLTextAreaElement | null>
 }
 
 /** A composer's voice messages and dictations. */
-export function useComposerRecording({ field, ...options }: RecordingOptions) {
-  const latest = useLatest(options)
+export function useComposerRecording({ field, voice }: RecordingOptions) {
   const [recorder] = useState(() => createVoiceRecorder(openMicrophone, systemTime))
   const status = useSyncExternalStore(recorder.subscribe, () => recorder.getState().status)
-  const [started, setStarted] = useState({ ending: 'send' as RecordingEnding, height: 0, cursor: 0 })
-  const [hasDictationFailed, setDictationFailed] = useState(false)
+  const [started, setStarted] = useState({ ending: 'send' as RecordingEnding, height: 0, cursor: 0, voice })
   const isRecording = status === 'starting' || status === 'recording' || status === 'full'
-
-  // Hiding the view runs this too: the microphone never stays on unseen.
-  useEffect(() => recorder.cancel, [recorder])
 
   // The field is replaced while a recording runs, so it gets the focus and its caret back afterwards.
   const caret = useRef<number | null>(null)
+  const placeCaret = (cursor: number) => void (caret.current = cursor)
   useLayoutEffect(() => {
     if (isRecording || caret.current === null) return
     field.current?.focus({ preventScroll: true })
@@ -42,36 +48,37 @@ export function useComposerRecording({ field, ...options }: RecordingOptions) {
   })
 
   function start(ending: RecordingEnding, height: number) {
-    const cursor = field.current?.selectionStart ?? options.draft.length
-    caret.current = cursor
-    setDictationFailed(false)
-    setStarted({ ending, height, cursor })
+    const cursor = field.current?.selectionStart ?? 0
+    placeCaret(cursor)
+    setStarted({ ending, height, cursor, voice })
     void recorder.start()
   }
 
-  async function finish() {
+  async function finish(isCut: boolean) {
+    const { ending, cursor, voice: begun } = started
     const recording = await recorder.finish()
-    const { voice } = latest.current
-    if (!recording || !voice) return
-    if (started.ending === 'send') return voice.onVoiceMessage(recording)
-    const heard = await voice.onDictate(recording)
-    if (typeof heard !== 'string') return setDictationFailed(heard !== null)
-    // The user may have typed on while the words were transcribed.
-    const { text, cursor } = insertAtCursor(latest.current.draft, heard, started.cursor)
-    caret.current = cursor
-    latest.current.onDraftChange(text)
+    if (!recording) return
+    if (ending === 'send') begun?.onVoiceMessage(recording, isCut)
+    else begun?.onDictate(recording, cursor, isCut ? undefined : placeCaret)
   }
 
-  function clearFailure() {
-    setDictationFailed(false)
-    if (status === 'failed') recorder.cancel()
-  }
+  // The microphone never stays on unseen: neither in a hidden view nor in another conversation.
+  const leave = useEffectEvent((left: string | null | undefined) => {
+    if (started.voice?.conversationId !== left) return
+    caret.current = null
+    void finish(true)
+  })
+  const conversationId = voice?.conversationId
+  useEffect(() => () => leave(conversationId), [conversationId])
 
   return {
-    row: isRecording ? { recorder, ending: started.ending, minHeight: started.height, onFinish: finish } : null,
+    row: isRecording
+      ? { recorder, ending: started.ending, minHeight: started.height, onFinish: () => void finish(false) }
+      : null,
     isDenied: status === 'denied',
-    hasFailed: hasDictationFailed || status === 'failed',
+    hasFailed: status === 'failed' || voice?.onRetryDictation !== undefined,
+    retry: voice?.onRetryDictation && (() => voice.onRetryDictation?.(placeCaret)),
     start,
-    clearFailure,
+    clearFailure: () => void (status === 'failed' && recorder.cancel()),
   }
 }

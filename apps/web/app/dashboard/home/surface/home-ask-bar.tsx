@@ -40,8 +40,8 @@ export function HomeAskBar(props: HomeAskBarProps) {
     onAsked()
     return true
   }
-  const onVoiceMessage: typeof voice.onVoiceMessage = recording => {
-    voice.onVoiceMessage(recording)
+  const onVoiceMessage: typeof voice.onVoiceMessage = (...recorded) => {
+    voice.onVoiceMessage(...recorded)
     onAsked()
   }
 

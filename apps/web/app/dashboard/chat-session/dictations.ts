@@ -1,0 +1,34 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { voiceOutbox, type VoiceOutboxEntry } from './voice-outbox.ts'
+import { DICTATION_FAILED, dictationOutcome } from './voice-uploads.ts'
+
+// A dictation waits in the voice outbox until it is transcribed, so that a failure doesn't cost what was said.
+
+const failedKeys = (entries: readonly VoiceOutboxEntry[], conversationId: string | null) =>
+  entries
+    .filter(entry => entry.cursor !== undefined && entry.state === 'failed' && entry.conversationId === conversationId)
+    .map(entry => entry.key)
+
+/** The keys of a conversation's failed dictations. */
+export function useFailedDictations(conversationId: string | null): string[] {
+  const entries = useSyncExternalStore(voiceOutbox.subscribe, voiceOutbox.list)
+  return useMemo(() => failedKeys(entries, conversationId), [entries, conversationId])
+}
+
+/** For when the user has written the message by hand. */
+export const dropFailedDictations = (conversationId: string | null) =>
+  failedKeys(voiceOutbox.list(), conversationId).forEach(voiceOutbox.take)
+
+/** Transcribes a dictation. `insert` gets its words, and the conversation and the place in whose draft they belong. */
+export async function deliverDictation(
+  key: string,
+  insert: (conversationId: string | null, heard: string, cursor: number) => void,
+): Promise<void> {
+  const recording = voiceOutbox.find(key)?.recording
+  if (!recording) return
+  voiceOutbox.patch(key, { state: 'transcribing' })
+  const heard = await dictationOutcome(recording)
+  if (heard === DICTATION_FAILED) return voiceOutbox.patch(key, { state: 'failed' })
+  const entry = voiceOutbox.take(key)
+  if (entry && typeof heard === 'string') insert(entry.conversationId, heard, entry.cursor ?? 0)
+}

@@ -1,0 +1,51 @@
+import { deliverDictation, useFailedDictations } from '../../chat-session/dictations.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
+import { voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
+import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
+import { insertAtCursor } from '../composer/draft-text.ts'
+import type { ComposerVoice } from '../composer/use-composer-recording.ts'
+import { useDeliverVoice } from './use-deliver-voice.ts'
+
+const MICROPHONE_SETTINGS_URL = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone'
+
+/** Binds a composer's recordings to the open conversation. */
+export function useComposerVoice(): ComposerVoice {
+  const { editDraft } = useAgentChatDispatch()
+  const conversationId = useAgentChatSelector(state => state.conversationId)
+  const deliverVoice = useDeliverVoice()
+  const failedDictations = useFailedDictations(conversationId)
+
+  function keep(recording: VoiceRecording, fields: Pick<VoiceOutboxEntry, 'audioUrl' | 'cursor'>) {
+    const key = crypto.randomUUID()
+    const { peaks, durationMs } = recording
+    const durationSeconds = durationMs / 1000
+    voiceOutbox.put({ key, conversationId, recording, peaks, durationSeconds, state: 'failed', ...fields })
+    return key
+  }
+
+  const transcribe = (key: string, onInsert: (cursor: number) => void) =>
+    void deliverDictation(key, (id, heard, cursor) => {
+      let end = cursor
+      const isOpen = editDraft(id, draft => {
+        const inserted = insertAtCursor(draft, heard, cursor)
+        end = inserted.cursor
+        return inserted.text
+      })
+      if (isOpen) onInsert(end)
+    })
+
+  return {
+    conversationId,
+    onVoiceMessage(recording, isCut) {
+      const key = keep(recording, { audioUrl: URL.createObjectURL(recording.blob) })
+      if (!isCut) deliverVoice(key)
+    },
+    onDictate(recording, cursor, onInsert) {
+      const key = keep(recording, { audioUrl: null, cursor })
+      if (onInsert) transcribe(key, onInsert)
+    },
+    onRetryDictation:
+      failedDictations.length > 0 ? onInsert => failedDictations.forEach(key => transcribe(key, onInsert)) : undefined,
+    onOpenSettings: () => void window.open(MICROPHONE_SETTINGS_URL, '_blank', 'noopener'),
+  }
+}
