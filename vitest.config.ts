@@ -40,6 +40,7 @@ export default defineConfig({
             'posthog-js/dist/module.no-external.js',
             'posthog-js/dist/web-vitals.js',
             '@supabase/auth-js',
+            'fast-check',
             'css-tree/generator',
             'css-tree/parser',
             'css-tree/tokenizer',
