@@ -20,5 +20,5 @@ export function shownPersonName(name: string | null | undefined, email: string |
     .replace(/\p{Cf}/gu, '')
     .toLowerCase()
     .split(WORD_END)
-  return own && words.some(word => word !== own && isMailAddress(word)) ? null : shown
+  return own?.includes('@') && words.some(word => word !== own && isMailAddress(word)) ? null : shown
 }

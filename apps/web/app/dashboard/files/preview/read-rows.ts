@@ -3,6 +3,7 @@ const PREVIEW_ROWS = 20
 const MAX_ROWS = PREVIEW_ROWS + 1
 
 const MAX_COLUMNS = 100
+const MAX_CELL_LENGTH = 1000
 /** Stray formatting far from the data makes a sheet of billions of cells, which would use up the memory. */
 const WORKBOOK_TIMEOUT_MS = 5000
 
@@ -16,7 +17,7 @@ export function parseDelimited(text: string, delimiter: string, limit = MAX_ROWS
   let isQuoted = false
 
   function endCell() {
-    if (row.length < MAX_COLUMNS) row.push(cell)
+    if (row.length < MAX_COLUMNS) row.push(cell.slice(0, MAX_CELL_LENGTH))
     cell = ''
   }
   function endRow() {
@@ -42,7 +43,7 @@ export function parseDelimited(text: string, delimiter: string, limit = MAX_ROWS
 
 export function cellText(value: unknown): string {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? '' : value.toISOString().slice(0, 10)
-  return ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : ''
+  return ['string', 'number', 'boolean'].includes(typeof value) ? String(value).slice(0, MAX_CELL_LENGTH) : ''
 }
 
 /** The first cells of a sheet, as text. */

@@ -1,5 +1,6 @@
 import type { EntityRef } from '@zenqo/contracts/chat/mutation-receipt.ts'
 import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
+import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Tooltip } from '@zenqo/ui/layers/tooltip.tsx'
@@ -49,7 +50,7 @@ export function InlineOutboundDraftCard({ draft, onOpenComposer }: InlineOutboun
           {recipients.to.map((recipient, index) => (
             <Fragment key={index}>
               {index > 0 && ', '}
-              <Recipient label={recipient.label} contact={recipientContact(draft, recipient)} />
+              <Recipient recipient={recipient} contact={recipientContact(draft, recipient)} />
             </Fragment>
           ))}
           {` · ${body.match(/\S+/g)?.length ?? 0} words`}
@@ -80,16 +81,18 @@ export function InlineOutboundDraftCard({ draft, onOpenComposer }: InlineOutboun
   )
 }
 
-function Recipient({ label, contact }: { label: string; contact: EntityRef | undefined }) {
+function Recipient({ recipient, contact }: { recipient: EntityRef; contact: EntityRef | undefined }) {
   const { onOpenPerson } = useChatPersonActions()
-  if (!contact || !onOpenPerson) return contact?.label ?? label
+  const { label, secondary } = contact ?? recipient
+  const name = shownPersonName(label, secondary) ?? secondary ?? label
+  if (!contact || !onOpenPerson) return name
   return (
     <button
       type="button"
       onClick={() => onOpenPerson({ kind: 'contact', contactId: contact.id, name: contact.label })}
       className={`cursor-pointer rounded-xs font-medium text-ink-2 underline-offset-3 hover:underline ${focusRing}`}
     >
-      {contact.label}
+      {name}
     </button>
   )
 }
