@@ -69,12 +69,12 @@ const canonicalRows = ({ scope, filter, nowMs }: FeedRead) => sql`
       )
     ORDER BY i.occurrence_key COLLATE "C", fe.is_pinned DESC, fe.id DESC
   ), canonical AS (
-    SELECT *, CASE
-        WHEN NOT is_pinned AND contact_id IS NOT NULL AND run_id IS NOT NULL
-          AND render_kind = ANY (${GROUPABLE_FEED_TYPES}::text[])
-        THEN 'group:' || contact_id || ':' || run_id ELSE id::text
-      END COLLATE "C" AS entry_key
-    FROM occurrences WHERE render_kind IS NOT NULL
+    SELECT *, CASE WHEN is_grouped THEN 'group:' || contact_id || ':' || run_id ELSE id::text END AS entry_key
+    FROM occurrences, LATERAL (
+      SELECT NOT is_pinned AND contact_id IS NOT NULL AND run_id IS NOT NULL
+        AND render_kind = ANY (${GROUPABLE_FEED_TYPES}::text[]) AS is_grouped
+    )
+    WHERE render_kind IS NOT NULL
   )`
 
 /** A group is placed by its newest change, and headed by its most important one. */
@@ -92,13 +92,18 @@ export const feedWindowSql = (
   offset: number,
 ) => sql<FeedWindowSnapshot>`
   WITH ${canonicalRows(read)}, ranked AS (
-    SELECT id, occurrence_key, entry_key, is_pinned, occurred_at,
-      row_number() OVER (PARTITION BY entry_key ORDER BY ${HEAD_ORDER}) AS head_rank,
+    -- Most entries are single events, which need no sorting.
+    SELECT id, occurrence_key, entry_key, is_grouped, is_pinned, occurred_at, 1 AS head_rank, 1 AS entry_count,
+      is_read AS entry_read, occurred_at AS entry_timestamp, role_priority AS entry_role, id AS source_id
+    FROM canonical WHERE NOT is_grouped
+    UNION ALL
+    SELECT id, occurrence_key, entry_key, is_grouped, is_pinned, occurred_at,
+      row_number() OVER (PARTITION BY contact_id, run_id ORDER BY ${HEAD_ORDER}) AS head_rank,
       count(*) OVER entry AS entry_count, bool_and(is_read) OVER entry AS entry_read,
       first_value(occurred_at) OVER entry AS entry_timestamp,
       first_value(role_priority) OVER entry AS entry_role, first_value(id) OVER entry AS source_id
-    FROM canonical
-    WINDOW entry AS (PARTITION BY entry_key ORDER BY ${CHRONOLOGY} ROWS BETWEEN UNBOUNDED PRECEDING AND UNBOUNDED FOLLOWING)
+    FROM canonical WHERE is_grouped
+    WINDOW entry AS (PARTITION BY contact_id, run_id ORDER BY ${CHRONOLOGY} ROWS BETWEEN UNBOUNDED PRECEDING AND UNBOUNDED FOLLOWING)
   ), entries AS (
     SELECT *, row_number() OVER (ORDER BY is_pinned DESC, entry_timestamp DESC, entry_role, source_id DESC) - 1 AS entry_index
     FROM ranked WHERE head_rank = 1
@@ -106,7 +111,7 @@ export const feedWindowSql = (
     SELECT id, contact_id, company_id, event_data FROM feed_events
     WHERE id = ${target}::uuid AND user_id = ${read.scope.userId} AND workspace_id = ${read.scope.workspaceId}
   ), found AS (
-    SELECT entry_key, head_rank, entry_key <> id::text AS is_grouped FROM ranked
+    SELECT entry_key, head_rank, is_grouped FROM ranked
     WHERE occurrence_key = (SELECT occurrence_key FROM _feed_read_index WHERE feed_id = (SELECT id FROM target))
   )
   SELECT
@@ -123,7 +128,8 @@ export const feedWindowSql = (
     (SELECT GREATEST(head_rank - 2, 0)::int FROM found WHERE is_grouped) AS target_member_index,
     (SELECT to_jsonb(target) - 'id' FROM target) AS target_reference,
     to_json(max(entry_timestamp) FILTER (WHERE NOT is_pinned)) AS newest_unpinned,
-    count(*) FILTER (WHERE NOT is_pinned AND entry_timestamp > ${viewedTop}::text::timestamptz)::int AS new_count
+    -- From a sub-select, or the text would be parsed again for each entry.
+    count(*) FILTER (WHERE NOT is_pinned AND entry_timestamp > (SELECT ${viewedTop}::text::timestamptz))::int AS new_count
   FROM entries`
 
 /** A window of a group's members, which follow its headline. */
