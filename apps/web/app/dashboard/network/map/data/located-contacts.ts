@@ -7,7 +7,7 @@ import { cached } from '../tiles/cached.ts'
 import { placeIdOf } from '../tiles/places.ts'
 import type { MapPoint } from './map-point.ts'
 
-/** `toMapPoint` takes the values in this order. */
+/** `createMapPointReader` takes the values in this order. */
 const LOCATED: KeptRows = {
   table: 'contacts',
   // NaN, which a stored number may be, lies beyond infinity.
@@ -34,22 +34,31 @@ type Values = [id: string, photo: Text, latitude: number, longitude: number, tou
 /** Most texts have no entities, and a large network has a million texts. */
 const decode = (text: Text | undefined) => (text?.includes('&') ? decodeHtmlEntities(text) : (text ?? null))
 
-function toMapPoint(values: readonly unknown[]): MapPoint {
-  const [id, photoUrl, latitude, longitude, lastTouchAt, name, city, country, location, title, company] =
-    values as Values
-  return {
-    id,
-    placeId: placeIdOf({ latitude, longitude }),
-    fullName: decode(name) ?? '',
-    photoUrl,
-    latitude,
-    longitude,
-    locationCity: decode(city),
-    locationCountry: decode(country),
-    locationName: decode(location),
-    currentTitle: decode(title),
-    currentCompanyName: decode(company),
-    lastTouchAt,
+function createMapPointReader() {
+  /** Thousands of people live in one city, and the row of each brings a copy of its name. */
+  const texts = new Map<string, string>()
+  function shared(text: Text | undefined): Text {
+    const decoded = decode(text)
+    return decoded && cached(texts, decoded, () => decoded)
+  }
+
+  return (values: readonly unknown[]): MapPoint => {
+    const [id, photoUrl, latitude, longitude, lastTouchAt, name, city, country, location, title, company] =
+      values as Values
+    return {
+      id,
+      placeId: placeIdOf({ latitude, longitude }),
+      fullName: decode(name) ?? '',
+      photoUrl,
+      latitude,
+      longitude,
+      locationCity: shared(city),
+      locationCountry: shared(country),
+      locationName: shared(location),
+      currentTitle: shared(title),
+      currentCompanyName: shared(company),
+      lastTouchAt,
+    }
   }
 }
 
@@ -58,5 +67,5 @@ const kept = new WeakMap<AdmittedDb, KeptItems<MapPoint>>()
 /** The people of the network who have coordinates. They stay in memory, so that the map soon opens again. */
 export function locatedContacts(db: AdmittedDb): KeptItems<MapPoint> {
   const { userId, workspaceId } = db.admission.admission
-  return cached(kept, db, () => createKeptItems({ db, userId, workspaceId, kept: LOCATED }, toMapPoint))
+  return cached(kept, db, () => createKeptItems({ db, userId, workspaceId, kept: LOCATED }, createMapPointReader()))
 }
