@@ -24,6 +24,7 @@ import { StuckChangesToast } from './unsaved/stuck-changes-toast.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
 const AskToastHost = lazy(async () => ({ default: (await import('../compose/ask-toast-host.tsx')).AskToastHost }))
+const NearbyCounter = lazy(async () => ({ default: (await import('../home/nearby-counter.tsx')).NearbyCounter }))
 
 const nothing = () => {}
 
@@ -84,6 +85,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
           <Suspense>
             <Toaster />
             <AskToastHost />
+            <NearbyCounter />
             <RefusedChangesToast />
             <StuckChangesToast />
           </Suspense>
