@@ -154,11 +154,15 @@ test('a sign-out leaves the theme, the appearance and the session that is over',
   expect(await databaseNames()).not.toContain(database)
 })
 
-test('the browser extension loses its session with every end of one', async () => {
+test('the host and the browser extension can do nothing for the user after any end of a session', async () => {
   const revoked = vi.fn()
   installExtension().on(handshake.EVENT_AUTH_REVOKE, revoked)
+  const revokeDeviceToken = vi.fn(async () => ({ ok: true }))
+  vi.stubGlobal('zenqoDesktop', { revokeDeviceToken, forgetAuthSession: async () => true })
+  onTestFinished(() => void vi.unstubAllGlobals())
   await tearDownLocalSession(mara, { discardUnsentChanges: true })
   expect(revoked).toHaveBeenCalledOnce()
+  expect(revokeDeviceToken).toHaveBeenCalledExactlyOnceWith(mara.userId)
 })
 
 test('data that the server does not have stays, unless it is given up', async () => {

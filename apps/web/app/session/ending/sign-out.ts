@@ -34,7 +34,6 @@ async function leave(identity: SessionIdentity): Promise<SignOutOutcome> {
   if (!isStillSession(identity)) return 'superseded'
   const isConfirmed = await endSessionOnServer(identity)
   if (!isStillSession(identity)) return 'superseded'
-  await revokeDeviceCredential(identity.userId)
   const cleanup = await tearDownLocalSession(identity)
   if (cleanup === 'superseded') return cleanup
 
@@ -56,16 +55,5 @@ async function endSessionOnServer({ userId, sessionId }: SessionIdentity): Promi
     return response.ok
   } catch {
     return false
-  }
-}
-
-/** The host makes up for what fails here at its next start. */
-async function revokeDeviceCredential(userId: string) {
-  const outOfTime = new Promise<never>((_, reject) => setTimeout(() => reject(new Error('no answer')), TIMEOUT_MS))
-  try {
-    const revoked = await Promise.race([globalThis.zenqoDesktop?.revokeDeviceToken(userId), outOfTime])
-    if (revoked?.ok === false) throw new Error('refused')
-  } catch (error) {
-    console.error('[auth] the device credential is still to be revoked', error)
   }
 }

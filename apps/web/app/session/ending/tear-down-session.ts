@@ -11,6 +11,7 @@ import { deleteChatTranscripts } from '../chat-transcripts.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { broadcastSessionEnded } from './ask-other-windows.ts'
+import { revokeDeviceCredential } from './revoke-device-credential.ts'
 
 /** What a sign-out leaves in the page's storage. */
 const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
@@ -64,11 +65,13 @@ async function tearDownSessionStores(
 
   const preserveUnsentChanges = !discardUnsentChanges
   const closing = closeLocalDbForSessionTeardown(preserveUnsentChanges, identity.userId).catch(() => false)
+  const revoking = revokeDeviceCredential(identity.userId)
   rejectSavedAdmission(identity.sessionId)
   await clearLocalSessionCredential()
   const [isClosed, haveOthersLeft] = await Promise.all([
     closing,
     broadcastSessionEnded(identity, preserveUnsentChanges),
+    revoking,
     endExtensionSession(),
   ])
   if (!isCurrent()) return 'superseded'
