@@ -74,6 +74,13 @@ test.each([
   expect(editor.getState().issue).toMatch(issue)
 })
 
+test('an invite is not sent while a guest is typed but not named', async () => {
+  const { editor } = open()
+  editor.edit({ typedGuest: 'Gil Lev' })
+  expect(await editor.send()).toBe(false)
+  expect(editor.getState().issue).toBe('Check the addresses.')
+})
+
 test('an invite that is kept for later includes what was typed during its save', async () => {
   const titles: string[] = []
   const { editor, onEnd } = open()
