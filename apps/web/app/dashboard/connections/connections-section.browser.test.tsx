@@ -80,6 +80,26 @@ const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', 
 const follow = (name: string) => page.getByRole('link', { name }).click()
 const sees = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
 
+test('a disconnect whose answer was lost counts as done', async () => {
+  let apps = [sampleApp()]
+  const disconnect = 'POST /api/connections/mcp/disconnect'
+  const { calls } = open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () => sampleConnections({}, { apps }),
+    [disconnect]: () => {
+      apps = []
+      return Promise.reject(new TypeError('Failed to fetch'))
+    },
+  })
+  await button('Notion options').click()
+  await page.getByRole('menuitem', { name: 'Disconnect' }).click()
+  await inDialog('Disconnect').click()
+  await sees('Notion disconnected.')
+  await expect.poll(() => calls.slice(calls.indexOf(disconnect))).toContain('GET /api/settings/connections')
+  // A failure would be shown once the new state is there.
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(document.body.textContent).not.toContain('could not be disconnected')
+})
+
 test('a disconnect that fails after the user has left is reported there, and the row comes back', async () => {
   let refuse = () => {}
   open(CONNECTIONS_PATH, {

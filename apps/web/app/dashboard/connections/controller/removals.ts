@@ -2,6 +2,7 @@ import type { SettingsAssistants } from '@zenqo/contracts/settings/assistants.ts
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { ConfirmStep } from '../sheet/step.ts'
 import { ASSISTANTS_PATH } from '../store/create-store.ts'
+import type { ConnectionsState } from '../store/state.ts'
 import { succeeded } from '../store/succeeded.ts'
 import { desktopWhatsAppHost } from '../whatsapp/host.ts'
 import type { Flow } from './flow.ts'
@@ -37,10 +38,12 @@ export function createRemovals(flow: Flow) {
     return isDone
   }
 
-  async function post(path: string, body: object): Promise<boolean> {
-    const isAccepted = await succeeded(callServer(path, { scope, body }))
-    if (isAccepted) void flow.reload()
-    return isAccepted
+  /** Of a request whose answer was lost, `isRemoved` tells from the reloaded state whether the server accepted it. */
+  async function post(path: string, body: object, isRemoved: (state: ConnectionsState) => boolean): Promise<boolean> {
+    const isAnswered = await succeeded(callServer(path, { scope, body }))
+    if (isAnswered) void flow.reload()
+    else await store.refresh()
+    return isAnswered || isRemoved(store.getState())
   }
 
   return {
@@ -50,7 +53,11 @@ export function createRemovals(flow: Flow) {
     },
 
     async disconnectApp(connectionId: string, isWhatsApp: boolean): Promise<boolean> {
-      const isDone = await post(DISCONNECT_APP_PATH, { connectionId })
+      const isDone = await post(
+        DISCONNECT_APP_PATH,
+        { connectionId },
+        ({ connections }) => connections?.apps.every(app => app.connectionId !== connectionId) === true,
+      )
       const host = desktopWhatsAppHost()
       // The server has revoked the pairing, which the host also learns from its next report.
       if (isDone && isWhatsApp && host.kind === 'mac') await succeeded(host.bridge.whatsappDisconnect())
@@ -58,7 +65,11 @@ export function createRemovals(flow: Flow) {
     },
 
     removeAssistant: (clientId: string) =>
-      post(ASSISTANTS_PATH, { action: 'disconnect', clientId, requestId: crypto.randomUUID() }),
+      post(
+        ASSISTANTS_PATH,
+        { action: 'disconnect', clientId, requestId: crypto.randomUUID() },
+        ({ assistants }) => assistants?.connections.every(app => app.clientId !== clientId) === true,
+      ),
 
     /** Forgets hidden rows that are gone, and brings back an AI app whose accepted removal later failed. */
     reconcileHidden(rows: readonly { key: string; kind: string; state: string }[]) {

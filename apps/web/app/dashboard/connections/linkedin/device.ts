@@ -76,7 +76,12 @@ export function createLinkedInDevice({ scope, store, lifetime, reload }: LinkedI
     },
 
     async disconnect(): Promise<boolean> {
-      if (!scope || !(await succeeded(post(REVOKE_PATH)))) return false
+      if (!scope) return false
+      if (!(await succeeded(post(REVOKE_PATH)))) {
+        // Perhaps only the answer was lost.
+        await store.refreshConnections()
+        if (store.getState().connections?.linkedin.accessAllowed !== false) return false
+      }
       // The server has revoked access, so a host that fails to sign out can read nothing more.
       if (globalThis.zenqoDesktop) void succeeded(globalThis.zenqoDesktop.disconnectLinkedIn())
       else revokeExtensionSession()
