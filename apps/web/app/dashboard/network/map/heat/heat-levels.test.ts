@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { CELLS, heatLevel, projectPlaces, rampColor, tileLevels } from './heat-levels.ts'
+import { CELLS, GRID_CELLS, heatLevel, projectPlaces, rampColor, tileLevels } from './heat-levels.ts'
 
 test.for([
   [1, [60, 90, 255, 130]],
@@ -13,7 +13,10 @@ test.for([
 test('heat continues over the edge of a tile and over the antimeridian, and ends after 40 px', () => {
   const places = projectPlaces([1, 2, 0, Number.NaN].map(weight => ({ latitude: 0, longitude: 180, weight })))
   const [east, west] = [tileLevels(places, 3, 2, 2), tileLevels(places, 0, 2, 2)]
-  expect(east[CELLS - 1]).toBeCloseTo(heatLevel(3), 2)
-  expect(west[0]).toBe(east[CELLS - 1])
-  expect([west[9]! > 0, west[10]]).toEqual([true, 0])
+  const first = GRID_CELLS + 1
+  expect(east[first + CELLS - 1]).toBeCloseTo(heatLevel(3), 2)
+  expect(west[first]).toBe(east[first + CELLS - 1])
+  expect([west[first + 9]! > 0, west[first + 10]]).toEqual([true, 0])
+  // Both tiles know the cells on either side of their border, so that smoothing them gives the same colors.
+  expect([west[first - 1], west[first]]).toEqual([east[first + CELLS - 1], east[first + CELLS]])
 })

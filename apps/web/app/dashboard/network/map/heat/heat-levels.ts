@@ -5,6 +5,8 @@ import { placeIdOf } from '../tiles/places.ts'
 export const TILE = 256
 const CELL = 4
 export const CELLS = TILE / CELL
+/** With one more cell on each side: smoothing needs what lies beyond the tile, or its edges show. */
+export const GRID_CELLS = CELLS + 2
 const HEAT_KERNEL_RADIUS = 40
 const HEAT_DENSITY_MAX = 500
 
@@ -48,21 +50,21 @@ export const kernel = (distancePx: number) => Math.max(0, 1 - (distancePx / HEAT
 export const heatLevel = (density: number) =>
   density > 0 ? Math.min(1, Math.log1p(density) / Math.log1p(HEAT_DENSITY_MAX)) : 0
 
-/** The density at the center of each cell, row by row. Places beyond the tile and across the antimeridian count. */
+/** The density at the center of each cell of the grid, row by row. Places beyond the tile and across the antimeridian count. */
 function densityGrid(places: readonly ProjectedPlace[], x: number, y: number, z: number): Float32Array {
-  const grid = new Float32Array(CELLS * CELLS)
+  const grid = new Float32Array(GRID_CELLS ** 2)
   const world = TILE * 2 ** z
-  const firstCell = (px: number) => Math.max(0, Math.floor((px - HEAT_KERNEL_RADIUS) / CELL))
-  const lastCell = (px: number) => Math.min(CELLS - 1, Math.floor((px + HEAT_KERNEL_RADIUS) / CELL))
+  const firstCell = (px: number) => Math.max(0, 1 + Math.floor((px - HEAT_KERNEL_RADIUS) / CELL))
+  const lastCell = (px: number) => Math.min(GRID_CELLS - 1, 1 + Math.floor((px + HEAT_KERNEL_RADIUS) / CELL))
   for (const { mx, my, weight } of places) {
     const [unwrapped, py] = [mx * world - x * TILE, my * world - y * TILE]
     const px = unwrapped - world * Math.round((unwrapped - TILE / 2) / world)
     const [left, right, bottom] = [firstCell(px), lastCell(px), lastCell(py)]
     for (let row = firstCell(py); row <= bottom; row++) {
-      const dy = (row + 0.5) * CELL - py
+      const dy = (row - 0.5) * CELL - py
       for (let column = left; column <= right; column++) {
-        const dx = (column + 0.5) * CELL - px
-        grid[row * CELLS + column]! += weight * kernel(Math.sqrt(dx * dx + dy * dy))
+        const dx = (column - 0.5) * CELL - px
+        grid[row * GRID_CELLS + column]! += weight * kernel(Math.sqrt(dx * dx + dy * dy))
       }
     }
   }

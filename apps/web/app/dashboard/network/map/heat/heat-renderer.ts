@@ -1,5 +1,5 @@
 import { MAP_MAX_ZOOM } from '../geometry/projection.ts'
-import { CELLS, type HeatPoint, projectPlaces, rampColor, TILE, tileLevels } from './heat-levels.ts'
+import { CELLS, GRID_CELLS, type HeatPoint, projectPlaces, rampColor, TILE, tileLevels } from './heat-levels.ts'
 
 export const HEAT_MAX_ZOOM = MAP_MAX_ZOOM
 const TILE_CACHE_LIMIT = 512
@@ -13,9 +13,9 @@ function createContext(side: number) {
 /** The cells are scaled up with smoothing, which also softens their edges. */
 function toDataUrl(levels: Float32Array, side: number): string {
   if (levels.every(level => level === 0)) return ''
-  const [cells, tile] = [createContext(CELLS), createContext(side)]
+  const [cells, tile] = [createContext(GRID_CELLS), createContext(side)]
   if (!cells || !tile) return ''
-  const image = cells.createImageData(CELLS, CELLS)
+  const image = cells.createImageData(GRID_CELLS, GRID_CELLS)
   levels.forEach((level, index) => {
     if (level === 0) return
     const [red, green, blue, opacity] = rampColor(level)
@@ -23,7 +23,8 @@ function toDataUrl(levels: Float32Array, side: number): string {
   })
   cells.putImageData(image, 0, 0)
   tile.imageSmoothingQuality = 'high'
-  tile.drawImage(cells.canvas, 0, 0, side, side)
+  const cell = side / CELLS
+  tile.drawImage(cells.canvas, -cell, -cell, side + 2 * cell, side + 2 * cell)
   return tile.canvas.toDataURL('image/png')
 }
 
