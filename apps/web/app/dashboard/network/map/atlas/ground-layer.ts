@@ -1,7 +1,6 @@
 import type { Coords, DoneCallback, Map as LeafletMap, TileEvent } from 'leaflet'
 import { BLEED_PX, GRID_PX, type TileAddress } from './grid.ts'
-import type { GroundReply, GroundRequest } from './ground/messages.ts'
-import type { PlaceLabel } from './ground/place-labels.ts'
+import { groundWorker } from './ground-worker.ts'
 import type { Palette } from './palettes.ts'
 import { SteadyGrid } from './steady-grid.ts'
 
@@ -14,27 +13,20 @@ interface GroundTile {
 
 /** Sea, land and borders. A worker indexes and paints them, so that no gesture waits for it. */
 export class GroundLayer extends SteadyGrid {
-  readonly labels: Promise<PlaceLabel[]>
-  readonly #worker = new Worker(new URL('./ground/worker.ts', import.meta.url), { type: 'module' })
+  readonly #worker = groundWorker()
+  readonly labels = this.#worker.labels
   readonly #tiles = new Map<number, GroundTile>()
   /** Tiles that wait for a new palette, and all images that arrive meanwhile. */
   readonly #repaints = new Map<number, ImageBitmap | null>()
-  #nextId = 0
   #palette: Palette | null = null
   #onPaletteShown = () => {}
 
   constructor() {
     super({ className: 'zenqo-atlas-ground', keepBuffer: 1, updateInterval: 60 })
-    this.#worker.addEventListener('error', ({ message }) => console.error('The map could not be drawn.', message))
-    this.labels = new Promise(resolve => {
-      this.#worker.addEventListener('message', ({ data }: MessageEvent<GroundReply>) =>
-        data.kind === 'labels' ? resolve(data.labels) : this.#receive(data.id, data.image),
-      )
-    })
     this.on('tileunload', ({ tile }: TileEvent) => {
       const id = Number(tile.dataset['id'])
       this.#tiles.delete(id)
-      this.#send({ kind: 'cancel', id })
+      this.#worker.closeTile(id)
       this.#repaints.get(id)?.close()
       if (this.#repaints.delete(id)) this.#showRepaints()
     })
@@ -51,24 +43,25 @@ export class GroundLayer extends SteadyGrid {
     for (const [id, { address, done }] of this.#tiles) {
       this.#repaints.get(id)?.close()
       if (!done) this.#repaints.set(id, null)
-      this.#send({ kind: 'paint', id, address, palette })
+      this.#worker.paint({ id, address, palette })
     }
     this.#showRepaints()
   }
 
   override onRemove(map: LeafletMap) {
     super.onRemove(map)
-    this.#worker.terminate()
+    this.#worker.rest()
     return this
   }
 
   protected override createTile({ x, y, z }: Coords, done: DoneCallback) {
-    const [id, address, canvas] = [this.#nextId++, { x, y, z }, document.createElement('canvas')]
+    const id = this.#worker.openTile(image => this.#receive(id, image))
+    const [address, canvas] = [{ x, y, z }, document.createElement('canvas')]
     canvas.dataset['id'] = String(id)
     // Leaflet sets the width and height.
     canvas.style.minWidth = canvas.style.minHeight = `${GRID_PX + BLEED_PX}px`
     this.#tiles.set(id, { address, canvas, done })
-    if (this.#palette) this.#send({ kind: 'paint', id, address, palette: this.#palette })
+    if (this.#palette) this.#worker.paint({ id, address, palette: this.#palette })
     return canvas
   }
 
@@ -93,9 +86,5 @@ export class GroundLayer extends SteadyGrid {
     tile.canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(image)
     tile.done?.(undefined, tile.canvas)
     tile.done = null
-  }
-
-  #send(request: GroundRequest) {
-    this.#worker.postMessage(request, [])
   }
 }

@@ -1,5 +1,5 @@
 import fineUrl from 'world-atlas/countries-10m.json?url'
-import type { GroundRequest } from './messages.ts'
+import type { TileRequest } from './messages.ts'
 import { createPaintQueue } from './paint-queue.ts'
 import { paintTile } from './paint-tile.ts'
 import { indexGround, loadAtlas } from './world-shapes.ts'
@@ -12,4 +12,4 @@ const handle = createPaintQueue(async ({ id, address, palette }) => {
   const image = paintTile(await index, address, palette)
   postMessage({ kind: 'tile', id, image }, { transfer: [image] })
 })
-addEventListener('message', ({ data }: MessageEvent<GroundRequest>) => handle(data))
+addEventListener('message', ({ data }: MessageEvent<TileRequest>) => handle(data))

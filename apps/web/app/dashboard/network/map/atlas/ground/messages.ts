@@ -9,7 +9,8 @@ export interface PaintRequest {
   palette: Palette
 }
 
-export type GroundRequest = PaintRequest | { kind: 'cancel'; id: number }
+export type TileRequest = PaintRequest | { kind: 'cancel'; id: number }
+export type GroundRequest = TileRequest | { kind: 'rest' }
 
 export interface TileReply {
   kind: 'tile'

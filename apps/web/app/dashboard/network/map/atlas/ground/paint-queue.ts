@@ -1,4 +1,4 @@
-import type { GroundRequest, PaintRequest } from './messages.ts'
+import type { PaintRequest, TileRequest } from './messages.ts'
 
 /** Paints the tiles that are asked for one after another. */
 export function createPaintQueue(paint: (request: PaintRequest) => Promise<void>) {
@@ -17,7 +17,7 @@ export function createPaintQueue(paint: (request: PaintRequest) => Promise<void>
     isPainting = false
   }
 
-  return (request: GroundRequest) => {
+  return (request: TileRequest) => {
     queue.delete(request.id)
     if (request.kind === 'cancel') return
     queue.set(request.id, request)

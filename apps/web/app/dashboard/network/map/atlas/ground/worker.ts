@@ -32,7 +32,14 @@ function startFine(): Worker {
   return worker
 }
 
+function endFine() {
+  fine?.terminate()
+  fine = null
+  isFineReady = false
+}
+
 addEventListener('message', ({ data }: MessageEvent<GroundRequest>) => {
+  if (data.kind === 'rest') return endFine()
   if (data.kind === 'cancel') {
     handleCoarse(data)
     fine?.postMessage(data)
