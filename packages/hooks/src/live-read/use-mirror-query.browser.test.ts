@@ -106,21 +106,26 @@ test('a query whose acquisitions become empty is not acquiring', async () => {
 })
 
 // The last one, since access that was revoked doesn't come back.
-test('what was read stays through a lapse of the lease, is read again after it, and goes when access is revoked', async () => {
+test('a lapse of the lease changes nothing in a view, which is up to date after it; a revocation empties it', async () => {
   await add('a')
-  const view = use(read())
-  await untilShown(view, 'a')
+  await recordSlice(page.engine, page.workspaceId, 'tasks', { kind: 'current' })
+  const options = read({ acquisitions: [{ table: 'tasks', acquisition: { kind: 'current' } }] })
+  const view = use(options)
+  await vi.waitFor(() => expect(view.result.isAcquiring).toBe(false))
   const { length } = view.results
   await page.time.advance(30_000)
   expect(page.db.admission.accessState).toBe('locked')
-  view.show(read())
+  view.show(options)
   await add('b')
-  expect(view.result).toMatchObject({ data: [{ title: 'a' }], isLoading: false, error: null })
+  expect(titles(view)).toBe('a')
   page.renew()
   await untilShown(view, 'a,b')
-  expect(view.results.slice(length).filter(({ isLoading, error }) => isLoading || error)).toEqual([])
+  const disturbed = view.results
+    .slice(length)
+    .filter(({ isLoading, isAcquiring, error }) => isLoading || isAcquiring || error)
+  expect(disturbed).toEqual([])
 
   page.db.admission.observeFailure('membership_revoked')
-  view.show(read())
+  view.show(options)
   expect(view.result).toMatchObject({ data: [], isLoading: true })
 })

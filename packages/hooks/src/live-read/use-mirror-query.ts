@@ -5,6 +5,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { AcquisitionDescriptor } from './acquisition-descriptors.ts'
 import { createLiveRead, type LiveReadState, NOTHING_READ } from './live-read.ts'
 import { queryKey } from './query.ts'
+import { useIsAwaited } from './use-is-awaited.ts'
 import { useLease } from './use-lease.ts'
 import { useQueryAcquisitions } from './use-query-acquisitions.ts'
 import { useStable } from './use-stable.ts'
@@ -81,8 +82,8 @@ export function useMirrorQuery<R = Row, T = R>(options: MirrorQueryOptions<R, T>
 
   const data = shown?.data ?? NOTHING
   const error = shown?.state.error ?? acquiring.error
-  const isAcquiring =
-    enabled && !error && (acquiring.isLoading || (completion !== null && state.includes !== completion))
+  const isOutstanding = acquiring.isRunning || (completion !== null && state.includes !== completion)
+  const isAcquiring = useIsAwaited(acquiring.key, enabled && !error && !isOutstanding) && enabled && !error
   const isTooEarly = isAcquiring && shown?.includedKey !== acquiring.key && (isEmpty?.(data) ?? data.length === 0)
   return {
     data,

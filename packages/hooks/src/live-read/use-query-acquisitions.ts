@@ -29,6 +29,6 @@ export function useQueryAcquisitions(descriptors: readonly AcquisitionDescriptor
       return { key }
     }
   }, [enabled, declared, key])
-  const { isLoading, error, retry, result } = useRun(work, { isWakeful: true })
-  return { isLoading, error, retry, key, completion: result }
+  const { result, ...run } = useRun(work, { isWakeful: true })
+  return { ...run, key, completion: result }
 }

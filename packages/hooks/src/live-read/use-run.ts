@@ -2,6 +2,7 @@ import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { createBrowserDeliveryWake } from '@zenqo/local-db/replication/leading/delivery-wake.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import { createRun, WAITING } from './run.ts'
+import { useIsAwaited } from './use-is-awaited.ts'
 import { useLease } from './use-lease.ts'
 
 export type Work<T> = (db: AdmittedDb, signal: AbortSignal) => Promise<T>
@@ -17,5 +18,13 @@ export function useRun<T>(work: Work<T> | null, { isWakeful = false } = {}) {
     return createRun(signal => work(lease.db, signal), isWakeful ? createBrowserDeliveryWake() : undefined)
   }, [work, canRead, lease, isWakeful])
   const { isLoading, error, result } = useSyncExternalStore(run.subscribe, run.getState)
-  return { isLoading: work !== null && isLoading, error, result, retry: run.retry }
+  const isAwaited = useIsAwaited(work, !isLoading && !error)
+  return {
+    isLoading: work !== null && isLoading && isAwaited,
+    /** Also while it is done again under a new lease. */
+    isRunning: work !== null && isLoading,
+    error,
+    result,
+    retry: run.retry,
+  }
 }
