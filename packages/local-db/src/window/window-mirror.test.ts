@@ -82,14 +82,14 @@ test('it opens as soon as the server can be reached, and knows the accounts once
   expect(mirror.getValue().isCold).toBe(false)
 })
 
-test('a lease that lapses interrupts it until the server can be reached again', async () => {
+test('a lease that lapses interrupts it until the server can be reached again, and the accounts stay known', async () => {
   await deliverConnections()
   open()
   await untilConnected()
   answer = refuse('context_unavailable')
   await store.time.advance(30_000)
   await untilStatus('reconnecting')
-  expect(mirror.getConnections()).toEqual([])
+  expect(mirror.getConnections()).toHaveLength(1)
   answer = admit
   wake()
   await untilStatus('open')

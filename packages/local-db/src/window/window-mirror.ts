@@ -32,7 +32,7 @@ export interface WindowMirrorOptions extends Pick<Opening, 'requestAdmission' | 
 
 export interface WindowMirror {
   getValue(): LocalDbValue
-  /** The user's connected accounts. There are none to see while the value is cold. */
+  /** The user's connected accounts. After a lapse of the lease they are those of before, until they have been read again. */
   getConnections(): readonly ProviderConnection[]
   /** Notifies of every new value, and of new connections. */
   subscribe(listener: () => void): Stop
@@ -55,7 +55,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
 
   function publish(next: LocalDbValue) {
     value = next
-    if (next.isCold) connections = []
+    if (next.status === 'error' || next.db === null) connections = []
     log.published(next)
     for (const listener of listeners) listener()
   }
