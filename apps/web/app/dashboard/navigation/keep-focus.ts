@@ -22,14 +22,29 @@ export function returnFocus(to: Element | null): void {
 export const parkFocus = (): void =>
   document.activeElement?.closest<HTMLElement>('[data-rail-class], main')?.focus({ preventScroll: true })
 
+/** Where the user writes in edited HTML. A text field keeps its caret by itself. */
+function caretIn(element: HTMLElement): Range | null {
+  const selection = getSelection()
+  return element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null
+}
+
+function putCaret(caret: Range) {
+  const selection = getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(caret)
+}
+
 /** To call whenever a view is shown: it gives the focus back to where it was in there when the view was hidden. */
 export function createFocusKeeper() {
-  let left: HTMLElement | null = null
+  let left: { element: HTMLElement; caret: Range | null } | null = null
   return (view: HTMLElement): Stop => {
-    if (left && isFocusLost()) left.focus({ preventScroll: true })
+    if (left && isFocusLost()) {
+      left.element.focus({ preventScroll: true })
+      if (left.caret) putCaret(left.caret)
+    }
     return () => {
-      const { activeElement } = document
-      left = activeElement instanceof HTMLElement && view.contains(activeElement) ? activeElement : null
+      const { activeElement: element } = document
+      left = element instanceof HTMLElement && view.contains(element) ? { element, caret: caretIn(element) } : null
     }
   }
 }
