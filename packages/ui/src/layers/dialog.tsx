@@ -5,14 +5,16 @@ import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import { focusRing } from '../styles/focus-ring.ts'
 import type { StyledProps } from '../styles/styled-props.ts'
-import { useCover } from './covered.ts'
+import { useCover, useKeptWhileCovered } from './covered.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
 const CLOSE_LABEL = 'Close'
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 
-export const Dialog = Primitive.Root
+export const Dialog = (props: Primitive.Root.Props) => (
+  <Primitive.Root {...props} onOpenChange={useKeptWhileCovered(props.onOpenChange)} />
+)
 
 export const DialogTrigger = (props: ComponentProps<'button'> & AsChild) => (
   <Primitive.Trigger {...buttonOrChild(props)} />

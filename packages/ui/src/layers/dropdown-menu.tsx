@@ -13,7 +13,7 @@ import { onSingleClick } from '../buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
 import type { StyledProps } from '../styles/styled-props.ts'
-import { useCover } from './covered.ts'
+import { useCover, useKeptWhileCovered } from './covered.ts'
 import { layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -37,7 +37,7 @@ export function DropdownMenu(props: Primitive.Root.Props) {
   const actions = useRef<Primitive.Root.Actions>(null)
   return (
     <MenuActions value={actions}>
-      <Primitive.Root actionsRef={actions} {...props} />
+      <Primitive.Root actionsRef={actions} {...props} onOpenChange={useKeptWhileCovered(props.onOpenChange)} />
     </MenuActions>
   )
 }

@@ -2,7 +2,7 @@ import { Popover as Primitive } from '@base-ui/react/popover'
 import { createContext, use, useMemo, useState, type ComponentProps, type CSSProperties } from 'react'
 import { buttonOrChild, elementOrChild, type AsChild } from '../as-child.tsx'
 import { cn } from '../styles/class-names.ts'
-import { useCover } from './covered.ts'
+import { useCover, useKeptWhileCovered } from './covered.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
 
@@ -18,7 +18,7 @@ export function Popover(props: Primitive.Root.Props) {
   const anchor = useMemo(() => ({ element, setElement }), [element])
   return (
     <AnchorContext value={anchor}>
-      <Primitive.Root {...props} />
+      <Primitive.Root {...props} onOpenChange={useKeptWhileCovered(props.onOpenChange)} />
     </AnchorContext>
   )
 }
