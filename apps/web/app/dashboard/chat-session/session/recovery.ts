@@ -1,3 +1,4 @@
+import type { ChatTurnRequest } from '@zenqo/contracts/chat/turn-request.ts'
 import { isContinueLocalToolChat } from '@zenqo/contracts/local-tools/page-checks.ts'
 import type { LocalToolRequestHandle } from '@zenqo/contracts/local-tools/records.ts'
 import { desktopLocalToolBridgeReady, findDevice, type LocalToolHost } from '../local-tools/bridge.ts'
@@ -43,10 +44,8 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
   if (checkpoint.body.surface === 'desktop') await resumeTurn(session, checkpoint)
 }
 
-async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
-  const { body, userText: text, startedAt, localToolHandle } = checkpoint
-  const { turnId, groupCreation } = body
-  const history = body.messages
+const historyOf = ({ messages }: ChatTurnRequest) =>
+  messages
     .slice(0, -1)
     .map((message, index): AgentChatTurn => ({
       id: `recovered-${index}`,
@@ -56,6 +55,18 @@ async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn):
       workSteps: [],
     }))
     .filter(({ role }) => role === 'user' || role === 'assistant')
+
+async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
+  const { body, userText: text, startedAt, localToolHandle } = checkpoint
+  const { turnId, groupCreation } = body
+  // An outage leaves the conversation on screen, with more in it than the request says.
+  const isShown = session.lastSend?.turnId === turnId
+  const history = isShown
+    ? session.turns.slice(
+        0,
+        session.turns.findLastIndex(({ role }) => role === 'user'),
+      )
+    : historyOf(body)
   session.lastSend = { turnId, text, options: body }
   const started = startTurn(session, {
     turnId,

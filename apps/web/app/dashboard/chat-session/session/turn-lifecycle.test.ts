@@ -255,3 +255,23 @@ test('a group fill that cannot be saved is not posted', async () => {
   expect(chat.getState()).toMatchObject({ status: 'error', error: 'The request could not be saved. Try again.' })
   expect(server.posts).toEqual([])
 })
+
+test('a new lease resumes the turn that an outage has broken off, while its conversation is open', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  async function renewLease() {
+    chat.resume()
+    await time.advance(0)
+  }
+  await chat.ask('Hi')
+  await renewLease()
+  await server.cut()
+  expect(chat.getState().status).toBe('error')
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  await renewLease()
+  expect(server.posts).toHaveLength(1)
+  await chat.hydrateConversation(CONVERSATION)
+  await renewLease()
+  expect(server.posts).toEqual([server.posts[0], server.posts[0]])
+  expect(chat.texts()).toEqual(['Hi'])
+})
