@@ -2,29 +2,30 @@ import { Activity, useState, type ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from '../testing/render.ts'
+import { CoveredContext } from './covered.ts'
 import { Dialog, DialogContent, DialogTitle } from './dialog.tsx'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from './dropdown-menu.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
 
-const LAYERS: Record<string, (open: boolean) => ReactNode> = {
-  popover: open => (
-    <Popover open={open}>
+const LAYERS: Record<string, (open: boolean, onOpenChange?: (open: boolean) => void) => ReactNode> = {
+  popover: (open, onOpenChange) => (
+    <Popover open={open} onOpenChange={onOpenChange}>
       <PopoverTrigger>Open</PopoverTrigger>
       <PopoverContent aria-label="Layer">
         <Counter />
       </PopoverContent>
     </Popover>
   ),
-  dialog: open => (
-    <Dialog open={open}>
+  dialog: (open, onOpenChange) => (
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent>
         <DialogTitle>Layer</DialogTitle>
         <Counter />
       </DialogContent>
     </Dialog>
   ),
-  menu: open => (
-    <DropdownMenu open={open}>
+  menu: (open, onOpenChange) => (
+    <DropdownMenu open={open} onOpenChange={onOpenChange}>
       <DropdownMenuTrigger>Open</DropdownMenuTrigger>
       <DropdownMenuContent>
         <Counter />
@@ -55,6 +56,25 @@ test.each(Object.keys(LAYERS))('A %s hides with its view, and comes back as it w
   await nextFrame()
   expect(document.querySelector('.zenqo-motion-fade')?.checkVisibility() ?? false).toBe(false)
   await expect.poll(() => document.querySelector('.zenqo-motion-fade')).toBe(null)
+})
+
+test.each(Object.keys(LAYERS))('A %s is covered with its view, and a press elsewhere leaves it open', async kind => {
+  const requests: boolean[] = []
+  const view = (isCovered: boolean) => (
+    <CoveredContext value={isCovered}>{LAYERS[kind]?.(true, open => requests.push(open))}</CoveredContext>
+  )
+  const show = render(view(false))
+  const counter = page.getByText(/^Pressed/)
+  await expect.element(counter).toBeVisible()
+  show(view(true))
+  expect(counter.element().checkVisibility()).toBe(false)
+  await userEvent.click(document.body)
+  await userEvent.keyboard('{Escape}')
+  show(view(false))
+  await expect.element(counter).toBeVisible()
+  expect(requests).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  expect(requests).toEqual([false])
 })
 
 function Counter() {
