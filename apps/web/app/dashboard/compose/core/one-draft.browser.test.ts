@@ -56,6 +56,7 @@ function createPage(store: ReturnType<typeof createStore>, presses: Press[]) {
   const target = new EventTarget()
   const key = `${store.draft().id}:${++lastId}`
   let close = () => {}
+  let unregister = () => {}
 
   async function open() {
     const { id, subject = '', bodyText = '' } = store.draft()
@@ -77,10 +78,10 @@ function createPage(store: ReturnType<typeof createStore>, presses: Press[]) {
       to: 'ada@x.example',
     } as const
     const composer = createComposer(initial, environment, time)
-    const stop = registerDraftHolder({ save: () => composer.flush(), letGo: () => close() })
+    unregister = registerDraftHolder({ save: () => composer.flush(), letGo: () => close() })
     close = () => {
       isOpen = false
-      stop()
+      unregister()
       composer.dispose()
     }
     let press: Press | undefined
@@ -115,7 +116,7 @@ function createPage(store: ReturnType<typeof createStore>, presses: Press[]) {
     )
     return { composer, held, isOpen: () => isOpen }
   }
-  return { time, target, open, forget: () => close() }
+  return { time, target, open, close: () => close(), vanish: () => unregister() }
 }
 
 const isNoted = (id: string) =>
@@ -150,6 +151,7 @@ async function play(steps: readonly string[]) {
     } else if (step === 'quit' || step === 'crash') {
       if (step === 'quit') page.target.dispatchEvent(new Event('pagehide'))
       await page.time.advance(0)
+      page.vanish()
       page = createPage(store, presses)
       place = await page.open()
     }
@@ -159,7 +161,7 @@ async function play(steps: readonly string[]) {
   }
   for (const step of steps) await take(step)
   await page.time.advance(2 * HOLD_MS)
-  page.forget()
+  page.close()
   return { sent: store.sent, presses, isNoted: isNoted(store.draft().id) }
 }
 
