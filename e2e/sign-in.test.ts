@@ -181,7 +181,7 @@ test('a session that the server ends leads to the sign-in at once', LONG, async 
   await google(page).waitFor({ timeout: 40_000 })
 })
 
-test("after a sign-out the browser's cache holds nothing of the user's", LONG, async () => {
+test("after a sign-out the browser's files hold nothing of the user's", LONG, async () => {
   const userDataDirectory = createFolder()
   const { page, stop } = await open({ userDataDirectory })
   await google(page).click()
@@ -189,9 +189,13 @@ test("after a sign-out the browser's cache holds nothing of the user's", LONG, a
   await signOut(page)
   await google(page).waitFor()
   await stop()
-  const cached = readdirSync(userDataDirectory, { recursive: true, withFileTypes: true })
-    .filter(entry => entry.isFile() && entry.parentPath.includes('Cache'))
-    .map(entry => join(entry.parentPath, entry.name))
+  const filesIn = (folder: string) =>
+    readdirSync(userDataDirectory, { recursive: true, withFileTypes: true })
+      .filter(entry => entry.isFile() && entry.parentPath.includes(folder))
+      .map(entry => readFileSync(join(entry.parentPath, entry.name)))
+  const cached = filesIn('Cache')
   expect(cached.length).toBeGreaterThan(0)
-  expect(cached.filter(file => readFileSync(file).includes('Lindgren'))).toEqual([])
+  expect(cached.filter(content => content.includes('Lindgren'))).toEqual([])
+  // Its files are compressed, and can't be searched.
+  expect(Buffer.concat(filesIn('IndexedDB')).length).toBeLessThan(100_000)
 })

@@ -65,6 +65,7 @@ const zenqoDesktop: ZenqoDesktop = {
   readAuthSession: () => ask(CH.AUTH_SESSION_READ),
   keepAuthSession: session => ask(CH.AUTH_SESSION_KEEP, session),
   forgetAuthSession: () => ask(CH.AUTH_SESSION_FORGET),
+  clearDatabases: () => ask(CH.DATABASES_CLEAR),
 
   apiRequest: request => ask(CH.API_REQUEST, request),
   apiStreamStart,

@@ -216,6 +216,8 @@ export interface ShellSession {
   flushCookies(): Promise<void>
   /** Empties the HTTP cache of the session's pages. */
   clearCache(): Promise<void>
+  /** Removes the IndexedDB databases of the session's pages, and what deleted ones have left on the disk. */
+  clearDatabases(): Promise<void>
   /** A request with this session's cookies, made by the host itself. Rejects when no answer comes. */
   request(request: SessionRequest): Promise<SessionResponse>
 }

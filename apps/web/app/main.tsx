@@ -2,6 +2,7 @@ import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { logUnlessRouteControl } from './dashboard/navigation/route-control.ts'
+import { finishSignOut } from './session/ending/remove-user-data.ts'
 import { readSession } from './session/identity/auth-client.ts'
 import { installAccountExport } from './start/account-export.ts'
 import { installApiProxy } from './start/api/install-api-proxy.ts'
@@ -14,6 +15,8 @@ import './window/client-env.ts'
 const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })
 installAccountExport({ host, readSession })
+
+void finishSignOut()
 
 const root = document.getElementById('root')
 if (root) {

@@ -67,6 +67,8 @@ export interface ZenqoDesktop {
   /** Resolves once it would survive a restart. False when it is no such text. */
   keepAuthSession(session: string): Promise<boolean>
   forgetAuthSession(): Promise<boolean>
+  /** Deletes every IndexedDB database of the page, and what deleted ones have left on the disk. */
+  clearDatabases(): Promise<boolean>
 
   // Calls to the product server
   apiRequest(request: ApiProxyRequest): Promise<ApiProxyResponse>

@@ -64,6 +64,7 @@ export function createElectronSession(
       )
     },
     clearCache: () => session.clearCache(),
+    clearDatabases: () => session.clearStorageData({ storages: ['indexdb'] }),
     async clearStorage() {
       await session.clearStorageData()
       await session.clearCache()

@@ -59,6 +59,7 @@ export function createFakeSession(partition: string): FakeSession {
       return session.cookieJar.filter(({ domain }) => `.${hostname}`.endsWith(`.${domain.replace(/^\./, '')}`))
     },
     async clearCache() {},
+    async clearDatabases() {},
     async flushCookies() {
       session.savedCookies = session.cookieJar
     },

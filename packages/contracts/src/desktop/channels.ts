@@ -12,6 +12,7 @@ export const CH = {
   AUTH_SESSION_READ: 'auth:session-read',
   AUTH_SESSION_KEEP: 'auth:session-keep',
   AUTH_SESSION_FORGET: 'auth:session-forget',
+  DATABASES_CLEAR: 'app:databases-clear',
   REPROVISION_NEEDED: 'auth:reprovision-needed',
   AUTH_REJECTED: 'auth:rejected',
   AUTH_REJECTION_PULL: 'auth:rejection-pull',

@@ -84,6 +84,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const pageSession = shell.session(RENDERER_PARTITION)
   if (devServer) proxyDevServer(pageSession, devServer)
   else handleAppScheme(pageSession, { directory: pageFiles, devlog })
+  answerAppPage(messages, CH.DATABASES_CLEAR, () => pageSession.clearDatabases().then(() => true))
 
   const updates = withManualUpdateWindow(createUpdater({ shell, time }), {
     requestInstall: installUpdate,

@@ -27,6 +27,7 @@ export const REFUSALS: { readonly [Channel in keyof AppPageAnswers]: AppPageAnsw
   [CH.AUTH_SESSION_READ]: null,
   [CH.AUTH_SESSION_KEEP]: false,
   [CH.AUTH_SESSION_FORGET]: false,
+  [CH.DATABASES_CLEAR]: false,
   [CH.AUTH_REJECTION_PULL]: null,
   [CH.AUTH_REJECTION_ACK]: false,
   [CH.AUTH_NONCE_PULL]: null,

@@ -9,6 +9,7 @@ import type {
 } from '../../desktop-shell.ts'
 import { createShellEvent } from '../../shell-event.ts'
 import type { Addresses } from '../addresses.ts'
+import type { Target } from '../browser/connection.ts'
 import type { Browser, BrowserOptions } from '../browser/launch.ts'
 import { openPage } from '../browser/open-page.ts'
 import { belongsTo } from '../cookies/cookie.ts'
@@ -82,6 +83,12 @@ export function createChromiumSession(partition: string, around: SessionSurround
     return createBrowserCookies((await browser.get()).browser)
   }
 
+  /** For what only a page can ask the browser for. Not every target is one. */
+  async function askAnyPage(ask: (target: Target) => Promise<unknown>) {
+    const asking = [...browser.targets].map(ask)
+    if (asking.length > 0) await Promise.any(asking)
+  }
+
   const onRequestCompleted = createShellEvent<{ url: string; method: string; status: number }>()
   let reportsAnswers = false
 
@@ -120,11 +127,9 @@ export function createChromiumSession(partition: string, around: SessionSurround
       const all = await (await cookies()).all()
       return all.filter(cookie => belongsTo(cookie, new URL(url), Date.now()))
     },
-    async clearCache() {
-      // Only a page can ask for this, and not every target is one.
-      const asking = [...browser.targets].map(target => target.send('Network.clearBrowserCache'))
-      if (asking.length > 0) await Promise.any(asking)
-    },
+    clearCache: () => askAnyPage(target => target.send('Network.clearBrowserCache')),
+    clearDatabases: () =>
+      askAnyPage(target => target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'indexeddb' })),
     async clearStorage() {
       await ownCookies.clear()
       if (!browser.isRunning) return rmSync(profile, { recursive: true, force: true })

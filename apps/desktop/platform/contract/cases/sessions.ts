@@ -67,6 +67,15 @@ export const sessionCases: ContractCases = {
     await readCached()
     assert.equal(timesAsked(), 1)
 
+    const countDatabases = () => window.content.runScript('indexedDB.databases().then(({ length }) => length)')
+    await window.content.runScript(
+      `new Promise(done => (indexedDB.open('x').onsuccess = ({ target }) => done(target.result.close())))`,
+    )
+    assert.equal(await countDatabases(), 1)
+    await session.clearDatabases()
+    assert.equal(await countDatabases(), 0)
+    assert.equal(await window.content.runScript('localStorage.kept'), '3')
+
     await session.flushCookies()
     await session.clearStorage()
     await readCached()

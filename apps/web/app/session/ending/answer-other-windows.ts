@@ -5,6 +5,7 @@ import { prepareLocalSessionDeparture } from '@zenqo/local-db/window/departure/s
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { rejectSavedAdmission } from '../saved-admission.ts'
 import { departureFences } from './departure-fence.ts'
+import { clearStorageOf } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
 
 export interface SessionListener {
@@ -40,7 +41,7 @@ export function answerOtherWindows(leave: () => void): SessionListener {
     }
     const closing = closeLocalDbForSessionTeardown(preserveUnsentChanges, identity.userId)
     void clearLocalSessionCredential()
-    sessionStorage.clear()
+    clearStorageOf(identity.userId, sessionStorage)
     rejectSavedAdmission(identity.sessionId)
     report((await closing.catch(() => false)) ? 'closed' : 'preserved')
     leave()

@@ -12,6 +12,7 @@ import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { answerOtherWindows } from './answer-other-windows.ts'
 import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
+import { finishSignOut } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
 
@@ -138,19 +139,46 @@ async function createDatabase() {
   return name
 }
 
-test('a sign-out leaves the theme, the appearance and the session that is over', async () => {
+test('a sign-out leaves the theme, the appearance, the session that is over and what others typed', async () => {
   const database = await createDatabase()
   localStorage.setItem('zenqo-theme', 'light')
   localStorage.setItem('zenqo-device-appearance', '{}')
   localStorage.setItem('draft', 'to somebody')
   sessionStorage.setItem('tab', 'mail')
+  for (const { userId } of [mara, jon]) {
+    localStorage.setItem(`zenqo.chat.drafts.v1.${userId}`, 'typed')
+    sessionStorage.setItem(`zenqo.unsaved-input.v1.${userId}.w.note`, 'typed')
+  }
   expect(await tearDownLocalSession(mara)).toBe('deleted')
   expect({ ...localStorage }).toEqual({
     'zenqo-theme': 'light',
     'zenqo-device-appearance': '{}',
     [SESSION_REJECTION_KEY]: mara.sessionId,
+    [`zenqo.chat.drafts.v1.${jon.userId}`]: 'typed',
   })
-  expect(sessionStorage).toHaveLength(0)
+  expect({ ...sessionStorage }).toEqual({ [`zenqo.unsaved-input.v1.${jon.userId}.w.note`]: 'typed' })
+  expect(await databaseNames()).not.toContain(database)
+})
+
+test('the next start finishes the deletion that a sign-out began, unless somebody is signed in by then', async () => {
+  const database = await createDatabase()
+  const deletion = vi.spyOn(indexedDB, 'deleteDatabase').mockReturnValue(new EventTarget() as IDBOpenDBRequest)
+  const beginSignOut = async () => {
+    signIn(mara)
+    void tearDownLocalSession(mara)
+    await vi.waitFor(() => expect(deletion).toHaveBeenCalledWith(database))
+    deletion.mockClear()
+  }
+  await beginSignOut()
+  signIn(mara)
+  await finishSignOut()
+  localStorage.removeItem(DESKTOP_AUTH_STORAGE_KEY)
+  await finishSignOut()
+  expect(deletion).not.toHaveBeenCalled()
+
+  await beginSignOut()
+  deletion.mockRestore()
+  await finishSignOut()
   expect(await databaseNames()).not.toContain(database)
 })
 
@@ -158,7 +186,11 @@ test('the host and the browser extension can do nothing for the user after any e
   const revoked = vi.fn()
   installExtension().on(handshake.EVENT_AUTH_REVOKE, revoked)
   const revokeDeviceToken = vi.fn(async () => ({ ok: true }))
-  vi.stubGlobal('zenqoDesktop', { revokeDeviceToken, forgetAuthSession: async () => true })
+  vi.stubGlobal('zenqoDesktop', {
+    revokeDeviceToken,
+    forgetAuthSession: async () => true,
+    clearDatabases: async () => true,
+  })
   onTestFinished(() => void vi.unstubAllGlobals())
   await tearDownLocalSession(mara, { discardUnsentChanges: true })
   expect(revoked).toHaveBeenCalledOnce()

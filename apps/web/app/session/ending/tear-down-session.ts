@@ -1,24 +1,17 @@
 import { sameIdentity, type SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { sleep, systemTime } from '@zenqo/contracts/time.ts'
-import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
-import { dropLocalDb } from '@zenqo/local-db/window/stored/delete-store.ts'
-import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts'
-import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
 import { revokeExtensionSession } from '../../extension/extension-session.ts'
 import { isExtensionPresentNow } from '../../extension/presence.ts'
 import { deleteChatTranscripts } from '../chat-transcripts.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
-import { readSavedAdmission, rejectedSession, rejectSavedAdmission, SESSION_REJECTION_KEY } from '../saved-admission.ts'
+import { readSavedAdmission, rejectedSession, rejectSavedAdmission } from '../saved-admission.ts'
 import { broadcastSessionEnded } from './ask-other-windows.ts'
+import { clearDeletedDatabases, clearStorageOf, deleteLocalDatabase } from './remove-user-data.ts'
 import { revokeDeviceCredential } from './revoke-device-credential.ts'
 
-/** What a sign-out leaves in the page's storage. */
-const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
 /** The extension doesn't confirm a revocation, so it gets this long before the page goes on. */
 const EXTENSION_REVOKE_MS = 200
-/** How long the deletion may wait for other connections to close. */
-const DELETION_TIMEOUT_MS = 5000
 
 /**
  * "preserved": the local database stayed, since a window has something in it that the server doesn't, or has it open.
@@ -53,6 +46,7 @@ export async function tearDownLocalSession(
   } finally {
     // Transcripts are only a cache of the server's, so they go whatever became of the other stores.
     await deleteChatTranscripts()
+    if (isStillSession(identity)) await clearDeletedDatabases()
   }
 }
 
@@ -76,9 +70,10 @@ async function tearDownSessionStores(
   ])
   if (!isCurrent()) return 'superseded'
 
-  const outcome = isClosed && haveOthersLeft ? await deleteDatabase(identity.userId) : 'preserved'
+  const outcome = isClosed && haveOthersLeft ? await deleteLocalDatabase(identity.userId) : 'preserved'
   if (!isCurrent()) return 'superseded'
-  forgetAllButDevice()
+  clearStorageOf(identity.userId, localStorage)
+  clearStorageOf(identity.userId, sessionStorage)
   return outcome
 }
 
@@ -86,14 +81,4 @@ async function endExtensionSession(): Promise<void> {
   if (!isExtensionPresentNow()) return
   revokeExtensionSession()
   await sleep(systemTime, EXTENSION_REVOKE_MS)
-}
-
-async function deleteDatabase(userId: string): Promise<Teardown> {
-  const outcome = await Promise.race([dropLocalDb(localDbName(userId)), sleep(systemTime, DELETION_TIMEOUT_MS)])
-  return outcome === 'deleted' || outcome === 'unavailable' ? outcome : 'preserved'
-}
-
-function forgetAllButDevice() {
-  for (const key of Object.keys(localStorage)) if (!KEPT_KEYS.includes(key)) localStorage.removeItem(key)
-  sessionStorage.clear()
 }

@@ -1,0 +1,61 @@
+import { sleep, systemTime } from '@zenqo/contracts/time.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { dropLocalDb } from '@zenqo/local-db/window/stored/delete-store.ts'
+import { DEVICE_APPEARANCE_KEY } from '@zenqo/ui/appearance/device-appearance.ts'
+import { DEFAULT_STORAGE_KEY as THEME_KEY } from '@zenqo/ui/appearance/theme.ts'
+import { readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
+
+/** What a sign-out leaves in the page's storage. */
+const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
+/** Text that was typed and not saved. Where its user's session ended elsewhere, it waits for them under their id. */
+const UNSAVED_TEXT_KEYS = [
+  'zenqo.compose.unsaved-drafts.v1',
+  'zenqo.compose.held-sends.v1',
+  'zenqo.chat.drafts.v1',
+  'zenqo.unsaved-input.v1',
+]
+/** Names the user whose local database is being deleted. */
+const DELETION_KEY = 'zenqo.local-shell.deletion.v1'
+/** How long the deletion may wait for other connections to close. */
+const DELETION_TIMEOUT_MS = 5000
+
+export async function deleteLocalDatabase(userId: string): Promise<'deleted' | 'preserved' | 'unavailable'> {
+  localStorage.setItem(DELETION_KEY, userId)
+  const outcome = await Promise.race([dropLocalDb(localDbName(userId)), sleep(systemTime, DELETION_TIMEOUT_MS)])
+  localStorage.removeItem(DELETION_KEY)
+  return outcome === 'deleted' || outcome === 'unavailable' ? outcome : 'preserved'
+}
+
+/** Empties the storage but for what belongs to the device, and what other users have yet to save. */
+export function clearStorageOf(userId: string, storage: Storage): void {
+  const isOthersText = (key: string) => UNSAVED_TEXT_KEYS.some(name => key.startsWith(name)) && !key.includes(userId)
+  for (const key of Object.keys(storage)) {
+    if (!KEPT_KEYS.includes(key) && !isOthersText(key)) storage.removeItem(key)
+  }
+}
+
+/** The browser keeps the contents of deleted databases in its files, until they are cleared as a whole. */
+export async function clearDeletedDatabases(): Promise<void> {
+  try {
+    // One that is still there is another user's, or has something unsent.
+    if ((await indexedDB.databases()).length > 0) return
+    await Promise.race([globalThis.zenqoDesktop?.clearDatabases(), sleep(systemTime, DELETION_TIMEOUT_MS)])
+  } catch (error) {
+    console.error('[auth] deleted databases are still on the disk', error)
+  }
+}
+
+/** Finishes a sign-out during which the application was closed. To be called as the page starts. */
+export async function finishSignOut(): Promise<void> {
+  const userId = localStorage.getItem(DELETION_KEY)
+  // Whoever is signed in by now may have unsent changes in that database.
+  localStorage.removeItem(DELETION_KEY)
+  if (userId === null || readCurrentSessionIdentity()) return
+  clearStorageOf(userId, localStorage)
+  await deleteLocalDatabase(userId)
+  const { createTranscriptDatabase, TRANSCRIPT_DB_NAME } = await import('../chat-transcripts.ts')
+  // By a connection of its own: the chat's can't be used any more after a deletion.
+  await createTranscriptDatabase(TRANSCRIPT_DB_NAME).delete()
+  if (!readCurrentSessionIdentity()) await clearDeletedDatabases()
+}
