@@ -6,7 +6,7 @@ import { openAccount } from '../device-jobs/account.ts'
 
 // What the engine's enrichment ticks need of the daemon.
 
-/** Several jobs can share an answer of who is signed in. Otherwise each port asks LinkedIn anew. */
+/** Several jobs can share an answer of who is signed in. Otherwise each port asks LinkedIn again. */
 export function identityReadPort(context: DaemonContext, owner: Owner, source = openAccount(context)): IdentityPort {
   const { client } = context.engine
   return {

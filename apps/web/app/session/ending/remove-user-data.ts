@@ -49,7 +49,7 @@ export async function clearDeletedDatabases(): Promise<void> {
 /** Finishes a sign-out during which the application was closed. To be called as the page starts. */
 export async function finishSignOut(): Promise<void> {
   const userId = localStorage.getItem(DELETION_KEY)
-  // Whoever is signed in by now may have unsent changes in that database.
+  // The user who is signed in by now may have unsent changes in that database.
   localStorage.removeItem(DELETION_KEY)
   if (userId === null || readCurrentSessionIdentity()) return
   clearStorageOf(userId, localStorage)

@@ -44,6 +44,11 @@ export function ReviewList<Item extends { id: string }>(props: ReviewListProps<I
           />
         )}
         {!hasItems && isReady && <NoRows {...props} />}
+        {!isReady && (
+          <p role="status" className="type-caption animate-late px-6 py-3 text-ink-3">
+            Loading…
+          </p>
+        )}
       </div>
       <footer className="type-caption flex h-11 shrink-0 items-center gap-3 border-t border-hairline px-6 text-ink-3">
         <p className="flex-1 tabular-nums">{(hasItems || (isReady && !read.error)) && count}</p>
