@@ -54,8 +54,9 @@ export function createSessions(
     created_at: '2025-01-06T09:00:00Z',
   })
   const tokensOf = (sessionId: string) => {
-    const expiresAt = Math.floor(Date.now() / 1000) + TOKEN_LIFETIME_S
-    const claims = { iss: `${AUTH_ORIGIN}/auth/v1`, sub: userId, session_id: sessionId, exp: expiresAt }
+    const now = Math.floor(Date.now() / 1000)
+    const expiresAt = now + TOKEN_LIFETIME_S
+    const claims = { iss: `${AUTH_ORIGIN}/auth/v1`, sub: userId, session_id: sessionId, iat: now, exp: expiresAt }
     return {
       access_token: [{ alg: 'none' }, claims, 'stand-in'].map(encode).join('.'),
       refresh_token: `refresh-${sessionId}`,

@@ -3,6 +3,7 @@ import { AUTH_ORIGIN, AUTH_PUBLISHABLE_KEY } from '@zenqo/contracts/deployment.t
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { sleep, type Stop, systemTime } from '@zenqo/contracts/time.ts'
 import { identityFromAccessToken } from './access-token.ts'
+import { createAuthFetch } from './auth-fetch.ts'
 import { DESKTOP_AUTH_STORAGE_KEY } from './current-session.ts'
 import { createSessionStorage } from './session-storage.ts'
 
@@ -32,7 +33,7 @@ export function getAuthBrowserClient(): Promise<AuthBrowserClient> {
         storageKey: DESKTOP_AUTH_STORAGE_KEY,
         storage,
         // Its responses name the user, and must not reach the disk cache.
-        fetch: (input, init) => fetch(input, { ...init, cache: 'no-store' }),
+        fetch: createAuthFetch((input, init) => fetch(input, { ...init, cache: 'no-store' }), systemTime),
         persistSession: true,
         autoRefreshToken: true,
         detectSessionInUrl: false,

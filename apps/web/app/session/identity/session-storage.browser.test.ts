@@ -1,3 +1,4 @@
+import type { Time } from '@zenqo/contracts/time.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { rejectSavedAdmission } from '../saved-admission.ts'
 import { identityFromAccessToken } from './access-token.ts'
@@ -17,18 +18,21 @@ const sessionOf = (session_id: string, expires_at = 1000) =>
 let vault: string | null
 let reads: number
 let keep = async () => {}
-const open = () =>
-  createSessionStorage({
-    async readAuthSession() {
-      reads++
-      return vault
+const open = (time?: Pick<Time, 'now'>) =>
+  createSessionStorage(
+    {
+      async readAuthSession() {
+        reads++
+        return vault
+      },
+      async keepAuthSession(session) {
+        vault = session
+        await keep()
+        return true
+      },
     },
-    async keepAuthSession(session) {
-      vault = session
-      await keep()
-      return true
-    },
-  })
+    time,
+  )
 
 beforeEach(() => {
   localStorage.clear()
@@ -58,6 +62,13 @@ test('the tokens are in the vault alone, and are read again only after another w
   await open().setItem(KEY, sessionOf(first, 2000))
   expect(await storage.getItem(KEY)).toBe(sessionOf(first, 2000))
   expect(reads).toBe(1)
+})
+
+test('a token lasts from now on, whatever the clocks say', async () => {
+  const storage = open({ now: () => 5_000_000 })
+  const access_token = tokenOf({ sub: userId, session_id: first, iss: ISSUER, iat: 9000, exp: 12_600 })
+  await storage.setItem(KEY, JSON.stringify({ access_token, expires_at: 12_600 }))
+  expect(JSON.parse((await storage.getItem(KEY))!)).toEqual({ access_token, expires_at: 5000 + 3600 })
 })
 
 test('the page’s own entry rules: without it, or with another one, the vault holds nothing', async () => {

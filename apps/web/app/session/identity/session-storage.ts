@@ -2,20 +2,21 @@ import type { SupportedStorage } from '@supabase/auth-js'
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { sameIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import { rejectedSession } from '../saved-admission.ts'
-import { identityFromAccessToken } from './access-token.ts'
+import { identityFromAccessToken, lifetimeOf } from './access-token.ts'
 import { clearLocalSessionCredential, DESKTOP_AUTH_STORAGE_KEY, SessionEntry } from './current-session.ts'
 
 export type SessionVault = Pick<ZenqoDesktop, 'readAuthSession' | 'keepAuthSession'>
 
-const Session = z.object({ access_token: z.string(), expires_at: z.number() })
+const Session = z.looseObject({ access_token: z.string(), expires_at: z.number() })
 
 /**
  * Where the authentication client keeps its session: the tokens in the host's vault, and in the page's storage whose
  * they are. A vault that can't be read makes reading fail, since that is no sign-out.
  */
-export function createSessionStorage(vault: SessionVault): SupportedStorage {
+export function createSessionStorage(vault: SessionVault, time: Pick<Time, 'now'> = systemTime): SupportedStorage {
   /** What the vault holds, as long as the page's storage has this entry. */
   let known: { entry: string; session: string } | null = null
 
@@ -30,8 +31,10 @@ export function createSessionStorage(vault: SessionVault): SupportedStorage {
       known = { entry, session }
       return session
     },
-    async setItem(key, session) {
+    /** Every session that the client saves has a new token. */
+    async setItem(key, text) {
       if (key !== DESKTOP_AUTH_STORAGE_KEY) return
+      const session = withLocalExpiry(text, time.now())
       const identity = entryOf(session)
       if (!identity) throw new Error('The session is not of this service')
       // A refresh that was under way when the user signed out must not bring the session back.
@@ -52,4 +55,11 @@ function entryOf(text: string): SessionEntry | null {
   const session = parseJsonAs(Session, text)
   const identity = session && identityFromAccessToken(session.access_token)
   return identity && { ...identity, expiresAt: session.expires_at }
+}
+
+/** By a wrong clock the token would end too late, and the server reject it, or have ended before it came. */
+function withLocalExpiry(text: string, now: number): string {
+  const session = parseJsonAs(Session, text)
+  const lifetime = session && lifetimeOf(session.access_token)
+  return lifetime ? JSON.stringify({ ...session, expires_at: Math.floor(now / 1000) + lifetime }) : text
 }

@@ -47,9 +47,11 @@ export function watchAdmission(publish: (state: ShellAdmissionState) => void): A
       closeDatabase()
       if (reason === 'onboarding') return forgetSavedAdmission()
       rejectSavedAdmission(identity?.sessionId)
+      // Another window may have just signed in, and this one's storage not know it yet.
+      if (!identity) return
       void clearLocalSessionCredential()
       // During a sign-out, the window that began it tells the others, and must stay to clean up.
-      if (identity && !departureFences.isHeld()) void broadcastSessionEnded(identity)
+      if (!departureFences.isHeld()) void broadcastSessionEnded(identity)
     },
   })
   const lifetime = new AbortController()

@@ -19,11 +19,13 @@ const WITHOUT_HOST = findHost()
 /** What the server says of the session. */
 let admission: () => Response
 const asked = vi.fn()
+const forgetAuthSession = vi.fn(async () => true)
 
 beforeEach(() => {
   localStorage.clear()
   localStorage.setItem(DESKTOP_AUTH_STORAGE_KEY, JSON.stringify({ userId, sessionId, expiresAt: 4e9 }))
   asked.mockClear()
+  forgetAuthSession.mockClear()
   const answer = async (input: RequestInfo | URL) => {
     const { pathname } = new URL(String(input), location.href)
     asked(pathname)
@@ -32,7 +34,7 @@ beforeEach(() => {
   vi.spyOn(globalThis, 'fetch').mockImplementation(answer)
   globalThis.zenqoDesktop = {
     readAuthSession: async () => session,
-    forgetAuthSession: async () => true,
+    forgetAuthSession,
   } as Partial<ZenqoDesktop> as ZenqoDesktop
   onTestFinished(() => {
     vi.restoreAllMocks()
@@ -92,4 +94,11 @@ test('who is in never sees a refusal, and a nonce only renews the credential', a
   await shows('ready')
   await vi.waitFor(() => expect([ackAuthNonce.mock.calls, ackAuthRejection.mock.calls]).toEqual([[['d1']], [['d2']]]))
   expect(gate.getState().gate.kind).toBe('ready')
+})
+
+test('a window at the sign-in leaves alone what another one has just put into the vault', async () => {
+  localStorage.clear()
+  const { shows } = open({})
+  await shows('login')
+  expect(forgetAuthSession).not.toHaveBeenCalled()
 })
