@@ -18,6 +18,8 @@ import { claimConnection, readConnection, saveReport, verdictFor, type Verdict }
 
 /** No table holds WhatsApp messages, so the batches are kept as they came, by pairing and seq. */
 const journal = defineRecords<WhatsAppBatch>('whatsapp.journal')
+/** By pairing. */
+const highestSeq = defineRecords<number>('whatsapp.highest-seq')
 /** Overrides the real verdict until it is set to null or a pairing is claimed. */
 const forcedVerdict = defineRecord<Verdict | null>('whatsapp.forced-verdict', null)
 
@@ -53,7 +55,9 @@ export default defineArea(({ device, database, records, record }) => ({
     }
     const key = `${batch.pairingId}:${batch.seq}`
     if (!records(journal).has(key)) records(journal).set(key, batch)
-    return Response.json({ ok: true, ackSeq: batch.seq })
+    const ackSeq = Math.max(batch.seq, records(highestSeq).get(batch.pairingId) ?? 0)
+    records(highestSeq).set(batch.pairingId, ackSeq)
+    return Response.json({ ok: true, ackSeq })
   }),
 
   'GET /stand-in/whatsapp/journal': () => Response.json(records(journal).values()),

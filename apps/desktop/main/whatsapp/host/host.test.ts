@@ -1,6 +1,9 @@
+import { cpSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
-import { createMemoryVault } from '../testing/fixtures.ts'
+import type { WhatsAppServerClient } from '../server-client.ts'
+import { createMemoryVault, temporaryFolder } from '../testing/fixtures.ts'
 import { createTestHost, transient, verdict } from '../testing/test-host.ts'
 
 /** A linked host with one batch that the server doesn't take. */
@@ -178,6 +181,32 @@ test('a batch that keeps failing is set aside only while the server is healthy',
   server.status.mockReset()
   await time.advance(60_000)
   expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[0, 0, 0, 0, 0, 0, 0, 1], 0])
+})
+
+test.each([
+  ['a lost state file', (dir: string) => rmSync(join(dir, 'state.json')), 'ABCDEFGH'],
+  ['a restored backup', (dir: string, backup: string) => cpSync(backup, dir, { recursive: true }), 'ABCDEBCFGH'],
+])('after %s the server gets every new message', async (_, damage, expected) => {
+  const [outboxDir, backup] = [temporaryFolder(), temporaryFolder()]
+  const bench = createTestHost({ outboxDir })
+  const stored: string[] = []
+  const takeOnce: WhatsAppServerClient['events'] = async ({ seq, ops }) => {
+    stored[seq] ??= ops.flatMap(op => (op.kind === 'messages' ? op.rows.map(row => row.messageId) : [])).join('')
+    return { kind: 'ok', data: { ok: true, ackSeq: stored.length - 1 } }
+  }
+  bench.server.events.mockImplementation(takeOnce)
+  await bench.link()
+  await bench.receive('A')
+  bench.server.events.mockResolvedValue({ kind: 'unauthorized', status: 401 })
+  for (const id of 'BC') await bench.receive(id)
+  cpSync(outboxDir, backup, { recursive: true })
+  bench.server.events.mockImplementation(takeOnce)
+  for (const id of 'DE') await bench.receive(id)
+
+  damage(outboxDir, backup)
+  await bench.restart()
+  for (const id of 'FGH') await bench.receive(id)
+  expect([stored.join(''), bench.host.getState().pendingBatches]).toEqual([expected, 0])
 })
 
 test('an upload refused as revoked keeps the login unless the status route confirms it', async () => {

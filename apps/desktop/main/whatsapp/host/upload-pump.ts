@@ -31,6 +31,8 @@ export function createUploadPump(deps: PumpDeps) {
   let backoffIndex = 0
   let failing = { file: '', count: 0 }
   let wake = () => {}
+  /** The pairings whose numbers the server has confirmed since the start. */
+  const inStep = new Set<string>()
 
   function wait(delayMs = nextBackoffMs()) {
     return new Promise<void>(resolve => {
@@ -58,11 +60,7 @@ export function createUploadPump(deps: PumpDeps) {
     if (!isEnabled) return false
     switch (outcome.kind) {
       case 'ok':
-        if (outcome.data.ackSeq < seq) await wait()
-        else {
-          backoffIndex = 0
-          remove(batch)
-        }
+        await handleAck(batch, outcome.data.ackSeq)
         return true
       case 'revoked':
       case 'other_device':
@@ -90,6 +88,22 @@ export function createUploadPump(deps: PumpDeps) {
         else if (isEnabled) await wait(outcome.retryAfterMs ?? undefined)
         return true
     }
+  }
+
+  async function handleAck(batch: SealedBatch, ackSeq: number) {
+    const { pairingId, seq } = batch
+    if (ackSeq < seq) return wait()
+    // After a restored backup or a lost state file the counter is behind. The server then takes new messages for batches
+    // that it has, and they would be deleted here.
+    const isBehind = ackSeq > seq && !inStep.has(pairingId)
+    if (isBehind) {
+      logger.warn({ seq, ackSeq }, 'whatsapp batch numbers are behind the server; renumbering')
+      outbox.renumber(pairingId, ackSeq + 1)
+    }
+    inStep.add(pairingId)
+    if (isBehind) return
+    backoffIndex = 0
+    remove(batch)
   }
 
   /** A batch that keeps failing on a healthy server would block every later one. */

@@ -35,7 +35,7 @@ export type Outbox = ReturnType<typeof createOutbox>
 /** The durable upload queue: buffers operations briefly, then seals them into numbered batch files. Synchronous. */
 export function createOutbox(deps: OutboxDeps) {
   const { dir, time, limits = CONTRACT_LIMITS, sealDelayMs = DEFAULT_SEAL_DELAY_MS } = deps
-  const files = openBatchFiles(dir)
+  let files = openBatchFiles(dir)
   let { state, isSaved } = readState(dir, files.list())
   let buffer: Buffered[] = []
   let bufferedBytes = 0
@@ -147,6 +147,29 @@ export function createOutbox(deps: OutboxDeps) {
       saveCountersBeforeRemoval()
       files.quarantine(file)
     },
+    /**
+     * Numbers the waiting batches of a pairing from `firstSeq`, in order. The oldest comes last: until then it shows, also
+     * after a crash or on a full disk, that the numbers are behind.
+     */
+    renumber(pairingId: string, firstSeq: number) {
+      const waiting = [...files.list()].filter(entry => entry.pairingId === pairingId)
+      state.nextSeq[pairingId] = firstSeq + waiting.length
+      isSaved = false
+      try {
+        for (const [index, entry] of [...waiting.entries()].toReversed()) {
+          const seq = firstSeq + index
+          const batch = readBatch(dir, entry)
+          if (batch === 'busy') throw new Error('too many open files to renumber the whatsapp outbox')
+          // `peek` deletes damaged files.
+          if (typeof batch !== 'object' || seq === entry.seq) continue
+          files.write(entry.order, { pairingId, seq }, batch.ops.map(encode))
+          files.remove(entry.file)
+        }
+      } finally {
+        // The new files were added last.
+        files = openBatchFiles(dir)
+      }
+    },
     clearPairing(pairingId: string) {
       setBuffer(buffer.filter(entry => entry.pairingId !== pairingId))
       for (const entry of files.list()) if (entry.pairingId === pairingId) files.remove(entry.file)
@@ -157,7 +180,7 @@ export function createOutbox(deps: OutboxDeps) {
       cancelSealTimer()
       discardAll(null)
     },
-    pendingBatches: files.count,
+    pendingBatches: () => files.count(),
     pendingBytes: () => files.bytes() + bufferedBytes,
     close() {
       flush()

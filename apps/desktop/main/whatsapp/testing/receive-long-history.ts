@@ -18,7 +18,7 @@ const MESSAGES = 100_000
 const USER = { token: 'token', userId: 'user' }
 
 /** To the claim, the status and the batches alike. */
-const ANSWER = { ok: true, connectionId: crypto.randomUUID(), connection: 'active', ackSeq: Number.MAX_SAFE_INTEGER }
+const ANSWER = { ok: true, connectionId: crypto.randomUUID(), connection: 'active' }
 
 const history = createHistory()
 
@@ -35,7 +35,7 @@ await printLongestBlock(async folder => {
       if (missing === 0) finish()
       // The server's work is no part of the host's.
       await nextTurn()
-      return { status: 200, headers: {}, text: () => JSON.stringify(ANSWER) }
+      return { status: 200, headers: {}, text: () => JSON.stringify({ ...ANSWER, ackSeq: seqOf(body) }) }
     },
   }
   const host = createWhatsAppHost({
@@ -60,7 +60,8 @@ await printLongestBlock(async folder => {
   await host.drain()
 })
 
-/** Without parsing, which is the server's work. */
+// Without parsing, which is the server's work.
+const seqOf = (batch: string) => Number(/"seq":(\d+)/.exec(batch)?.[1] ?? 0)
 function countMessages(batch: string) {
   return batch.split('"messageId":').length - 1
 }
