@@ -58,6 +58,21 @@ test('what was exported before a failure is not exported again', async () => {
   expect(batches).toEqual([200])
 })
 
+test('a page without an answer is asked for again, up to three times in a row', async () => {
+  const positions: number[] = []
+  const { sweep } = start()
+  const network = people(2500)
+  const outcome = await sweep(network, {
+    async fetchConnectionsPage(from) {
+      positions.push(from)
+      if (positions.length % 4 !== 0) throw new VoyagerError('aborted', 0)
+      return parseConnectionsResponse(connectionsPayload(network.slice(from, from + 1000), 2500), from, 1000)
+    },
+  })
+  expect(outcome).toMatchObject({ status: 'completed', pagesFetched: 3, contactsSent: 2500 })
+  expect(positions).toEqual([0, 1000, 2000].flatMap(from => [from, from, from, from]))
+})
+
 const failWith = (status: number) => ({ fetchConnectionsPage: () => Promise.reject(new VoyagerError('', status)) })
 const repeat = (total: number) => ({
   fetchConnectionsPage: async (from: number) =>

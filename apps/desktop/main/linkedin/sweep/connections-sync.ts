@@ -2,12 +2,13 @@ import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { ExportContact } from '@zenqo/contracts/linkedin/contact-export.ts'
 import { type PacingClock, randomDelay } from '../pacing/clock.ts'
 import type { ConnectionsPage, VoyagerConnection } from '../parsing/records.ts'
-import { voyagerStatusOf } from '../voyager-error.ts'
+import { ReadsPausedError, voyagerStatusOf } from '../voyager-error.ts'
 import { type BulkHashCache, findChanged } from './bulk-hash.ts'
 import { mapConnectionToExport } from './export-mapping.ts'
 
 const MAX_PAGES = 1000
 const MAX_EMPTY_PAGE_RETRIES = 3
+const MAX_LOST_PAGE_RETRIES = 3
 const EMPTY_CONNECTION_PAGE_SKIP_SIZE = 40
 const CONTACT_EXPORT_BATCH_SIZE = 500
 const PAGE_DELAY = { minDelayMs: 3000, maxDelayMs: 5000 }
@@ -37,6 +38,8 @@ export interface ConnectionsSyncDeps {
   log(line: string): void
 }
 
+const hasNoAnswer = (error: unknown) => voyagerStatusOf(error) === 0 && !(error instanceof ReadsPausedError)
+
 export function observedConnectionPageAdvance({ connections, dropped, paging }: ConnectionsPage): number {
   const advertised = Number.isSafeInteger(paging.count) && paging.count > 0 ? paging.count : Infinity
   return Math.min(connections.length + dropped, advertised)
@@ -50,6 +53,7 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
   let total: number | undefined
   let cursor = 0
   let emptyStreak = 0
+  let lostStreak = 0
   const seen = new Set<string>()
 
   async function exportChanged(connections: VoyagerConnection[]) {
@@ -106,7 +110,10 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     let page: ConnectionsPage
     try {
       page = await deps.fetchConnectionsPage(cursor)
+      lostStreak = 0
     } catch (error) {
+      // Foreground work aborts the page under way. Ending here would begin the whole sweep again.
+      if (hasNoAnswer(error) && lostStreak++ < MAX_LOST_PAGE_RETRIES) return null
       return endForReadError(error)
     }
     if ((page.paging.total ?? 0) > 0) total = page.paging.total
