@@ -152,6 +152,47 @@ test('an outage and a killed application lose nothing that was saved, and send n
   expect(await second.takeErrors()).toEqual([])
 })
 
+test('an outage leaves a page as it was whatever is typed, and a revocation leaves nothing', LONG, async () => {
+  const server = await startServer()
+  const application = await start({ server: server.origin, userDataDirectory: createFolder() })
+  const { page, button } = application
+  const reconnecting = page.getByText('Reconnecting…')
+  const countMoved = () =>
+    server.read(
+      "SELECT folder, count(*)::int FROM mailbox_messages WHERE folder IN ('sent', 'archive') GROUP BY folder",
+    )
+  await signIn(page)
+  await application.openImportant()
+  await page.locator('[data-inbox-row-id]:visible').first().click()
+  await button('Archive').waitFor()
+  await page.keyboard.press('r')
+  const reply = page.getByRole('textbox', { name: 'Message' })
+  await reply.pressSequentially('Until then')
+  for (let letter = 0; letter < 'then'.length; letter++) await page.keyboard.press('ArrowLeft')
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const moved = await countMoved()
+
+  server.freeze()
+  await reconnecting.waitFor()
+  expect(await reply.isVisible()).toBe(false)
+  // Shortcuts: to the inbox, archive, send, close.
+  await page.keyboard.type('n i e')
+  for (const key of ['ControlOrMeta+Enter', 'Escape']) await page.keyboard.press(key)
+  server.thaw()
+  await reconnecting.waitFor({ state: 'hidden' })
+  await page.keyboard.type('even ')
+  expect(await reply.textContent()).toBe('Until even then')
+  await page.getByText('Saved', { exact: true }).waitFor()
+  expect(await countMoved()).toEqual(moved)
+
+  await server.setFaults({ drops: true })
+  await reconnecting.waitFor()
+  await sendJson('PUT', `${server.origin}/stand-in/refusal`, 'membership_revoked')
+  await server.setFaults()
+  await page.getByText('You no longer have access to this workspace').waitFor()
+  expect(await page.locator('main, [data-rail-class], [data-base-ui-portal]').count()).toBe(0)
+})
+
 test('after a sign-out nothing of the user is left in the page, and the host captures no more', LONG, async () => {
   const server = await startServer()
   const application = await start({ server: server.origin, userDataDirectory: createFolder() })
