@@ -13,11 +13,12 @@ import { withGap } from '../../linkedin/pacing/read-pace.ts'
 import { ReadsPausedError } from '../../linkedin/voyager-error.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, ENRICHMENT, syncReady } from '../context.ts'
+import { openAccount } from '../device-jobs/account.ts'
 import { DUE_RESTART_FLOOR_MS } from '../sync/sync-due-runner.ts'
-import { identityReadPort } from './ports.ts'
 import { isOwnedBy, newFirstPass, openEnrichmentState } from './stored-state.ts'
 
 const NamesPass = z.object({ pass: InitialEnrichmentContext.strip() })
+const MAX_SOURCE_RETRIES = 3
 const RESTART = { isRunning: true, processed: 0, errors: 0 }
 
 /** The batch reading of a whole network's profiles, after a sweep has told the server who is in it. */
@@ -33,6 +34,7 @@ export interface FirstPass {
 export function createFirstPass(context: DaemonContext): FirstPass {
   const { account, store, clock, devlog } = context
   const fetchProfiles = withGap(context, BATCH_GAP_MS, context.engine.client.fetchProfiles)
+  let failedSourceReads = 0
   let lastStop: { sweepId: string; at: number } | null = null
 
   /** Anything but a deferral would stop the pass, or report its profiles as unreadable. */
@@ -43,6 +45,18 @@ export function createFirstPass(context: DaemonContext): FirstPass {
   async function rethrowPause(error: unknown): Promise<never> {
     if (error instanceof ReadsPausedError) await deferWhilePaused()
     throw error
+  }
+
+  /** A few failures in a row only put the pass off. Null stops it, so that LinkedIn is not asked without end. */
+  async function readSourceProfileUrn() {
+    const isAsked = !context.member.isRemembered()
+    const source = await openAccount(context).read()
+    if (!source.ok) await deferWhilePaused()
+    if (source.ok) failedSourceReads = 0
+    else if (isAsked) failedSourceReads++
+    if (failedSourceReads <= MAX_SOURCE_RETRIES) return source
+    failedSourceReads = 0
+    return null
   }
 
   async function tick(owner: Owner, maxBatches?: number): Promise<EnrichmentRunResult> {
@@ -59,11 +73,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
       initialProcessed: state.processed,
       checkpoint: state.pendingBatch ?? null,
       deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
-      async readSourceProfileUrn() {
-        const urn = await identityReadPort(context, owner).readSourceProfileUrn()
-        if (urn === null) await deferWhilePaused()
-        return urn
-      },
+      readSourceProfileUrn,
       fetchProfiles: urns => fetchProfiles(urns).catch(rethrowPause),
       request: owner.server.enrichInitialBatch,
       recordAnomaly: context.engine.throttlePause.recordAnomaly,

@@ -1,7 +1,7 @@
 import { sleep } from '@zenqo/contracts/time.ts'
 import { expect, test } from 'vitest'
 import { urnOf, uuidOf } from '../../linkedin/testing/payloads.ts'
-import { EXPORTED, MINUTE_MS, NO_BATCH, startDaemon } from '../testing/start-daemon.ts'
+import { EXPORTED, healthySite, MINUTE_MS, NO_BATCH, startDaemon } from '../testing/start-daemon.ts'
 
 function start() {
   const started = startDaemon()
@@ -43,6 +43,30 @@ test('a pass that the server takes up is sealed, and then read', async () => {
     { operation: 'claim' },
     { operation: 'apply', submissions: [{ status: 'available', profile: { firstName: 'ida' } }] },
   ])
+})
+
+test.each([
+  ['no answer', null, 2],
+  ['a 500', { status: 500 }, 6],
+])('a pass goes on soon after %s to the question who is signed in', async (_, failure, minutes) => {
+  const { routes, sent, site, time } = start()
+  let failures = 0
+  site.answer = url => (url.pathname.endsWith('/me') && failures-- > 0 ? failure : healthySite(url))
+  routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
+  routes['batch'] = ({ operation, requestId }) => {
+    if (operation === 'status') failures = 1
+    return {
+      ...NO_BATCH,
+      complete: operation === 'apply',
+      claims: operation === 'claim' ? [{ id: uuidOf(1), profileUrn: urnOf('ida'), claimToken: requestId }] : [],
+      acknowledgements: operation === 'apply' ? [{ id: uuidOf(1), status: 'applied' }] : [],
+    }
+  }
+  const operations = () => sent('batch').map(({ body }) => body['operation'])
+  await time.advance(20_000)
+  expect(operations()).toEqual(['seal', 'status', 'claim'])
+  await time.advance(minutes * MINUTE_MS)
+  expect(operations().at(-1)).toBe('apply')
 })
 
 test('failed sweeps are retried at doubling delays, whatever wakes the computer, and an armed one retires its claim', async () => {
