@@ -1,4 +1,5 @@
 const PARKED_DELAY_MS = 30 * 60_000
+const MAX_UNREACHABLE_DELAY_MS = 60_000
 
 export interface ReconnectConfig {
   baseDelayMs: number
@@ -20,11 +21,14 @@ export const DEFAULT_RECONNECT_CONFIG: ReconnectConfig = {
 interface ReconnectState {
   attempts: number
   refusedBeforeOpen: number
+  unreachable: number
 }
-export const FRESH_RECONNECT_STATE: ReconnectState = { attempts: 0, refusedBeforeOpen: 0 }
+export const FRESH_RECONNECT_STATE: ReconnectState = { attempts: 0, refusedBeforeOpen: 0, unreachable: 0 }
 
 interface CloseSignal {
   loggedOut: boolean
+  /** The network failed, and not WhatsApp. */
+  isUnreachable: boolean
   /** The socket that closed had been open. */
   everOpened: boolean
   isPaired: boolean
@@ -39,7 +43,11 @@ type ReconnectDecision =
   | { kind: 'retry'; delayMs: number; next: ReconnectState }
 
 export function nextReconnect(state: ReconnectState, signal: CloseSignal, config: ReconnectConfig): ReconnectDecision {
-  const next = { attempts: state.attempts + 1, refusedBeforeOpen: signal.everOpened ? 0 : state.refusedBeforeOpen + 1 }
+  const next = {
+    ...state,
+    attempts: state.attempts + 1,
+    refusedBeforeOpen: signal.everOpened ? 0 : state.refusedBeforeOpen + 1,
+  }
   // Before the logout test: a 401 for a device that was never linked ends the pairing.
   if (!signal.isPaired && !signal.everOpened) {
     return {
@@ -49,6 +57,10 @@ export function nextReconnect(state: ReconnectState, signal: CloseSignal, config
     }
   }
   if (signal.loggedOut) return { kind: 'reset_unpaired' }
+  if (signal.isPaired && signal.isUnreachable) {
+    const delayMs = Math.min(config.baseDelayMs * 2 ** state.unreachable, MAX_UNREACHABLE_DELAY_MS)
+    return { kind: 'retry', delayMs: config.jitter(delayMs), next: { ...state, unreachable: state.unreachable + 1 } }
+  }
   if (!signal.everOpened && next.refusedBeforeOpen >= config.refusedBeforeOpenPark) {
     return { kind: 'park', reason: 'refused_before_open', delayMs: config.jitter(config.parkedDelayMs), next }
   }

@@ -33,6 +33,18 @@ test('a dropped connection is retried after 1, 2, 4, 8 and 16 s, and then parks 
   expect([host.getState().state, sockets.length]).toEqual(['connecting', 8])
 })
 
+test('a linked device without a network tries again after 1, 2, 4 … s, then every minute', async () => {
+  const { host, link, socket, sockets, time } = createTestHost()
+  await link()
+  const before = sockets.length
+  for (const delayMs of [1000, 2000, 4000, 8000, 16_000, 32_000, ...Array<number>(20).fill(60_000)]) {
+    socket().close(408)
+    await time.advance(delayMs + 60)
+    expect(host.getState().state).toBe('reconnecting')
+  }
+  expect(sockets.length - before).toBe(26)
+})
+
 test('an opening that a later one overtakes makes no second socket', async () => {
   const { host, link, settle, socket, sockets, time, version } = createTestHost({
     reconnectConfig: { ...DEFAULT_RECONNECT_CONFIG, maxAttempts: 2, parkedDelayMs: 5000, jitter: delayMs => delayMs },

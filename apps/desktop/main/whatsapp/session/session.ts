@@ -19,6 +19,8 @@ import {
 
 /** The close code with which WhatsApp logs a device out. */
 const LOGGED_OUT_STATUS = 401
+/** The client's close code for a lost line, and for a server that it can't reach. */
+const UNREACHABLE_STATUS = 408
 /** The host waits 3 s for a session before it quits. */
 const SOCKET_END_TIMEOUT_MS = 2000
 export const NOT_PAIRING: PairingCodeResult = { ok: false, error: 'not_pairing' }
@@ -219,6 +221,7 @@ export class WhatsAppSession {
     const { auth, time, reconnectConfig = DEFAULT_RECONNECT_CONFIG } = this.#deps
     const signal = {
       loggedOut: closeCode === LOGGED_OUT_STATUS,
+      isUnreachable: closeCode === UNREACHABLE_STATUS,
       everOpened: this.#everOpened,
       isPaired: auth.isPaired(),
       pairDeviceReceived: this.#pairDeviceReceived,
