@@ -2,6 +2,8 @@ import { isLocalDbWorkerUpdateRequired } from '@zenqo/local-db/engine/opening/en
 import { isLocalSchemaError } from '@zenqo/local-db/mirror/local-schema-error.ts'
 import { isStoreLoadError } from '@zenqo/local-db/window/store-load-error.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { useState } from 'react'
+import { runSignOut } from '../session/ending/sign-out.ts'
 import { CoveringAlert } from './covering-alert.tsx'
 import { LocalStoreResetPanel } from './local-store-reset-panel.tsx'
 import { reloadPage } from './reload-page.ts'
@@ -37,6 +39,7 @@ const COPY = {
     body: 'Your local data could not be opened safely, so Zenqo left it untouched. Reload after updating Zenqo or contact support if this continues.',
     action: 'Retry',
   },
+  signOut: 'Sign out',
 }
 
 /** What the database's engine says when its program came incomplete. */
@@ -67,7 +70,27 @@ export function LocalDbErrorScreen({ error, dbName, isRevoked }: LocalDbErrorScr
       headline={headline}
       body={body}
       error={error}
-      action={<Button onClick={reloadPage}>{action}</Button>}
+      action={
+        <div className="flex gap-2">
+          <Button onClick={reloadPage}>{action}</Button>
+          {isRevoked && <SignOutButton />}
+        </div>
+      }
     />
+  )
+}
+
+/** For who has lost the workspace, and would come back here with every reload. */
+function SignOutButton() {
+  const [isRunning, setIsRunning] = useState(false)
+  async function signOut() {
+    setIsRunning(true)
+    await runSignOut().catch(error => console.error('[auth] the sign-out failed', error))
+    setIsRunning(false)
+  }
+  return (
+    <Button variant="secondary" disabled={isRunning} onClick={() => void signOut()}>
+      {COPY.signOut}
+    </Button>
   )
 }

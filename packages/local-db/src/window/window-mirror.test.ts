@@ -134,6 +134,7 @@ test.each(['membership_revoked', 'admission_invalid'] as const)('%s ends it for 
   wake()
   await store.time.advance(60_000)
   expect(mirror.getValue().error).toSatisfy(isAdmissionError)
+  expect(await prepareLocalSessionDeparture(userId), 'the user can still sign out').toBe(true)
 })
 
 test('a database that cannot go on ends it for good', async () => {

@@ -167,7 +167,9 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
     userId: scope.userId,
     phase: 'drain',
     async run() {
-      const { db } = value
+      const { db, status } = value
+      // Nothing can be sent from there any more, and whatever is unsent stays.
+      if (status === 'error') return true
       return db !== null && (await waitForLocalChanges(db, { time })) && value.db === db
     },
   })

@@ -34,6 +34,17 @@ test('six digits send themselves, once, and the page gets the nonce before the f
   expect(flow.getState().step).toBe('in')
 })
 
+test('a right code without a nonce has failed, unless the account still waits for its invitation', async () => {
+  const { api, flow } = open({ kind: 'code' })
+  await flow.submitNumber()
+  api.verify.mockResolvedValueOnce({ ...verified, nonce: null })
+  await flow.enterCode('123456')
+  expect(flow.getState()).toMatchObject({ step: 'code', code: '', message: { kind: 'failed' } })
+  api.verify.mockResolvedValueOnce({ ...verified, nonce: null, inviteState: 'held' })
+  await flow.enterCode('123456')
+  expect(flow.getState().step).toBe('in')
+})
+
 test('the text is polled every two seconds, one request at a time, while there is a subscriber', async () => {
   const { time, api, flow, stop } = open({ kind: 'text_qiro', claimId: 'c1', smsUrl: 'sms:1' })
   await flow.submitNumber()

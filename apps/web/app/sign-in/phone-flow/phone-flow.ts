@@ -9,6 +9,7 @@ import {
   reduce,
   resendKind,
 } from './phone-sign-in.ts'
+import type { VerifyAnswer } from './sign-in-answers.ts'
 import type { SignInApi, SignInClient } from './sign-in-api.ts'
 
 const TICK_MS = 1000
@@ -89,6 +90,13 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
   const sendNumber = () =>
     state.mode === 'link' ? api.addNumber(state.phone.trim(), client) : api.startNumber(state.phone.trim(), client)
 
+  async function verifyOnDevice(phone: string, code: string): Promise<VerifyAnswer> {
+    const answer = await api.verify(phone, code, client)
+    const isIn = answer.kind === 'ok' && answer.next === 'in' && answer.inviteState === 'in'
+    // Without a nonce the application can't go on from here.
+    return client === 'mac' && isIn && answer.nonce === null ? { kind: 'error', error: { code: 'failed' } } : answer
+  }
+
   return {
     getState: () => state,
     subscribe(listener) {
@@ -114,7 +122,7 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
       const { code, phone, mode } = state
       const answer = await (mode === 'link'
         ? api.verifyAddNumber(phone.trim(), code)
-        : api.verify(phone.trim(), code, client))
+        : verifyOnDevice(phone.trim(), code))
       // The user has gone back and given another number.
       if (state.phone !== phone) return
       if (answer.kind === 'ok' && answer.nonce !== null && client === 'mac') onNonce?.(answer.nonce)
