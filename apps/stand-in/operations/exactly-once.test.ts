@@ -217,6 +217,16 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
           ),
       ],
       [2, mend],
+      // One table alone fails until the next disturbance.
+      [
+        3,
+        () =>
+          server.disturb({
+            path: `/api/data/shapes/${random.pick(['mailbox_messages', 'tasks', 'contact_lists'])}`,
+            times: 1e9,
+            ...random.pick([{ drops: true }, { status: 500 }, { status: 403 }]),
+          }),
+      ],
       [1, server.stop],
       [8, server.start],
       [

@@ -7,7 +7,6 @@ import { tableKey } from '../../replication/table-key.ts'
 import { findOperation } from '../operations/catalogue.ts'
 import type { DeliveredRows, LocalMutationContext } from '../operations/operation.ts'
 import { ABOUT_WHOLE_TABLES } from '../queue/about-whole-tables.ts'
-import { ORDERED_SQL } from '../queue/outbox-op.ts'
 
 /**
  * Makes waiting changes again over delivered rows: those that touch one of them, and all later ones that share a row with
@@ -79,7 +78,7 @@ async function readWaiting(transaction: LocalDbTransaction, workspaceId: string)
      FROM _outbox JOIN _outbox_submissions ON operation_id = _outbox.id LEFT JOIN (
        SELECT operation_id, array_agg(table_name || ' ' || row_id) AS touched FROM _sync_protected_rows GROUP BY 1
      ) AS protected USING (operation_id)
-     WHERE _outbox.workspace_id = $1 AND ${ORDERED_SQL} AND outcome IS NULL ORDER BY _outbox.id`,
+     WHERE _outbox.workspace_id = $1 AND status <> 'failed' AND outcome IS NULL ORDER BY _outbox.id`,
     [workspaceId],
   )
   return waiting

@@ -5,7 +5,7 @@ import type { Rejection } from './send-outcome.ts'
 
 export const CONFLICT_LOG_CAPACITY = 50
 
-/** Keeps a refused change where screens find it, as one of the latest. */
+/** Keeps a refused change where screens find it, as one of the latest, and once however often it is refused. */
 export async function recordConflict(
   transaction: Pick<SqlRunner, 'query'>,
   op: OutboxOp,
@@ -14,7 +14,7 @@ export async function recordConflict(
 ) {
   await transaction.query(
     `INSERT INTO _conflict_log (id, kind, op, table_name, row_id, ts, dropped_payload)
-     VALUES ($1, 'rejection', $2, $2, $3, $4, $5)`,
+     SELECT $1, 'rejection', $2, $2, $3, $4, $5 WHERE NOT EXISTS (SELECT FROM _conflict_log WHERE row_id = $3)`,
     [ulid(), op.op, op.id, now, JSON.stringify({ op, code, recovery: recovery ?? null })],
   )
   await transaction.query(

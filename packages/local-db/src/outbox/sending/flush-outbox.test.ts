@@ -14,6 +14,8 @@ import type { SendOutcome } from './send-outcome.ts'
 const HOUR_MS = 3_600_000
 let mirror: TestMirror
 let time: ReturnType<typeof createFakeTime>
+/** Tables whose rows the server returns only later. */
+const unreadable = new Map<string, Promise<void>>()
 beforeAll(async () => {
   mirror = await openTestMirror()
 })
@@ -65,7 +67,8 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
       time,
     },
     {
-      async snapshot(_table, _slice, complete: Complete = async () => {}) {
+      async snapshot(table, _slice, complete: Complete = async () => {}) {
+        await unreadable.get(table)
         await mirror.db.transaction(complete)
         return []
       },
@@ -149,6 +152,28 @@ test('a change that the server has failed at for long holds back only what depen
     'group.delete',
     'group.reorder',
   ])
+})
+
+test('a change whose rows are not returned waits alone, and for the user it is saved', async () => {
+  let returnRows = () => {}
+  unreadable.set('mailbox_messages', new Promise<void>(resolve => (returnRows = resolve)))
+  const targets = rowsOf('mailbox_messages', [crypto.randomUUID()])
+  await enqueue({ op: 'mail.markRead', targets }, { op: 'mail.archive', targets }, { op: 'task.create' })
+  const { sent } = startFlusher(({ op }) =>
+    op === 'mail.archive' ? { kind: 'rejected', code: 'CONFLICT', message: 'Too late' } : { kind: 'success' },
+  )
+  await vi.waitFor(() => expect(sent).toEqual(['mail.markRead']))
+  await vi.waitFor(async () => {
+    await time.advance(1000)
+    expect(await read('SELECT op, status FROM _outbox ORDER BY id')).toEqual([
+      { op: 'mail.markRead', status: 'synced' },
+      { op: 'mail.archive', status: 'synced' },
+    ])
+  })
+  expect(await read('SELECT operation_id FROM _sync_protected_rows')).toHaveLength(2)
+  returnRows()
+  await untilRead('SELECT FROM _outbox UNION ALL SELECT FROM _sync_protected_rows', [])
+  expect(await read('SELECT op FROM _conflict_log')).toEqual([{ op: 'mail.archive' }])
 })
 
 test('a change whose sending breaks records why, and is tried again', async () => {

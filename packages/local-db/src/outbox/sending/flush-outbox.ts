@@ -19,6 +19,8 @@ import type { SendOutcome, Verdict } from './send-outcome.ts'
 
 /** Every change is announced. This finds those of a window that ended before it could do so. */
 const IDLE_INTERVAL_MS = 15_000
+/** How long the queue waits for the rows of a change on which the server has decided. */
+const REFRESH_TIMEOUT_MS = 5000
 
 export interface FlusherOptions {
   db: AdmittedDb
@@ -29,6 +31,12 @@ export interface FlusherOptions {
   wake: DeliveryWake
   logger: StructuredLogger
   time?: Time
+}
+
+interface Settling {
+  /** The change's. */
+  id: string
+  over: Promise<void>
 }
 
 /**
@@ -49,6 +57,9 @@ export async function flushOutbox(
   let news = new AbortController()
   /** Nobody has to wait for a server that may be there again. */
   let skipsBackoff = true
+  /** The changes on which the server has decided, and whose rows are being read again, in the order of the verdicts. */
+  const settling = new Set<Settling>()
+  let isResumed = false
 
   function lookAgain() {
     news.abort()
@@ -73,7 +84,19 @@ export async function flushOutbox(
     return next ? readFirst('id = $2', next.id) : first
   }
 
+  /** Sends again what an earlier run has left in `settling`: the server returns the same verdict. */
+  async function resumeSettling() {
+    if (isResumed) return
+    await db.query(
+      `UPDATE _outbox SET status = 'pending'
+       WHERE workspace_id = $1 AND status = 'synced' AND id IN (SELECT operation_id FROM _outbox_submissions)`,
+      [workspaceId],
+    )
+    isResumed = true
+  }
+
   async function flush(isOrdered: boolean) {
+    if (isOrdered) await resumeSettling()
     const { signal: isOutdated } = news
     const op = await (isOrdered ? findNext() : readFirst(DUE_FEEDBACK_SQL, Math.floor(time.now()) + IDLE_INTERVAL_MS))
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
@@ -85,8 +108,14 @@ export async function flushOutbox(
   }
 
   async function sendNow(op: OutboxOp, isOrdered: boolean) {
-    const outcome = await sendAndSettle(op, isOrdered)
-    if (!outcome || signal.aborted) return
+    const outcome = await send(op, signal).catch((error): SendOutcome => ({
+      kind: 'transient',
+      message: asError(error).message,
+    }))
+    if (signal.aborted) return
+    if (outcome.kind === 'success' || outcome.kind === 'rejected') {
+      return isOrdered ? refreshAndSettle(op, outcome) : settle(op, outcome)
+    }
     if (outcome.kind === 'transient') {
       logger.warn('outbox.transient', { opId: op.id, op: op.op, attempts: op.attempts + 1, message: outcome.message })
       if (outcome.park) await settleOutboxIntent(db, op)
@@ -97,22 +126,43 @@ export async function flushOutbox(
     controller.abort()
   }
 
-  /** Returns why the change is still there, if it is. */
-  async function sendAndSettle(op: OutboxOp, isOrdered: boolean): Promise<Exclude<SendOutcome, Verdict> | null> {
-    try {
-      const outcome = await send(op, signal)
-      if (outcome.kind === 'transient' || outcome.kind === 'blocked') return outcome
-      signal.throwIfAborted()
-      await settle(op, outcome, isOrdered)
-      return null
-    } catch (error) {
-      return { kind: 'transient', message: asError(error).message }
-    }
+  /** While the server doesn't return the change's rows, the queue goes on without it. */
+  async function refreshAndSettle(op: OutboxOp, verdict: Verdict) {
+    const earlier = [...settling]
+    const over = untilDone(async () => {
+      await untilRowsAreFree(op, earlier)
+      await untilAborted(refreshOutboxTargets(db, delivery, op, verdict), signal)
+      await settle(op, verdict)
+    })
+    const entry = { id: op.id, over }
+    settling.add(entry)
+    void over.then(() => settling.delete(entry))
+    // Until then, later changes can name the group that the server has replaced.
+    if (verdict.recovery?.resolvedGroupId) return over
+    const timeout = new AbortController()
+    await Promise.race([over, earlier.length === 0 && pause(REFRESH_TIMEOUT_MS, timeout.signal)])
+    timeout.abort()
+    if (!settling.has(entry) || signal.aborted) return
+    await db.replayableTransaction(async transaction => {
+      if (verdict.kind === 'rejected') await recordConflict(transaction, op, verdict, time.now())
+      await transaction.query(`UPDATE _outbox SET status = 'synced' WHERE id = $1`, [op.id])
+    })
   }
 
-  async function settle(op: OutboxOp, verdict: Verdict, isOrdered: boolean) {
-    // The delivery waits for as long as the server can't be reached.
-    if (isOrdered) await untilAborted(refreshOutboxTargets(db, delivery, op, verdict), signal)
+  /** Laid over rows that have a later change already, an earlier one would undo it. */
+  async function untilRowsAreFree({ id }: OutboxOp, earlier: readonly Settling[]) {
+    if (earlier.length === 0) return
+    const { rows } = await db.query<{ id: string }>(
+      `SELECT DISTINCT operation_id AS id FROM _sync_protected_rows WHERE operation_id = ANY ($2)
+         AND table_name IN (SELECT table_name FROM _sync_protected_rows WHERE operation_id = $1)`,
+      [id, earlier.map(entry => entry.id)],
+    )
+    const ids = new Set(rows.map(row => row.id))
+    await Promise.all(earlier.filter(entry => ids.has(entry.id)).map(({ over }) => over))
+    signal.throwIfAborted()
+  }
+
+  async function settle(op: OutboxOp, verdict: Verdict) {
     // Should this be lost, the server is asked again and returns the same.
     await db.replayableTransaction(async transaction => {
       // For what was changed since then.
@@ -136,19 +186,21 @@ export async function flushOutbox(
     }
   }
 
-  async function flushAll(isOrdered: boolean) {
-    let failures = 0
-    while (!signal.aborted) {
+  /** Tries again after each failure. */
+  async function untilDone(work: () => Promise<void>) {
+    for (let failures = 1; !signal.aborted; failures++) {
       try {
-        await flush(isOrdered)
-        failures = 0
+        return await work()
       } catch (error) {
         if (signal.aborted) return
-        failures += 1
         logger.error('outbox.persist-failed', error, { failures })
         await pause(backoffMs(failures))
       }
     }
+  }
+
+  async function flushAll(isOrdered: boolean) {
+    while (!signal.aborted) await untilDone(() => flush(isOrdered))
   }
 
   const stopListening = bus.subscribe(({ kind }) => kind === 'outbox-enqueued' && lookAgain())
@@ -157,6 +209,7 @@ export async function flushOutbox(
     lookAgain()
   })
   await Promise.all([flushAll(true), flushAll(false)])
+  await Promise.all([...settling].map(({ over }) => over))
   stopListening()
   stopWaking()
   return stopSignal.aborted ? 'interrupted' : 'blocked'
