@@ -84,6 +84,13 @@ test('an unsaved name is guarded, outlasts other pages, and both forms follow a 
   await answerGuard('Discard')
   await shown('Saved as Dock')
   expect(await isUnloadVetoed()).toBe(false)
+
+  await field('Workspace name').fill('Pier')
+  await followLink('profile')
+  await heading('Profile').waitFor()
+  await followLink('account/workspace')
+  expect(await field('Workspace name').inputValue()).toBe('Pier')
+  await button('Discard').click()
 })
 
 test("an invitation lowers the counts of the Account page and the account's menu", LONG, async () => {
@@ -114,6 +121,10 @@ test('a name that is changed back while its save waits ends as it was, and Escap
   await page.keyboard.press('Escape')
   await expect.poll(details, POLL).toMatchObject({ city: 'Oslo', name: 'Robin Lindgren' })
   await setFaults([])
+  // The same link opens the card again.
+  await followLink('profile/card')
+  await field('Name').waitFor()
+  await page.keyboard.press('Escape')
 })
 
 test('a username is chosen and the card published', LONG, async () => {

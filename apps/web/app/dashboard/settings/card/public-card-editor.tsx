@@ -3,6 +3,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent } from '@zenqo/ui/layers/dialog.tsx'
 import { useRef, useState, type ReactNode } from 'react'
 import { useConnectionToast } from '../../connections/connection-toast.tsx'
+import { useLocalRouter } from '../../navigation/router.ts'
 import { useSettingsPanelActive, useSettingsViewReady } from '../frame/settings-panel.tsx'
 import { ErrorLine, StatusLine } from '../parts/notices.tsx'
 import { useLoadedViewStore } from '../store/use-view-store.ts'
@@ -18,6 +19,7 @@ const COPY = { loading: 'Loading your card…', changed: (handle: string) => `Us
 export interface PublicCardEditorProps {
   /** Default: a plain button. */
   trigger?: (open: () => void) => ReactNode
+  /** Opens with every visit of the page, also from the page itself. */
   defaultOpen?: boolean
 }
 
@@ -30,6 +32,12 @@ const defaultTrigger = (open: () => void) => (
 /** Nothing loads before the first opening. From then on the dialog stays mounted, with its data and its saves. */
 export function PublicCardEditor({ trigger = defaultTrigger, defaultOpen = false }: PublicCardEditorProps) {
   const [stage, setStage] = useState<'unseen' | 'open' | 'closed'>(defaultOpen ? 'open' : 'unseen')
+  const { key: visit } = useLocalRouter()
+  const [openedVisit, setOpenedVisit] = useState(visit)
+  if (defaultOpen && visit !== openedVisit) {
+    setOpenedVisit(visit)
+    setStage('open')
+  }
   const isShown = useSettingsPanelActive()
   return (
     <>

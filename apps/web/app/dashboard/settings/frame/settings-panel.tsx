@@ -3,7 +3,7 @@ import { usePrimaryViewReady, type ReadyOutcome } from '../../navigation/primary
 
 const PanelActiveContext = createContext(true)
 
-/** Whether the surrounding section is the visible one. A subpage always is. */
+/** Whether the surrounding section is the visible one. A subpage outside a panel always is. */
 export const useSettingsPanelActive = () => use(PanelActiveContext)
 
 /** Hides a section without `Activity`, so that its effects and its running work go on. */

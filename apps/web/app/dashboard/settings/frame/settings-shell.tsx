@@ -17,6 +17,9 @@ import { SettingsPanel } from './settings-panel.tsx'
 import { useLeaveGuard } from './use-leave-guard.tsx'
 import { SECTION_VIEWS, SUBPAGE_VIEWS } from './views.tsx'
 
+/** Stays like a section once it was opened: a menu, a shortcut or the tray can lead away from what was typed there. */
+const FORM_SUBPAGE = 'account/workspace'
+
 export interface SettingsShellProps extends Pick<SettingsRoute, 'section' | 'subpage'> {
   vault: boolean
 }
@@ -35,6 +38,8 @@ export function SettingsShell(props: SettingsShellProps) {
 function SettingsShellInner({ section, subpage, vault }: SettingsShellProps) {
   const [visited, setVisited] = useState([section])
   if (!visited.includes(section)) setVisited([...visited, section])
+  const [hasOpenedForm, setHasOpenedForm] = useState(false)
+  if (subpage === FORM_SUBPAGE && !hasOpenedForm) setHasOpenedForm(true)
   const controller = useSettingsDirtyController()
   const guard = useLeaveGuard(controller)
   const connectionsNeedAttention = useConnectionsNeedAttention()
@@ -71,7 +76,10 @@ function SettingsShellInner({ section, subpage, vault }: SettingsShellProps) {
               {SECTION_VIEWS[id]}
             </SettingsPanel>
           ))}
-        {subpage && <div key={subpage}>{SUBPAGE_VIEWS[subpage]}</div>}
+        {hasOpenedForm && (
+          <SettingsPanel active={subpage === FORM_SUBPAGE}>{SUBPAGE_VIEWS[FORM_SUBPAGE]}</SettingsPanel>
+        )}
+        {subpage && subpage !== FORM_SUBPAGE && <div key={subpage}>{SUBPAGE_VIEWS[subpage]}</div>}
       </SettingsLayout>
       {guard.dialog}
     </div>
