@@ -1,9 +1,12 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
+import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chatComposeInitial } from '../chat-composer.ts'
+import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
+import { saveUnsavedDrafts } from './unsaved-drafts.ts'
 
 const ID = '0190a000-0000-7000-8000-000000000001'
 const ADA = { type: 'email', id: 'ada@engines.example', label: 'Ada' } as const
@@ -75,6 +78,18 @@ test.each([
   Object.assign(server, state)
   for (const closed of closes) expect(await composer.close()).toBe(closed)
   expect(server.body).toBe(body)
+})
+
+test('a text that the server did not take is in the mailbox draft after a reload', async () => {
+  const { composer, server, type } = open()
+  server.isDown = true
+  type('Mine')
+  expect(await composer.close()).toBe(false)
+  composer.keepUnsaved()
+  const save = vi.fn<ComposerEnvironment['saveDraft']>(async () => ({ ok: true }))
+  await saveUnsavedDrafts({ userId: ID, workspaceId: ID }, save)
+  expect(save.mock.calls).toMatchObject([[{ id: ID, connectionId: ID, bodyText: 'Mine' }]])
+  expect(DraftSaveSchema.safeParse(save.mock.calls[0]![0]).success).toBe(true)
 })
 
 test('typing on after a lost response saves all of it', async () => {

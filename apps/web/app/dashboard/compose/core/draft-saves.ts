@@ -101,7 +101,9 @@ export function createDraftSaves(context: ComposerContext) {
   function keepUnsaved(): void {
     const { scope } = environment()
     const isUnsaved = queued !== null || hasFailed || isDirty(state())
-    if (!scope || state().handoff || !canSave() || !isUnsaved || context.ownership() === 'lost') return
+    // The assistant's mails are drafts of the mailbox too.
+    if (!scope || state().values.channel !== 'email' || !canSave() || !isUnsaved || context.ownership() === 'lost')
+      return
     keepUnsavedDraft(scope, toSave(state().values))
   }
 
