@@ -30,7 +30,11 @@ export function useComposerEditor(composer: Composer, className: string, placeho
   const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
   useEffect(() => {
     if (!editor || refreshes === 0) return
-    editor.commands.setContent(tablesToLines(composer.getState().values.body.html), { emitUpdate: false })
+    editor
+      .chain()
+      .setContent(tablesToLines(composer.getState().values.body.html), { emitUpdate: false })
+      .setTextSelection(editor.state.selection.from)
+      .run()
     composer.change({ prose: proseOf(editor) })
   }, [composer, editor, refreshes])
 

@@ -1,13 +1,19 @@
 import type { Editor } from '@tiptap/react'
+import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { useEffect, useSyncExternalStore } from 'react'
 import { useSentComposeDraft, useStoredDraft } from '../../mailbox/use-draft.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { showMailNotice } from '../compose-toasts.ts'
 import type { Composer } from './composer.ts'
 
-/** Whether the focus is in one of the composer's fields, where nothing may change by itself. */
-const isBeingEdited = (editor: Editor | null) =>
-  editor?.view.dom.closest('[data-compose-layout], [data-layout]')?.contains(document.activeElement) ?? false
+/** A caret that has rested for so long was left behind. */
+const CARET_REST_MS = 3000
+const USES = ['focusin', 'blur', 'keydown', 'pointerdown']
+
+/** Whether the user is in one of the composer's fields. One keeps the caret while another window or device is in use. */
+const hasCaret = (editor: Editor | null) =>
+  document.hasFocus() &&
+  (editor?.view.dom.closest('[data-compose-layout], [data-layout]')?.contains(document.activeElement) ?? false)
 
 /** Follows the stored draft: it can be edited, sent and scheduled elsewhere. */
 export function useDraftWatch(composer: Composer, editor: Editor | null, initial: ComposeInitial) {
@@ -30,12 +36,21 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
   const draft = stored.status === 'ready' ? stored.draft : null
   useEffect(() => {
     if (!draft || !composer.isOutdated(draft)) return undefined
-    const refresh = () => {
-      if (!isBeingEdited(editor))
-        composer.refresh().catch(error => console.warn('A draft could not be read again', error))
+    let rest: Timer | undefined
+    const refresh = () => composer.refresh().catch(error => console.warn('A draft could not be read again', error))
+    /** Nothing may change by itself under a caret in use. */
+    function refreshAtRest() {
+      rest?.cancel()
+      if (hasCaret(editor)) rest = systemTime.after(CARET_REST_MS, refresh)
+      else void refresh()
     }
-    refresh()
-    window.addEventListener('focusin', refresh)
-    return () => window.removeEventListener('focusin', refresh)
+    refreshAtRest()
+    const controller = new AbortController()
+    const { signal } = controller
+    for (const use of USES) window.addEventListener(use, refreshAtRest, { capture: true, signal })
+    return () => {
+      rest?.cancel()
+      controller.abort()
+    }
   }, [composer, editor, draft])
 }
