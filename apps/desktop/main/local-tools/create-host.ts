@@ -38,23 +38,25 @@ export function createMacLocalToolHost(deps: LocalToolHostDeps): MacLocalToolHos
     credentialLifecycle,
     time,
   } = deps
+  // The server sets when an invocation expires, and this computer's clock can be wrong.
+  const serverNow = deps.serverClock.now
   const server = createMacLocalToolServerTransport(serverTransport)
   const recheckSession = (fingerprint: string) => recheckMacLinkedInSession(session, fingerprint)
   const collaborators: Collaborators = {
     server,
-    markers: createMacLocalToolMarkerStore(store, time),
+    markers: createMacLocalToolMarkerStore(store, { now: serverNow, after: time.after }),
     authority: createMacLocalToolSessionAuthority({
       store,
       strictRead: () => readMacLocalLinkedInSession(session, http),
       recheckSession,
       createSession: server.createSession,
-      serverNow: deps.serverClock.now,
+      serverNow,
     }),
     credentials: createPinnedCredentials(() => readMacLocalToolCredential(vault, credentialLifecycle.generation())),
     recheckSession,
     execute: (envelope, csrf) => runAtomicRead(envelope, { http, csrf, time }),
     runWithProviderLease: deps.runWithProviderLease,
-    now: time.now,
+    now: serverNow,
   }
   return new MacLocalToolHost(collaborators, serverTransport, credentialLifecycle)
 }

@@ -80,7 +80,8 @@ async function ask(question: string) {
         credentialLifecycle: mac.lifecycle,
         runWithProviderLease: operation => operation(),
         serverClock: systemTime,
-        time: systemTime,
+        // Ahead by more than an invocation lasts.
+        time: { ...systemTime, now: () => systemTime.now() + 150_000 },
       })
     },
   }
