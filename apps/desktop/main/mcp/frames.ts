@@ -17,6 +17,11 @@ export function parseJson(text: string): unknown {
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Whether it is a JSON-RPC message or a batch, and not a plain refusal such as `{"error":"rate_limited"}`. */
+export const isMessage = (value: unknown) =>
+  Array.isArray(value) ||
+  (isObject(value) && (typeof value.method === 'string' || 'result' in value || isObject(value.error)))
+
 const idOf = (message: unknown) =>
   isObject(message) && (typeof message.id === 'string' || typeof message.id === 'number') ? message.id : undefined
 

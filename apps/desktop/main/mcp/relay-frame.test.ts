@@ -32,6 +32,8 @@ test.each([
   [REQUEST, 500, '{"id":8, "error":{}}', '{"id":8, "error":{}}'],
   [REQUEST, 401, '{"id":null, "error":{}}', '{"id":7,"error":{}}'],
   [REQUEST, 200, '{\r\n "result": "a\\nb"\n}\n', '{ "result": "a\\nb"}'],
+  [REQUEST, 429, '{"error":"rate_limited"}', NO_ANSWER],
+  [REQUEST, 503, '{"message":"a"}', NO_ANSWER],
   [REQUEST, 502, '<html>\n</html>', NO_ANSWER],
   [REQUEST, 200, '', NO_ANSWER],
   ['{"method":"a"}', 200, '', undefined],

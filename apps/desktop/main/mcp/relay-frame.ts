@@ -12,6 +12,7 @@ import { isCredentialRejected } from '../server/credential-rejection.ts'
 import type { ServerTransportRequest, ServerTransportResponse } from '../server/transport.ts'
 import {
   inspectFrame,
+  isMessage,
   isObject,
   mcpStdioUnavailableFrame,
   parseJson,
@@ -110,10 +111,13 @@ export async function relayMcpStdioFrame(
   }
 }
 
-/** An HTML error page or indented JSON would break the line protocol. JSON has line breaks only between tokens. */
+/**
+ * An HTML error page or indented JSON would break the line protocol, and a client ignores JSON that is no message. JSON
+ * has line breaks only between tokens.
+ */
 function toResponseFrames(frame: string, { headers, text }: ServerTransportResponse) {
   const isStream = /^text\/event-stream\b/i.test(headers['content-type'] ?? '')
-  const messages = (isStream ? readEventData(text()) : [text()]).filter(message => parseJson(message) !== undefined)
+  const messages = (isStream ? readEventData(text()) : [text()]).filter(message => isMessage(parseJson(message)))
   const frames = messages.map(message => stampMissingErrorIds(frame, message).replace(/[\r\n]/g, ''))
   // A stream also has notifications, and can break off before the answer.
   const isAnswered = isStream

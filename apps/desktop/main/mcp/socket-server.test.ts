@@ -126,7 +126,7 @@ test('a refused credential and other triggers share one notification, for authen
   send.mockResolvedValueOnce({
     status: 401,
     headers: { 'x-zenqo-device-credential-rejected': '1' },
-    text: () => '{"id":1}',
+    text: () => '{"id":1,"error":{}}',
   })
   const [stranger, client] = [dial(), dial()]
   client.socket.write(handshake() + request(1))
