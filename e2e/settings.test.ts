@@ -24,6 +24,11 @@ const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('befor
 const mirrors = () =>
   page.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /zenqo-[0-9a-f]{8}-/.test(name ?? '')))
 
+const whatIsLeft = async () => ({
+  mirrors: await mirrors(),
+  credential: await page.evaluate(() => zenqoDesktop!.getDeviceCredentialState()),
+})
+
 async function signInToProfile() {
   await signIn(page)
   await page.getByRole('link', { name: 'Network', exact: true }).click()
@@ -174,7 +179,7 @@ test('another session is signed out, and then this one, with its local database'
   await button(/This session/).click()
   await button('Sign out of this session').click()
   await page.waitForURL(/\/login$/)
-  expect(await mirrors()).toEqual([])
+  expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
 })
 
 test('a deletion asks for a fresh sign-in, and then removes the local database', LONG, async () => {
@@ -193,5 +198,5 @@ test('a deletion asks for a fresh sign-in, and then removes the local database',
   await expect.poll(sessions, POLL).toHaveLength(3)
   await confirm()
   await page.waitForURL(/\/login$/)
-  expect(await mirrors()).toEqual([])
+  expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
 })
