@@ -21,3 +21,20 @@ test.each([
   await first.click({ clickCount: 2, delay })
   await expect.element(first).toHaveTextContent(left)
 })
+
+test('a double click on the button that opens a field leaves the focus in the field', async () => {
+  function Opener() {
+    const [isOpen, setOpen] = useState(false)
+    return (
+      <>
+        <button type="button" onClick={onSingleClick(() => setOpen(!isOpen))}>
+          Note
+        </button>
+        {isOpen && <input autoFocus />}
+      </>
+    )
+  }
+  render(<Opener />)
+  await page.getByRole('button').dblClick()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+})

@@ -2,9 +2,16 @@
 const DOUBLE_CLICK_MS = 400
 let decidedAtMs = 0
 
+const PRESS_EVENTS = ['pointerdown', 'mousedown', 'click'] as const
+
+/** Its press would also take the focus from a field that has just opened, or close a menu. */
 function ignoreSecondClick(event: MouseEvent) {
-  if (event.timeStamp - decidedAtMs >= DOUBLE_CLICK_MS) window.removeEventListener('click', ignoreSecondClick, true)
-  else if (event.detail > 1) {
+  if (event.timeStamp - decidedAtMs >= DOUBLE_CLICK_MS) {
+    for (const type of PRESS_EVENTS) window.removeEventListener(type, ignoreSecondClick, true)
+  } else if (event.type === 'pointerdown') {
+    // It doesn't tell whether it begins a second click, and without it a first one works all the same.
+    event.stopImmediatePropagation()
+  } else if (event.detail > 1) {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -18,6 +25,6 @@ export const onSingleClick =
   <Event extends { timeStamp: number }>(decide?: (event: Event) => unknown) =>
   (event: Event): void => {
     decidedAtMs = event.timeStamp
-    window.addEventListener('click', ignoreSecondClick, true)
+    for (const type of PRESS_EVENTS) window.addEventListener(type, ignoreSecondClick, true)
     decide?.(event)
   }

@@ -1,3 +1,4 @@
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import type { Glyph } from '@zenqo/ui/icons/glyph.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
@@ -16,11 +17,12 @@ export interface ActionButtonProps extends ComponentProps<'button'> {
   variant?: 'primary'
 }
 
-export const ActionButton = ({ icon: Icon, label, active, variant, ...attributes }: ActionButtonProps) => (
+export const ActionButton = ({ icon: Icon, label, active, variant, onClick, ...attributes }: ActionButtonProps) => (
   <button
     type="button"
     aria-pressed={active}
     {...attributes}
+    onClick={onSingleClick(onClick)}
     className={cn(
       'type-eyebrow flex min-h-13 cursor-pointer flex-col items-center justify-center gap-1.5 rounded-md whitespace-nowrap transition-colors',
       'enabled:hover:bg-surface-1 enabled:hover:text-ink-1 disabled:cursor-not-allowed disabled:opacity-40 aria-pressed:bg-surface-2 aria-pressed:text-ink-1',
