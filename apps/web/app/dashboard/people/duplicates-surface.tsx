@@ -3,6 +3,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
 import { useEffect, useMemo } from 'react'
 import { useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { REST_MS } from '../rail/rest-time.ts'
 import { type DuplicateItem, useDuplicateItems } from './duplicates/duplicate-items.ts'
 import { reviewKey } from './duplicates/duplicates-store.ts'
 import { ChannelMarks, DuplicateStack } from './duplicates/marks.tsx'
@@ -42,12 +43,18 @@ function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boole
   const names = people.map(({ name }) => name).join(', ')
   const known: HandleChannel[] = item.candidates.some(({ linkedinHandle }) => linkedinHandle) ? ['linkedin'] : []
   const hoverKey = `duplicate:${item.id}`
-  const select = (isChosen: boolean) => rail.select({ type: 'duplicate', itemId: item.id, isChosen }, 'section-default')
+  const view = { type: 'duplicate', itemId: item.id } as const
+  const select = (isChosen: boolean) => rail.select({ ...view, isChosen }, 'section-default')
+  /** An item is decided in the rail, so the rows on the way there must not take the place of the one that was read. */
   function schedule() {
-    const view = rail.getVisibleView()
-    if (view?.type !== 'duplicate' || !view.isChosen) rail.scheduleHover(hoverKey, () => select(false))
+    const shown = rail.getVisibleView()
+    if (shown?.type === 'duplicate' && shown.isChosen) return
+    rail.scheduleHover(hoverKey, () => {
+      rail.preview(view, hoverKey)
+      rail.scheduleHover(hoverKey, () => select(false), REST_MS)
+    })
   }
-  const cancel = () => rail.cancelScheduledHover(hoverKey)
+  const leave = () => rail.releasePreview(hoverKey)
   return (
     <InteractiveRow
       className={REVIEW_ROW}
@@ -56,8 +63,8 @@ function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boole
       onActivate={() => select(true)}
       onPointerEnter={schedule}
       onFocus={schedule}
-      onPointerLeave={cancel}
-      onBlur={cancel}
+      onPointerLeave={leave}
+      onBlur={leave}
     >
       <DuplicateStack people={people} label={names} />
       <p className="type-row-dense min-w-0 flex-1 truncate text-ink-1">{names}</p>

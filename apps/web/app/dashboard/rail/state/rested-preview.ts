@@ -1,8 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
+import { REST_MS } from '../rest-time.ts'
 import type { RailState } from './rail-state.ts'
-
-/** A row that the pointer leaves sooner was only crossed on the way to something else. */
-const REST_MS = 500
 
 export type Preview = NonNullable<RailState['preview']>
 
