@@ -120,6 +120,8 @@ export function CommandPalette({
       <Command.List
         ref={list}
         hidden={groups.length === 0 && !isVain}
+        // A press beside an entry must not take the keyboard from the search field.
+        onMouseDown={event => event.preventDefault()}
         className="max-h-[440px] min-h-0 scroll-py-2 overflow-y-auto border-t border-hairline p-2"
       >
         {isVain && <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>}

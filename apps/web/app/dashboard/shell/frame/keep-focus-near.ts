@@ -34,7 +34,8 @@ export function keepFocusNear(): Stop {
     const wasInRow = [...(record?.removedNodes ?? [])].some(node => node.contains(gone.closest(ROW)))
     // A row that gets the focus is previewed, and that is the pointer's to decide while it is used.
     const nextRow = record && wasInRow && !pressed.byPointer ? controlBeside(record) : null
-    const panel = record?.target instanceof Element ? record.target.closest('[data-rail-class], main') : null
+    const panel =
+      record?.target instanceof Element ? record.target.closest('[role="dialog"], [data-rail-class], main') : null
     setTimeout(() => {
       if (!isFocusLost()) return
       const target = [nextRow, panel].find(element => element?.checkVisibility()) ?? document.querySelector('main')
