@@ -78,6 +78,13 @@ test('edits that no save could take are saved by the next lease or page', async 
   expect(environment.saveDraft.mock.calls).toMatchObject([[draft], [draft]])
 })
 
+test('a send that the page cuts off while the draft is saved is reported by the next page', async () => {
+  const { composer, environment } = open()
+  environment.saveDraft.mockReturnValue(new Promise(() => {}))
+  void composer.prepareSend()
+  expect(localStorage.getItem('zenqo.compose.held-sends.v1.user.workspace')).toContain(composer.draftId)
+})
+
 test('edits without a From account keep the composer open and the session alive', async () => {
   const { composer, environment } = open({})
   composer.change({ subject: 'Nowhere to go' })

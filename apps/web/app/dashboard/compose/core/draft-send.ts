@@ -62,9 +62,10 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (!handoff) saves.save({ force: isUnknownToServer || values.accountId !== saved.accountId })
     saves.cancelAutosave()
     update({ stage: 'sending', issue: null })
+    // The page can be left while the draft is still being saved.
+    if (scope && values.channel === 'email') forgetSend = noteSend(scope, draftId, values.scheduledFor !== '')
     const isReady = await check().catch(error => refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }))
     if (!isReady) cancelSend()
-    else if (scope && values.channel === 'email') forgetSend = noteSend(scope, draftId, values.scheduledFor !== '')
     return isReady
   }
 
@@ -115,9 +116,9 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   }
 
   function cancelSend(): void {
-    if (state().stage !== 'sending') return
     forgetSend?.()
     forgetSend = undefined
+    if (state().stage !== 'sending') return
     update({ stage: 'editing' })
     saves.schedule()
   }
