@@ -83,7 +83,9 @@ export const pauseOffline = ({ queue, time }: QueueSyncDeps, jobId: string) =>
 export async function sendHeartbeats({ queue, server, time }: QueueSyncDeps): Promise<void> {
   const now = time.now()
   for (const [queuePosition, job] of (await queue.list()).entries()) {
-    if (job.lastHeartbeatAt !== null && now - job.lastHeartbeatAt < HEARTBEAT_EVERY_MS) continue
+    // One from the future is from before the clock was set back.
+    const ageMs = now - (job.lastHeartbeatAt ?? -Infinity)
+    if (ageMs >= 0 && ageMs < HEARTBEAT_EVERY_MS) continue
     try {
       await server.heartbeat(job.id, { queuePosition, state: job.pause ? 'paused' : 'queued' })
     } catch {

@@ -70,6 +70,16 @@ test('a result that cannot be delivered survives restarts and a pause, and its o
   expect(await pauses()).toEqual([])
 })
 
+test('heartbeats go on every minute after the clock was set back', async () => {
+  const { time, server, tick } = await setUp(listed('a', { state: 'paused' }))
+  time.jump(-60 * MINUTE_MS)
+  for (let halfMinute = 0; halfMinute < 6; halfMinute++) {
+    await tick()
+    await time.advance(MINUTE_MS / 2)
+  }
+  expect(server.heartbeat).toHaveBeenCalledTimes(3)
+})
+
 test.each<[string, ExecuteOp, string, string]>([
   ['is interrupted', async () => transient('transport'), 'transport', 'transport'],
   ['never ends', () => new Promise(() => {}), 'device_timeout', 'unknown'],
