@@ -193,11 +193,12 @@ test('a batch tells each profile apart, and an invalid one is never sent', async
   expect(site.requests).toHaveLength(1)
 })
 
-test('a profile is found by its vanity name or its member id, and by nothing else', async () => {
+test('a profile is found by its vanity name in any spelling or its member id, and by nothing else', async () => {
   const { engine, site } = start()
-  site.answer = () => ({ body: { included: [profileEntity('ACoAAB', { publicIdentifier: 'ida' })] } })
-  const found = await Promise.all(['ida', 'ACoAAB', 'former-name'].map(name => engine.client.fetchProfile(name)))
-  expect(found.map(profile => profile?.publicIdentifier)).toEqual(['ida', 'ida', undefined])
+  site.answer = () => ({ body: { included: [profileEntity('ACoAAB', { publicIdentifier: 'josé' })] } })
+  const names = ['josé', 'Jos%C3%A9', 'ACoAAB', 'jose', '%', '']
+  const found = await Promise.all(names.map(name => engine.client.fetchProfile(name)))
+  expect(found.map(profile => profile !== null)).toEqual([true, true, true, false, false, false])
 })
 
 test('a send carries a token that depends on recipient and text alone, and prints nothing of the answer', async () => {

@@ -1,3 +1,4 @@
+import { decodeLeniently } from '@zenqo/contracts/mail/content-id.ts'
 import { asText, firstText, type JsonRecord, member } from './json-values.ts'
 import { extractPhotoUrl } from './photos.ts'
 import {
@@ -25,17 +26,24 @@ export function indexProfileAnswer(response: unknown): ProfileAnswer {
   return { included, map: buildUrnMap(included), strictLookup: buildStrictLookup(included) }
 }
 
-/** Null unless the answer holds exactly one profile with this vanity name. */
-export const parseProfileResponse = (answer: ProfileAnswer, publicIdentifier: string) =>
-  parseOnlyProfile(answer, 'publicIdentifier', publicIdentifier)
+/** LinkedIn tells no upper from lower case in a vanity name, and a copied address has it percent-encoded. */
+const vanityNameOf = (text: unknown) => decodeLeniently(asText(text)).normalize().toLowerCase()
+
+/** Null unless the answer holds exactly one profile with this vanity name, however it is spelt. */
+export function parseProfileResponse(answer: ProfileAnswer, publicIdentifier: string) {
+  const vanityName = vanityNameOf(publicIdentifier)
+  // A profile can lack its name.
+  if (!vanityName) return null
+  return parseOnlyProfile(answer, profile => vanityNameOf(profile['publicIdentifier']) === vanityName)
+}
 
 /** Null unless the answer holds exactly one profile with this URN. */
 export const parseProfileResponseByUrn = (answer: ProfileAnswer, urn: string) =>
-  parseOnlyProfile(answer, 'entityUrn', urn)
+  parseOnlyProfile(answer, profile => profile['entityUrn'] === urn)
 
-function parseOnlyProfile(answer: ProfileAnswer, key: string, value: string): VoyagerProfile | null {
+function parseOnlyProfile(answer: ProfileAnswer, isWanted: (profile: JsonRecord) => boolean): VoyagerProfile | null {
   const [profile, ...others] = answer.included.filter(
-    entity => entity[key] === value && typeNameOf(entity).includes('profile.Profile'),
+    entity => typeNameOf(entity).includes('profile.Profile') && isWanted(entity),
   )
   return profile && others.length === 0 ? parseOwnedProfile(answer, profile) : null
 }
