@@ -93,12 +93,14 @@ test('edits without a From account keep the composer open and the session alive'
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 
-test('a chip that cannot be stored blocks the send but not the save', async () => {
-  const { composer, saved } = open()
+test('a chip that cannot be stored blocks the send but not the save, and no save hides that', async () => {
+  const { composer, saved, autosave } = open()
   composer.change({ cc: [{ email: 'ann@x' }] })
   expect(await composer.prepareSend()).toBe(false)
+  composer.change({ subject: 'Typed on' })
+  await autosave()
   expect(composer.getState().issue?.message).toBe('Add a valid email address for every recipient.')
-  expect(saved()).toMatchObject([{ cc: [] }])
+  expect(saved()).toMatchObject([{ cc: [] }, { subject: 'Typed on' }])
 })
 
 test('a reply needs no subject, and is sent although its view has gone', async () => {

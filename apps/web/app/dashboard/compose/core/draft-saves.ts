@@ -69,7 +69,9 @@ export function createDraftSaves(context: ComposerContext) {
       if (queued === values) queued = null
       if (isOver()) return
       hasFailed = issue !== null
-      update(issue ? { issue } : { issue: null, saved: values, savedAt: time.now() })
+      const { issue: last } = state()
+      // That a mail was not sent stays true, and is shown until the next try.
+      update(issue ? { issue } : { issue: last?.kind === 'send' ? last : null, saved: values, savedAt: time.now() })
       // An edit that was taken back while this save ran has only now become a difference.
       if (!issue && !queued) schedule()
     }

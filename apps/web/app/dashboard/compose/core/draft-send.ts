@@ -43,7 +43,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
 
   async function check(): Promise<boolean> {
     await context.attachments.settled()
-    // A save that succeeds clears the issue, so it must end before one is reported.
+    // A save that fails replaces the issue, so it must end before one is reported.
     await saves.drain()
     const { handoff, values } = state()
     // The server checks its own drafts, but never sees a chip that can't be stored.
