@@ -170,7 +170,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
         onQuit: () => shell.process.quit(),
         onOpenApp: deps.openMainWindow,
         onAskQiro: () => deps.openWindowAction({ kind: 'ask-qiro' }),
-        onSyncNow: () => void refreshNow(),
+        onSyncNow: () => void resync.force(),
         onFeedback: () => deps.openWindowAction({ kind: 'feedback' }),
         onInstallUpdate: deps.installUpdate,
       },

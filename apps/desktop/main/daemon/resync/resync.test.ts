@@ -26,6 +26,15 @@ test('the network is swept once a day, and a sweep without a change posts nothin
   expect((await readState()).initialContext).toBeFalsy()
 })
 
+test('"Sync now" sweeps however recent the last sweep is', async () => {
+  const { shell, time, reads } = start()
+  await time.advance(20_000)
+  time.jump(3 * 60 * MINUTE_MS)
+  shell.trays.created[0]!.press('Sync now')
+  await time.advance(5000)
+  expect(reads('/connections')).toBe(2)
+})
+
 test('a pass that the server takes up is sealed, and then read', async () => {
   const { routes, sent, time } = start()
   routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
