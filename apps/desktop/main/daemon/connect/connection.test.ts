@@ -41,6 +41,19 @@ test('a sign-in in the window arms a sweep, and the server learns of it before t
   expect(sent('disarm')).toHaveLength(1)
 })
 
+test('nothing is read while the user is on the sign-in page', async () => {
+  const { daemon, routes, shell, site, time, status } = startDaemon()
+  await time.advance(20_000)
+  routes['identity'] = () => ({ active: true, claims: [], acknowledgements: [] })
+  site.answer = () => ({ status: 401 })
+  void daemon.connectLinkedIn()
+  // The page sets it for visitors too.
+  const cookie = { domain: '.linkedin.com', path: '/', secure: true, httpOnly: true }
+  shell.session('persist:linkedin').cookieJar = [{ ...cookie, name: 'JSESSIONID', value: '"ajax:1"' }]
+  await time.advance(4 * MINUTE_MS)
+  expect([site.requests, status().state]).toEqual([[], 'connecting'])
+})
+
 test.each([
   ['no cookie', false, 'abandoned', 0],
   ['an expired cookie', true, 'unverified', 2],

@@ -30,8 +30,9 @@ export function nextEnrichmentRun({ status, processed, backoffMs = 0 }: Enrichme
 export function enrichmentRefusal(
   hasToken: boolean,
   { accountConnection, state }: Pick<DaemonStatusSnapshot, 'accountConnection' | 'state'>,
-): 'no-token' | 'credential-rejected' | 'needs-reconnect' | null {
+): 'no-token' | 'credential-rejected' | 'needs-reconnect' | 'connecting' | null {
   if (!hasToken) return 'no-token'
   if (accountConnection === 'rejected') return 'credential-rejected'
-  return state === 'needs-reconnect' ? 'needs-reconnect' : null
+  // LinkedIn would get requests without a session while the user is on its sign-in page.
+  return state === 'needs-reconnect' || state === 'connecting' ? state : null
 }
