@@ -3,7 +3,7 @@ import { recordSlice } from '@zenqo/local-db/replication/testing/record-slice.ts
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { useDraftById } from './use-draft.ts'
+import { useDraftById, useSentComposeDraft } from './use-draft.ts'
 import { useDraftSyncState } from './use-draft-sync-state.ts'
 import { useFolderCounts } from './use-folder-counts.ts'
 import { useSentEmails } from './use-folder-emails.ts'
@@ -141,4 +141,19 @@ test('folder counts follow the outbox, and never show another workspace’s numb
   await page.engine.exec('DELETE FROM _outbox')
   await until(() => client.getQueryCache().getAll()[0]?.state.status).toBe('error')
   expect(view.result).toMatchObject({ drafts: 2, status: 'stale' })
+})
+
+test.each([
+  { delay: '1 second', scheduled: false },
+  { delay: '1 day', scheduled: true },
+])('a mail queued for $delay counts as sent, and as scheduled: $scheduled', async ({ delay, scheduled }) => {
+  const id = crypto.randomUUID()
+  await own(
+    `INSERT INTO mailbox_messages (id, user_id, workspace_id, message_id, folder, scheduled_at)
+     VALUES ($3, $1, $2, 'm', 'scheduled', now() + $4::interval)`,
+    id,
+    delay,
+  )
+  const view = page.use(useSentComposeDraft, id)
+  await until(() => view.result).toEqual({ pending: false, scheduled })
 })

@@ -18,10 +18,11 @@ export const pendingDraftSavesSql = (workspaceId: string, draftId: string) => sq
   SELECT id FROM _outbox
   WHERE workspace_id = ${workspaceId} AND op = 'mail.draftSave' AND payload ->> 'id' = ${draftId} AND status <> 'synced'`
 
-/** A scheduled mail counts as sent: nothing is left to do in its composer. */
+/** A scheduled mail counts as sent: nothing is left to do in its composer. One sent at once is queued for a moment. */
 export const sentComposeDraftSql = (draftId: string, { userId, workspaceId }: AccountScope) =>
   sql<{ pending: boolean; scheduled: boolean }>`
-    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending, folder = 'scheduled' AS scheduled
+    SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending,
+      folder = 'scheduled' AND scheduled_at > updated_at + interval '1 minute' AS scheduled
     FROM mailbox_messages
     WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND (folder = 'scheduled'
       OR (folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL))`
