@@ -14,12 +14,15 @@ import { catchUp, reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
 import type { StartedTurn } from './start-turn.ts'
 
+const REPOST_DELAYS_MS = [1000, 2000, 4000]
+
 /** Streams a turn into the session, and keeps its checkpoint up to date on the way. */
 export async function runTurn(
   session: SessionCore,
   started: StartedTurn,
   initialCheckpoint: PendingInitialTurn,
   initialResponse?: Response,
+  repostDelaysMs: readonly number[] = REPOST_DELAYS_MS,
 ): Promise<void> {
   const { question, turn, thread, patchFill } = started
   let checkpoint = initialCheckpoint
@@ -72,7 +75,14 @@ export async function runTurn(
       return true
     },
     onDone: whileCurrent(outcome => finishTurn(session, started, answer, outcome)),
-    onError: whileCurrent(failure => failTurn(session, started, answer, failure)),
+    onError: whileCurrent(failure => {
+      const [delayMs, ...laterDelaysMs] = repostDelaysMs
+      const isLost = failure.details.transport && turn.conversationId === null
+      if (!isLost || delayMs === undefined) return failTurn(session, started, answer, failure)
+      // The server may have begun a new chat whose id got lost, so no history can be read. It runs each turn id once.
+      const repost = () => void runTurn(session, started, checkpoint, undefined, laterDelaysMs)
+      session.time.after(delayMs, whileCurrent(repost))
+    }),
     onNoSpeech: question.voice && whileCurrent(() => withdrawVoiceTurn(session, started)),
   })
 }

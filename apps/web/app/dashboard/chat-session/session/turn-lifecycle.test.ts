@@ -4,10 +4,17 @@ import { queueInputsForNextMessage } from '../queued-inputs.ts'
 import { DONE, events, HANDLE, noConnection, textEvents, uuidOf } from '../testing/fixtures.ts'
 import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
 
-test('a turn streams in, is replaced by its saved form, and is not resumed', async () => {
+test.each<[string, number, (() => Response) | null]>([
+  ['a turn', 1, null],
+  ['a new chat whose first response was lost', 2, noConnection],
+  ['a new chat whose first response broke off at once', 2, () => new Response('')],
+])('%s streams in, is replaced by its saved form, and is not resumed', async (_, postCount, firstResponse) => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
+  server.onPost = firstResponse
   await chat.ask(' Hi ')
+  server.onPost = null
+  await time.advance(1000)
   await server.write(textEvents('Hello'))
   expect(chat.getState()).toMatchObject({ status: 'streaming', conversationId: CONVERSATION })
   await server.write(DONE)
@@ -18,7 +25,21 @@ test('a turn streams in, is replaced by its saved form, and is not resumed', asy
   await time.advance(400)
   expect(chat.getState()).toMatchObject({ status: 'idle', messages: [{ id: uuidOf(100) }, { id: uuidOf(101) }] })
   await openSession()
-  expect(server.posts).toHaveLength(1)
+  expect(server.posts).toEqual(Array(postCount).fill(server.posts[0]))
+})
+
+test.each<[string, string, number, (chat: Chat) => unknown]>([
+  ['fails in the end', 'error', 4, () => {}],
+  ['is not posted again after a stop', 'idle', 1, chat => chat.stop()],
+])('without a connection, the question of a new chat %s', async (_, status, postCount, act) => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.onPost = noConnection
+  await chat.ask('Hi')
+  act(chat)
+  await time.advance(60_000)
+  expect(chat.getState()).toMatchObject({ status, messages: [{ text: 'Hi' }] })
+  expect(server.posts).toHaveLength(postCount)
 })
 
 test('a cut stream is adopted once the server has the answer, however long the connection is gone', async () => {
