@@ -146,6 +146,7 @@ export function createActiveLink(deps: ActiveLinkDeps) {
       const session = new WhatsAppSession({
         ...runtime,
         auth,
+        unread: outbox.unreadOf(pairingId),
         logger,
         time,
         reconnectConfig: deps.reconnectConfig,

@@ -116,6 +116,7 @@ export function createCapture(deps: WhatsAppHostDeps) {
     // Only now: a session reports its last messages while it stops.
     link.detach()
     await link.captured()
+    outbox.forgetUnread()
     try {
       if (!keepLogin) clearStoredLogin(vault)
     } catch (err) {

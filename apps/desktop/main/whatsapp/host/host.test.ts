@@ -1,4 +1,4 @@
-import { cpSync, rmSync } from 'node:fs'
+import { cpSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
@@ -24,6 +24,25 @@ test('links, and after a restart resumes that pairing and uploads what waited', 
   await bench.receive('B')
   expect(bench.postedSeqs()).toEqual([0, 1])
   expect(bench.server.claim).toHaveBeenCalledOnce()
+})
+
+test('unread messages are counted on over a restart, and forgotten at a sign-out', async () => {
+  const outboxDir = temporaryFolder()
+  const bench = createTestHost({ outboxDir })
+  await bench.link()
+  const id = 'chat@lid'
+  bench.socket().emit('messaging-history.set', { chats: [{ id, unreadCount: 5 }], contacts: [], messages: [] })
+  bench.socket().emit('chats.update', [{ id, unreadCount: 1 }])
+  await bench.restart()
+  bench.socket().emit('chats.update', [{ id, unreadCount: 1 }])
+  await bench.time.advance(750)
+  const ops = bench.server.events.mock.calls.flatMap(([batch]) => batch.ops)
+  expect(ops).toMatchObject([5, 6, 7].map(unreadCount => ({ rows: [{ unreadCount }] })))
+
+  const isOnDisk = () => readFileSync(join(outboxDir, 'state.json'), 'utf8').includes(id)
+  expect(isOnDisk()).toBe(true)
+  await bench.settle(bench.host.stop())
+  expect(isOnDisk()).toBe(false)
 })
 
 test('never shows the image of a QR text that has been replaced', async () => {

@@ -6,17 +6,24 @@ const READ_STATUS = 4
 
 export type UnreadCounts = ReturnType<typeof createUnreadCounts>
 
-/** Keeps how many messages are unread in each chat. The client reports only what is added, and the server takes totals. */
-export function createUnreadCounts() {
-  const totals = new Map<unknown, number>()
+/**
+ * Keeps in `totals` how many messages are unread in each chat. The client reports only what is added, and the server
+ * takes totals.
+ */
+export function createUnreadCounts(totals: Record<string, number>) {
   const listed = new Set<unknown>()
-  const totalOf = (id: unknown) => totals.get(id) ?? 0
+  const totalOf = (id: ChatRecord['id']) => (id && totals[id]) || 0
+  function setTotal(id: ChatRecord['id'], total: number) {
+    if (!id) return
+    if (total > 0) totals[id] = total
+    else delete totals[id]
+  }
 
   return {
     /** For whole chats. Each part of a long history repeats them, with a count that may be outdated by then. */
     list: (chats: readonly ChatRecord[]): ChatRecord[] =>
       chats.map(({ id, name, unreadCount }) => {
-        if (!listed.has(id)) totals.set(id, int4(numeric(unreadCount) ?? 0))
+        if (!listed.has(id)) setTotal(id, int4(numeric(unreadCount) ?? 0))
         listed.add(id)
         return { id, name, unreadCount: totalOf(id) }
       }),
@@ -25,7 +32,7 @@ export function createUnreadCounts() {
       updates.map(update => {
         const change = numeric(update.unreadCount)
         if (change === null) return update
-        totals.set(update.id, change > 0 ? totalOf(update.id) + change : Math.abs(change))
+        setTotal(update.id, change > 0 ? totalOf(update.id) + change : Math.abs(change))
         return { ...update, unreadCount: totalOf(update.id) }
       }),
     /** For messages that the user has read on the phone. Returns their chats. */
@@ -33,7 +40,7 @@ export function createUnreadCounts() {
       const chats = changes.flatMap(({ key, update }) =>
         key && !key.fromMe && update?.status === READ_STATUS ? key.remoteJid : [],
       )
-      for (const id of chats) totals.set(id, Math.max(0, totalOf(id) - 1))
+      for (const id of chats) setTotal(id, totalOf(id) - 1)
       return [...new Set(chats)].map(id => ({ id, unreadCount: totalOf(id) }))
     },
   }

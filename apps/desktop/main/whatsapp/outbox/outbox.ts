@@ -100,7 +100,7 @@ export function createOutbox(deps: OutboxDeps) {
   function discardAll(userId: string | null) {
     setBuffer([])
     files.removeAll()
-    state = { version: 1, userId, nextOrder: state.nextOrder, nextSeq: {} }
+    state = { version: 1, userId, nextOrder: state.nextOrder, nextSeq: {}, unread: {} }
     saveState()
   }
 
@@ -174,11 +174,20 @@ export function createOutbox(deps: OutboxDeps) {
       setBuffer(buffer.filter(entry => entry.pairingId !== pairingId))
       for (const entry of files.list()) if (entry.pairingId === pairingId) files.remove(entry.file)
       delete state.nextSeq[pairingId]
+      delete state.unread[pairingId]
       saveState()
     },
     clear() {
       cancelSealTimer()
       discardAll(null)
+    },
+    /** For the session to keep up to date. Saved with the operations that follow from a change. */
+    unreadOf: (pairingId: string) => (state.unread[pairingId] ??= {}),
+    /** The chats' addresses must not stay on the disk after a sign-out. */
+    forgetUnread() {
+      if (Object.keys(state.unread).length === 0) return
+      state.unread = {}
+      reportingFailure(saveState)
     },
     pendingBatches: () => files.count(),
     pendingBytes: () => files.bytes() + bufferedBytes,

@@ -5,7 +5,7 @@ import type { AuthStore } from '../auth/auth-store.ts'
 import { clearPairingCodePlaceholder } from '../auth/stored-login.ts'
 import type { ConnectionUpdate, WhatsAppRuntime, WhatsAppSocket } from '../client/runtime.ts'
 import type { WhatsAppLogger } from '../logger.ts'
-import { createUnreadCounts } from '../normalize/unread-counts.ts'
+import { createUnreadCounts, type UnreadCounts } from '../normalize/unread-counts.ts'
 import { stripDevice } from '../normalize/values.ts'
 import { waitAtMost } from '../wait-at-most.ts'
 import { captureEvents } from './capture-events.ts'
@@ -38,6 +38,8 @@ export interface WhatsAppSessionSnapshot {
 
 interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
   auth: AuthStore
+  /** By chat. They outlast the session. */
+  unread: Record<string, number>
   logger: WhatsAppLogger
   time: Time
   reconnectConfig?: ReconnectConfig | undefined
@@ -51,7 +53,7 @@ interface SessionDeps extends Omit<WhatsAppRuntime, 'auth'> {
 /** Drives the client for one pairing, one socket at a time. A stopped session never starts again. */
 export class WhatsAppSession {
   readonly #deps: SessionDeps
-  readonly #unread = createUnreadCounts()
+  readonly #unread: UnreadCounts
   #snapshot: WhatsAppSessionSnapshot
   #socket: WhatsAppSocket | null = null
   /** Until the last socket has closed. */
@@ -71,6 +73,7 @@ export class WhatsAppSession {
 
   constructor(deps: SessionDeps) {
     this.#deps = deps
+    this.#unread = createUnreadCounts(deps.unread)
     const state = this.#openingState()
     this.#snapshot = { state, qr: null, meJid: null, lastConnectedAt: null, lastCloseCode: null, error: null }
   }
