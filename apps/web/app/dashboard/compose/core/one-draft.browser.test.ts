@@ -173,9 +173,11 @@ test('whatever happens to a draft, it is sent once, as it stood where Send was p
       const meant = presses.filter(({ outcome }) => outcome !== 'undone').map(({ text }) => text)
       expect(sent.length).toBeLessThan(2)
       expect(meant).toEqual(expect.arrayContaining(sent))
-      for (const { text, outcome } of presses) {
+      for (const [index, { text, outcome }] of presses.entries()) {
         if (outcome === 'sent') expect(sent).toEqual([text])
-        if (outcome === 'open' && sent[0] !== text) expect(isReportedLater).toBe(true)
+        // What became of a later press tells that this one sent nothing.
+        const isTold = sent[0] === text || presses.slice(index + 1).some(later => later.outcome !== 'open')
+        if (outcome === 'open' && !isTold) expect(isReportedLater).toBe(true)
       }
     }),
     { numRuns: 60 },
