@@ -1,14 +1,26 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
+import { useSentComposeDraft } from '../mailbox/use-draft.ts'
 import { returnFocus } from '../navigation/keep-focus.ts'
-import { dismissComposeToast, useComposeToasts } from './compose-toasts.ts'
+import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. */
 const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
+
+/** When only the answer to a send was lost, a composer that is hidden or gone can't see that the mail went out. */
+function SentWatch({ id, unsent }: { id: number; unsent: UnsentDraft }) {
+  const sent = useSentComposeDraft(unsent.draftId)
+  useEffect(() => {
+    if (!sent) return
+    dismissComposeToast(id)
+    unsent.reportSent(sent)
+  }, [id, unsent, sent])
+  return null
+}
 
 /** The toasts about mail. They make way for a docked compose window, and for the application's own toasts. */
 export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean }) {
@@ -30,12 +42,13 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
         if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget
       }}
     >
-      {toasts.map(({ id, text, action, onAction, dismissible }) => (
+      {toasts.map(({ id, text, action, onAction, dismissible, unsent }) => (
         <div
           key={id}
           data-compose-toast=""
           className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
         >
+          {unsent && <SentWatch id={id} unsent={unsent} />}
           <span className="mr-2">{text}</span>
           <Button
             variant="tertiary"

@@ -1,10 +1,17 @@
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useSyncExternalStore } from 'react'
+import type { SentDraft } from '../mailbox/use-draft.ts'
 
 export const DISCARD_UNDO_MS = 5000
 const SAVED_TOAST_MS = 4000
 const NOTICE_MS = 4000
+
+/** A composer's draft that was reported as not sent. */
+export interface UnsentDraft {
+  draftId: string
+  reportSent: (sent: SentDraft) => void
+}
 
 /** A line about mail, with one action. */
 export interface ComposeToast {
@@ -14,6 +21,8 @@ export interface ComposeToast {
   onAction: () => void
   /** Whether it has a close button. */
   dismissible: boolean
+  /** The toast goes once this draft turns out to have been sent. */
+  unsent?: UnsentDraft | undefined
 }
 
 const toasts = createObservable<readonly ComposeToast[]>([])
@@ -46,8 +55,8 @@ export const showDiscardedToast = (onUndo: () => void) =>
   show({ text: 'Draft deleted', action: 'Undo', onAction: onUndo, dismissible: false })
 
 /** Stays until it is answered, since the user believes that the mail is on its way. */
-export const showNotSentToast = (onOpen: () => void, text = 'Your mail was not sent.') =>
-  show({ text, action: 'Open', onAction: onOpen, dismissible: true })
+export const showNotSentToast = (onOpen: () => void, text = 'Your mail was not sent.', unsent?: UnsentDraft) =>
+  show({ text, action: 'Open', onAction: onOpen, dismissible: true, unsent })
 
 export const showMailUndoToast = (text: string, onAction: () => void, durationMs: number) =>
   show({ text, action: 'Undo', onAction, dismissible: true }, durationMs)

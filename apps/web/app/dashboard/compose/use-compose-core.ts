@@ -8,6 +8,7 @@ import { useEffect, useInsertionEffect, useMemo, useState, useSyncExternalStore 
 import { useExtensionState } from '../../extension/extension-state.tsx'
 import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
 import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
+import type { SentDraft } from '../mailbox/use-draft.ts'
 import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 import { isUnsavable, type UploadAttachment } from './core/attachments.ts'
@@ -15,7 +16,7 @@ import { isDirty } from './core/composer-context.ts'
 import { type Composer, createComposer } from './core/composer.ts'
 import { type AddressField, type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
 import { useComposerEditor } from './core/use-composer-editor.ts'
-import { useDraftWatch } from './core/use-draft-watch.ts'
+import { reportSent, useDraftWatch } from './core/use-draft-watch.ts'
 
 export type { AddressField, UploadAttachment }
 
@@ -66,6 +67,7 @@ function operationsOf(composer: Composer) {
     dispatchSend,
     cancelSend,
     send,
+    reportSent: (sent: SentDraft) => reportSent(composer, sent),
     close,
     flush,
     flushThen,

@@ -50,8 +50,14 @@ export function useStoredDraft(draftId: string | null): StoredDraft {
   return body.status === 'failure' ? { status: 'failure', retry: body.retry } : { status: 'loading' }
 }
 
-/** Not null once the draft was sent or scheduled, here or elsewhere. `pending`: a save of it is still unsynced. */
-export function useSentComposeDraft(draftId: string | null): { pending: boolean; scheduled: boolean } | null {
+export interface SentDraft {
+  /** A save of it is still unsynced. */
+  pending: boolean
+  scheduled: boolean
+}
+
+/** Not null once the draft was sent or scheduled, here or elsewhere. */
+export function useSentComposeDraft(draftId: string | null): SentDraft | null {
   const { data, error } = useRows(scope => (draftId ? sentComposeDraftSql(draftId, scope) : null), {
     acquisitions: idAcquisitions('mailbox_messages', [draftId]),
   })

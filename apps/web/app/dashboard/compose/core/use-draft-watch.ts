@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/react'
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { useEffect, useSyncExternalStore } from 'react'
-import { useSentComposeDraft, useStoredDraft } from '../../mailbox/use-draft.ts'
+import { type SentDraft, useSentComposeDraft, useStoredDraft } from '../../mailbox/use-draft.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { showMailNotice } from '../compose-toasts.ts'
 import type { Composer } from './composer.ts'
@@ -15,22 +15,25 @@ const hasCaret = (editor: Editor | null) =>
   document.hasFocus() &&
   (editor?.view.dom.closest('[data-compose-layout], [data-layout]')?.contains(document.activeElement) ?? false)
 
+/** Ends the composer of a mail that has gone out. */
+export function reportSent(composer: Composer, { pending, scheduled }: SentDraft) {
+  const { stage, hasTriedSending } = composer.getState()
+  if (stage !== 'editing') return
+  composer.noticeSentElsewhere(pending)
+  // The composer said "Not sent", and closes now.
+  if (hasTriedSending && composer.getState().stage === 'finished')
+    showMailNotice(scheduled ? 'Your mail was scheduled.' : 'Your mail was sent.')
+}
+
 /** Follows the stored draft: it can be edited, sent and scheduled elsewhere. */
 export function useDraftWatch(composer: Composer, editor: Editor | null, initial: ComposeInitial) {
-  const { stage, values, handoff, savedAt, hasTriedSending } = useSyncExternalStore(
-    composer.subscribe,
-    composer.getState,
-  )
+  const { stage, values, handoff, savedAt } = useSyncExternalStore(composer.subscribe, composer.getState)
   const isStored = values.channel === 'email' && (initial.draftId !== undefined || savedAt !== null)
   const watchedId = isStored ? composer.draftId : null
   const sent = useSentComposeDraft(watchedId)
   useEffect(() => {
-    if (!sent || stage !== 'editing') return
-    composer.noticeSentElsewhere(sent.pending)
-    // The composer said "Not sent", and closes now.
-    if (hasTriedSending && composer.getState().stage === 'finished')
-      showMailNotice(sent.scheduled ? 'Your mail was scheduled.' : 'Your mail was sent.')
-  }, [composer, sent, stage, hasTriedSending])
+    if (sent && stage === 'editing') reportSent(composer, sent)
+  }, [composer, sent, stage])
 
   const stored = useStoredDraft(handoff ? null : watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null

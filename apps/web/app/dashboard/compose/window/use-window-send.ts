@@ -44,6 +44,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
         toastId.current = showNotSentToast(
           restore,
           core.isLinkedIn ? 'Your message may not have been sent.' : undefined,
+          core.isLinkedIn ? undefined : core,
         )
       },
       onAdopt: hide,

@@ -32,7 +32,7 @@ export function useDockSend(
   /** The footer has the reason, but the bar has no place for it, and the user may have left the thread. */
   function reportFailure() {
     layout.expand(false)
-    if (!isShown.current) showNotSentToast(reopen)
+    if (!isShown.current) showNotSentToast(reopen, undefined, core)
   }
   const { start } = useHeldSend(
     {
