@@ -3,7 +3,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { DeviceJobAnswer, DeviceJobClaim } from '../server/answers.ts'
 import type { ClaimTarget, DeviceJobServerPort } from '../server/server-port.ts'
 import type { DeviceJobQueue } from './queue.ts'
-import { isQuiet, pauseEndOf, type QueuedDeviceJob, queuedJob } from './queued-job.ts'
+import { isQuiet, MIN_PAUSE_MS, pauseEndOf, type QueuedDeviceJob, queuedJob } from './queued-job.ts'
 
 // Keeps the local queue in line with what the server says.
 
@@ -50,7 +50,8 @@ export async function reconcile({ queue, server, time }: QueueSyncDeps): Promise
     }
     // Nothing else would ever end a pause that has no end, or one that was timed by a clock which was ahead.
     const { until = 0, reason = '' } = held.pause ?? {}
-    const isEndless = until === null || (reason === 'offline' && until > time.now() + REFUSED_RETRY_MS)
+    const longestMs = reason === 'offline' ? REFUSED_RETRY_MS : MIN_PAUSE_MS
+    const isEndless = until === null || until > time.now() + longestMs
     if (isEndless && view.state !== 'paused' && !isDevicePaused) await queue.resume(held.id)
     if (held.ops.length === 0 && ops.length > 0) await queue.checkpoint(held.id, held.cursor, ops)
   }

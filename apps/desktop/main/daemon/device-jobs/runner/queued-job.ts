@@ -22,7 +22,7 @@ export interface QueuedDeviceJob {
 
 export const isQuiet = (view: DeviceJobView) => view.kind === 'linkedin.messages' || view.quiet
 
-const MIN_PAUSE_MS = 60_000
+export const MIN_PAUSE_MS = 60_000
 
 /**
  * The end of a pause; null when there is none, or it is unreadable. On a computer whose clock is ahead the pause would
