@@ -4,7 +4,10 @@ import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover
 import type { KnownHeader, KnownTask } from './views.ts'
 
 type Trigger = ReactElement<
-  Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'>
+  Pick<
+    DOMAttributes<Element>,
+    'onPointerEnter' | 'onPointerMove' | 'onPointerDown' | 'onPointerLeave' | 'onFocus' | 'onBlur'
+  >
 >
 
 interface HoverProps extends HoverOptions {
@@ -58,6 +61,12 @@ export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
   return withHover(children, hover, () => hover.handleTaskHover(taskId, 'tasks-shell', known))
 }
 
+type Point = Pick<PointerEvent, 'clientX' | 'clientY'>
+let lastPress: Point | null = null
+
+/** New rows can push another one under a pointer that rests where it has just chosen somebody. */
+const hasMoved = ({ clientX, clientY }: Point) => clientX !== lastPress?.clientX || clientY !== lastPress.clientY
+
 function withHover(
   child: Trigger,
   hover: ReturnType<typeof useDebouncedHoverPanel>,
@@ -68,22 +77,26 @@ function withHover(
     hover.cancelHover()
     onEnd?.()
   }
+  function point(event: Point) {
+    if (hasMoved(event)) enter()
+  }
   // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
-  function move() {
-    if (!hover.isHovering()) enter()
+  function move(event: Point) {
+    if (!hover.isHovering()) point(event)
   }
   return cloneElement(child, {
-    onPointerEnter: chain(child.props.onPointerEnter, enter),
+    onPointerEnter: chain(child.props.onPointerEnter, point),
     onPointerMove: chain(child.props.onPointerMove, move),
+    onPointerDown: chain(child.props.onPointerDown, ({ clientX, clientY }) => (lastPress = { clientX, clientY })),
     onFocus: chain(child.props.onFocus, enter),
     onPointerLeave: chain(child.props.onPointerLeave, leave),
     onBlur: chain(child.props.onBlur, leave),
   })
 }
 
-function chain<Event>(own: ((event: Event) => void) | undefined, then: () => void) {
+function chain<Event>(own: ((event: Event) => void) | undefined, then: (event: Event) => void) {
   return (event: Event) => {
     own?.(event)
-    then()
+    then(event)
   }
 }
