@@ -78,11 +78,16 @@ test('edits that no save could take are saved by the next lease or page', async 
   expect(environment.saveDraft.mock.calls).toMatchObject([[draft], [draft]])
 })
 
-test('a send that the page cuts off while the draft is saved is reported by the next page', async () => {
+test('a send that the page cuts off while the draft is saved is reported by the next page, which has its words', async () => {
   const { composer, environment } = open()
+  composer.change({ subject: 'Just typed' })
   environment.saveDraft.mockReturnValue(new Promise(() => {}))
   void composer.prepareSend()
   expect(localStorage.getItem('zenqo.compose.held-sends.v1.user.workspace')).toContain(composer.draftId)
+  composer.keepUnsaved()
+  const save = vi.fn(async () => ({ ok: true }))
+  await saveUnsavedDrafts(environment.scope, save)
+  expect(save.mock.calls).toMatchObject([[{ id: composer.draftId, subject: 'Just typed' }]])
 })
 
 test('edits without a From account keep the composer open and the session alive', async () => {

@@ -23,11 +23,12 @@ export function createDraftSaves(context: ComposerContext) {
 
   const isOver = () => state().stage === 'finished' || state().stage === 'sent-elsewhere'
 
-  function canSave() {
-    const { stage, handoff, values } = state()
+  function hasSavable() {
+    const { handoff, values } = state()
     const isSavable = values.channel === 'email' && values.accountId !== null && !values.attachments.some(isUnsavable)
-    return stage === 'editing' && (handoff !== null || isSavable) && !isEmptyDraft(values)
+    return (handoff !== null || isSavable) && !isEmptyDraft(values)
   }
+  const canSave = () => state().stage === 'editing' && hasSavable()
 
   async function saveOnServer(handoff: ComposerHandoff, values: DraftValues): Promise<ComposeIssue | null> {
     if (!isOwnedBy(handoff, environment().scope)) return ISSUES.account
@@ -104,8 +105,9 @@ export function createDraftSaves(context: ComposerContext) {
     const { scope } = environment()
     const isUnsaved = queued !== null || hasFailed || isDirty(state())
     // The assistant's mails are drafts of the mailbox too.
-    if (!scope || state().values.channel !== 'email' || !canSave() || !isUnsaved || context.ownership() === 'lost')
-      return
+    // A send may still be waiting for its save.
+    if (!scope || state().values.channel !== 'email' || isOver() || !hasSavable()) return
+    if (!isUnsaved || context.ownership() === 'lost') return
     keepUnsavedDraft(scope, toSave(state().values))
   }
 
