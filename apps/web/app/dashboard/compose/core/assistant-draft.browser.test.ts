@@ -87,7 +87,7 @@ test('a text that the server did not take is in the mailbox draft after a reload
   expect(await composer.close()).toBe(false)
   composer.keepUnsaved()
   const save = vi.fn<ComposerEnvironment['saveDraft']>(async () => ({ ok: true }))
-  await saveUnsavedDrafts({ userId: ID, workspaceId: ID }, save)
+  await saveUnsavedDrafts({ userId: ID, workspaceId: ID }, save, async () => 'Hello')
   expect(save.mock.calls).toMatchObject([[{ id: ID, connectionId: ID, bodyText: 'Mine' }]])
   expect(DraftSaveSchema.safeParse(save.mock.calls[0]![0]).success).toBe(true)
 })

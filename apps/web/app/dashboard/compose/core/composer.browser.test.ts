@@ -8,7 +8,7 @@ import { sendFailureLine } from '../footer/failure-reason.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
 import { AUTOSAVE_DEBOUNCE_MS } from './draft-saves.ts'
-import { saveUnsavedDrafts } from './unsaved-drafts.ts'
+import { type DraftSave, saveUnsavedDrafts } from './unsaved-drafts.ts'
 
 const READY = { accountId: 'work', to: 'Ada <ADA@engines.example>', subject: 'Hello' }
 
@@ -70,12 +70,26 @@ test('edits that no save could take are saved by the next lease or page', async 
   admission.accessState = 'locked'
   composer.dispose()
 
-  await saveUnsavedDrafts({ ...scope, userId: 'other' }, environment.saveDraft)
+  const readText = async () => null
+  await saveUnsavedDrafts({ ...scope, userId: 'other' }, environment.saveDraft, readText)
   expect(environment.saveDraft).not.toHaveBeenCalled()
   environment.saveDraft.mockResolvedValueOnce({ ok: false })
-  for (let attempt = 0; attempt < 3; attempt++) await saveUnsavedDrafts(scope, environment.saveDraft)
+  for (let attempt = 0; attempt < 3; attempt++) await saveUnsavedDrafts(scope, environment.saveDraft, readText)
   const draft = { id: composer.draftId, subject: 'As the lease lapsed' }
   expect(environment.saveDraft.mock.calls).toMatchObject([[draft], [draft]])
+})
+
+test.each([
+  ['over the text that they were made on', 'Hello', true],
+  ['beside a text that was written elsewhere meanwhile', 'Theirs', false],
+])('kept edits are saved %s', async (_, stored, isSameDraft) => {
+  const { composer, environment } = open({ ...READY, draftId: 'draft', bodyText: 'Hello' })
+  composer.change({ body: { text: 'Hello you', html: '' }, untouched: null })
+  composer.keepUnsaved()
+  const muchLater = Date.now() + 3_600_000
+  await saveUnsavedDrafts(environment.scope, environment.saveDraft, async () => stored, muchLater)
+  const [[saved]] = environment.saveDraft.mock.calls as [[DraftSave]]
+  expect([saved.bodyText, saved.id === 'draft']).toEqual(['Hello you', isSameDraft])
 })
 
 test('a send that the page cuts off while the draft is saved is reported by the next page, which has its words', async () => {
@@ -86,7 +100,7 @@ test('a send that the page cuts off while the draft is saved is reported by the 
   expect(localStorage.getItem('zenqo.compose.held-sends.v1.user.workspace')).toContain(composer.draftId)
   composer.keepUnsaved()
   const save = vi.fn(async () => ({ ok: true }))
-  await saveUnsavedDrafts(environment.scope, save)
+  await saveUnsavedDrafts(environment.scope, save, async () => null)
   expect(save.mock.calls).toMatchObject([[{ id: composer.draftId, subject: 'Just typed' }]])
 })
 

@@ -4,7 +4,7 @@ import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
 import { isUnsavable } from './attachments.ts'
 import { type ComposeIssue, type ComposerContext, isDirty, ISSUES } from './composer-context.ts'
 import { chatDraftEdits, mailFields } from './draft-payload.ts'
-import { type DraftValues, hasSameContent, hasSameDelivery, isEmptyDraft } from './draft-values.ts'
+import { composeBody, type DraftValues, hasSameContent, hasSameDelivery, isEmptyDraft } from './draft-values.ts'
 import { type DraftSave, keepUnsavedDraft } from './unsaved-drafts.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 1500
@@ -16,6 +16,8 @@ export function createDraftSaves(context: ComposerContext) {
   const { draftId, initial, time, state, update, environment } = context
   let chain = Promise.resolve()
   let queued: DraftValues | null = null
+  /** It may be stored, though its save has not succeeded. */
+  let tried: DraftValues | null = null
   let hasFailed = false
   const triedTexts = new Set<string | undefined>()
   let lastStartedAt = time.now()
@@ -59,6 +61,7 @@ export function createDraftSaves(context: ComposerContext) {
     const ownership = context.ownership()
     if (ownership !== 'owned') return ownership === 'locked' ? ISSUES.notSaved : ISSUES.account
     lastStartedAt = time.now()
+    tried = values
     const { handoff } = state()
     return handoff ? saveOnServer(handoff, values) : saveOnDevice(values)
   }
@@ -108,7 +111,9 @@ export function createDraftSaves(context: ComposerContext) {
     // A send may still be waiting for its save.
     if (!scope || state().values.channel !== 'email' || isOver() || !hasSavable()) return
     if (!isUnsaved || context.ownership() === 'lost') return
-    keepUnsavedDraft(scope, toSave(state().values))
+    const { saved, values } = state()
+    const baseTexts = [saved, tried ?? saved].map(base => composeBody(base).text)
+    keepUnsavedDraft(scope, toSave(values), baseTexts)
   }
 
   return {

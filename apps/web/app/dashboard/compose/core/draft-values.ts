@@ -116,3 +116,6 @@ export function looksSendable(values: DraftValues, initial: ComposeInitial, hasE
   const hasSubject = values.subject.trim() !== '' || !needsSubject(values, initial)
   return !!values.accountId && to.length > 0 && to.every(({ email }) => isEmailShaped(email)) && hasSubject
 }
+
+/** The spacing and the marks of a quote are lost when a body is read back. */
+export const wordsOf = (text: string) => text.replace(/[\s>]+/g, ' ').trim()

@@ -6,7 +6,7 @@ import { addressesOf } from '../recipients/addresses.ts'
 import { type ComposerContext, isDirty } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
-import { attachmentKeys, initialValues } from './draft-values.ts'
+import { attachmentKeys, initialValues, wordsOf } from './draft-values.ts'
 
 const toChips = (recipients: DraftByIdRecord['to']): RecipientChip[] =>
   recipients.map(({ email, name }) => (name ? { email, name } : { email }))
@@ -29,9 +29,6 @@ export function storedValues(draft: DraftByIdRecord): ComposeInitial {
     ...(references && { references }),
   }
 }
-
-/** The spacing and the marks of a quote are lost when a body is read back. */
-const wordsOf = (text: string) => text.replace(/[\s>]+/g, ' ').trim()
 
 /** Lets a composer follow its draft while that is edited elsewhere. */
 export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) {
