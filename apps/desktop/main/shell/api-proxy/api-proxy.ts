@@ -10,7 +10,7 @@ import { admit, type AdmittedRequest } from './admission.ts'
 import { NETWORK_ERROR, readWhole } from './responses.ts'
 import { keyOf, registerApiStreams } from './streams.ts'
 
-export interface ApiProxy {
+interface ApiProxy {
   /** Resolves once no change of the page is on its way to the server any more. */
   whenChangesSettled(): Promise<void>
 }

@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
 /** A part of a thread's reader that can hold a draft, or would open it again. */
-export interface DraftHolder {
+interface DraftHolder {
   /** Returns false when it holds the draft and can't save it now. */
   save(draftId: string): Promise<boolean>
   letGo(draftId: string): void

@@ -3,7 +3,7 @@ import type { ParsedComponents, ParsedResult } from 'chrono-node'
 import { parseDates, parseDuration } from './date-parser.ts'
 import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
 
-export interface FoundDate {
+interface FoundDate {
   text: string
   offset: number
   at: Date

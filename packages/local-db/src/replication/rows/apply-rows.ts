@@ -18,7 +18,7 @@ export interface LeftOutRow {
   isRefused: boolean
 }
 
-export interface AppliedRows {
+interface AppliedRows {
   /** False when all rows were as delivered already. */
   isWritten: boolean
   leftOut: LeftOutRow[]

@@ -1,7 +1,7 @@
 import { asError } from '../../engine/as-error.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
 
-export interface RefusedRow<T> {
+interface RefusedRow<T> {
   row: T
   error: Error
 }

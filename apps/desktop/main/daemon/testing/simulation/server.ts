@@ -24,7 +24,7 @@ export const SERVER_TROUBLES = [
   'switches off',
   'pauses jobs',
 ] as const
-export type ServerTrouble = (typeof SERVER_TROUBLES)[number]
+type ServerTrouble = (typeof SERVER_TROUBLES)[number]
 
 const FIRST_PASS_SIZE = 100
 const IDLE = { active: true, claims: [], acknowledgements: [] }

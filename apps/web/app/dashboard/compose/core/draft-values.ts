@@ -57,7 +57,7 @@ export function initialValues(initial: ComposeInitial, attachments: DraftValues[
 export const composeBody = ({ untouched, quote, body, prose }: DraftValues): Body =>
   untouched ?? (quote.html ? bodyWithQuote(prose, quote) : body)
 
-export const recipientsOf = ({ to, cc, bcc }: DraftValues) => [...to, ...cc, ...bcc]
+const recipientsOf = ({ to, cc, bcc }: DraftValues) => [...to, ...cc, ...bcc]
 
 export const isEmptyDraft = (values: DraftValues) =>
   recipientsOf(values).length === 0 &&

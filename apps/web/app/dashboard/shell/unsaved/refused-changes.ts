@@ -4,7 +4,7 @@ import type { Rejection } from '@zenqo/local-db/outbox/sending/send-outcome.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 
 /** A change that the server refused, as the conflict log keeps it. */
-export interface RefusedChange {
+interface RefusedChange {
   logId: string
   op: string
   /** Null in entries that were written before it was kept. */

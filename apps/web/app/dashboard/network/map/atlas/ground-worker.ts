@@ -4,7 +4,7 @@ import type { PlaceLabel } from './ground/place-labels.ts'
 type Receive = (image: ImageBitmap) => void
 
 /** The worker that paints all maps. It outlasts them: indexing the world takes long, and the index little memory. */
-export interface GroundWorker {
+interface GroundWorker {
   labels: Promise<PlaceLabel[]>
   /** Returns the id of a new tile. `receive` gets each image of it. */
   openTile(receive: Receive): number
