@@ -80,24 +80,44 @@ const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', 
 const follow = (name: string) => page.getByRole('link', { name }).click()
 const sees = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
 
-test('a disconnect whose answer was lost counts as done', async () => {
-  let apps = [sampleApp()]
-  const disconnect = 'POST /api/connections/mcp/disconnect'
+const iMessageLink = { state: 'active', binding: { status: 'active', phone: '+12125550123' }, canUnlink: true }
+
+test.each([
+  {
+    name: 'Notion',
+    item: 'Disconnect',
+    request: 'POST /api/connections/mcp/disconnect',
+    state: 'GET /api/settings/connections',
+    before: sampleConnections({}, { apps: [sampleApp()] }),
+    after: sampleConnections(),
+    done: 'Notion disconnected.',
+  },
+  {
+    name: 'iMessage +12125550123',
+    item: 'Unlink',
+    request: 'DELETE /api/channels/imessage/link',
+    state: 'GET /api/channels/imessage/link',
+    before: iMessageLink,
+    after: { state: 'none', binding: null, canUnlink: false },
+    done: 'iMessage unlinked.',
+  },
+])('$done counts also when the answer was lost', async ({ name, item, request, state, before, after, done }) => {
+  let current: object = before
   const { calls } = open(CONNECTIONS_PATH, {
-    'GET /api/settings/connections': () => sampleConnections({}, { apps }),
-    [disconnect]: () => {
-      apps = []
+    [state]: () => current,
+    [request]: () => {
+      current = after
       return Promise.reject(new TypeError('Failed to fetch'))
     },
   })
-  await button('Notion options').click()
-  await page.getByRole('menuitem', { name: 'Disconnect' }).click()
-  await inDialog('Disconnect').click()
-  await sees('Notion disconnected.')
-  await expect.poll(() => calls.slice(calls.indexOf(disconnect))).toContain('GET /api/settings/connections')
+  await button(`${name} options`).click()
+  await page.getByRole('menuitem', { name: item }).click()
+  await inDialog(item).click()
+  await sees(done)
+  await expect.poll(() => calls.slice(calls.indexOf(request))).toContain(state)
   // A failure would be shown once the new state is there.
   await new Promise(resolve => setTimeout(resolve, 300))
-  expect(document.body.textContent).not.toContain('could not be disconnected')
+  expect(document.body.textContent).not.toContain('could not')
 })
 
 test('a disconnect that fails after the user has left is reported there, and the row comes back', async () => {

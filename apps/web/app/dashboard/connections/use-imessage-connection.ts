@@ -14,17 +14,26 @@ export function useIMessageConnection() {
   const [link, setLink] = useState<IMessageLink | null>(null)
   const refresh = useCallback(
     () =>
-      callServer(IMESSAGE_LINK_PATH, { scope, headers: { accept: 'application/json' }, schema: iMessageLinkSchema })
+      callServer(IMESSAGE_LINK_PATH, {
+        scope,
+        headers: { accept: 'application/json' },
+        schema: iMessageLinkSchema,
+      }).then(
+        current => {
+          setLink(current)
+          return current
+        },
         // A failed refresh keeps the last good link.
-        .then(setLink, () => {}),
+        () => null,
+      ),
     [scope],
   )
   useEffect(() => void refresh(), [refresh])
 
   async function unlink(): Promise<boolean> {
-    const isUnlinked = await succeeded(callServer(IMESSAGE_LINK_PATH, { scope, method: 'DELETE' }))
-    if (isUnlinked) await refresh()
-    return isUnlinked
+    const isAnswered = await succeeded(callServer(IMESSAGE_LINK_PATH, { scope, method: 'DELETE' }))
+    const current = await refresh()
+    return isAnswered || current?.phone === null
   }
 
   const linked = Boolean(link?.phone)

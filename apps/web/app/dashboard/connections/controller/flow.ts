@@ -30,7 +30,7 @@ export interface FlowPage {
   replace(href: string): void
   goHome(): void
   reloadSettings(): Promise<void>
-  refreshIMessage(): Promise<void>
+  refreshIMessage(): Promise<unknown>
 }
 
 export interface FlowDeps {

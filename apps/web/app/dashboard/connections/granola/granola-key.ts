@@ -41,14 +41,13 @@ export function useGranolaKey(onChanged: () => void) {
   const [error, setError] = useState<string | null>(null)
   const [running, setRunning] = useState(false)
 
-  const load = (signal?: AbortSignal) =>
-    callServer(KEY_PATH, { scope, signal, schema: granolaKeySchema }).then(setState, (failure: unknown) => {
-      const isRefused = failure instanceof ServerError && failure.kind === 'refused'
-      if (!signal?.aborted && !isRefused) setState(null)
-    })
+  const load = (signal?: AbortSignal) => callServer(KEY_PATH, { scope, signal, schema: granolaKeySchema })
   useLifetimeEffect(() => {
     const controller = new AbortController()
-    void load(controller.signal)
+    load(controller.signal).then(setState, (failure: unknown) => {
+      const isRefused = failure instanceof ServerError && failure.kind === 'refused'
+      if (!controller.signal.aborted && !isRefused) setState(null)
+    })
     return () => controller.abort()
   }, [scope])
 
@@ -67,9 +66,14 @@ export function useGranolaKey(onChanged: () => void) {
   async function remove(): Promise<boolean> {
     setRunning(true)
     setError(null)
-    const isRemoved = await succeeded(callServer(KEY_PATH, { scope, method: 'DELETE' }))
-    if (isRemoved) await load().then(onChanged)
-    else setError(REMOVE_ERROR)
+    const isAnswered = await succeeded(callServer(KEY_PATH, { scope, method: 'DELETE' }))
+    const current = await load().catch(() => null)
+    // Without an answer the key may still be gone.
+    const isRemoved = isAnswered || current?.connected === false
+    if (isRemoved) {
+      setState(current)
+      onChanged()
+    } else setError(REMOVE_ERROR)
     setRunning(false)
     return isRemoved
   }

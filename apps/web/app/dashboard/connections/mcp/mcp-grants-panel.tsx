@@ -28,13 +28,15 @@ function displayDate(iso: string): string {
 }
 
 export function McpGrantsPanel({ grants, onReload }: { grants: readonly McpGrant[]; onReload(): Promise<void> }) {
-  const [chosen, setChosen] = useState<{ grantId: string; status: 'asking' | 'revoking' | 'failed' } | null>(null)
+  const [choice, setChosen] = useState<{ grantId: string; status: 'asking' | 'revoking' | 'failed' } | null>(null)
+  // The dialog goes with its grant, also when only the answer to the request was lost.
+  const chosen = grants.some(({ grantId }) => grantId === choice?.grantId) ? choice : null
 
   async function revoke(grantId: string) {
     setChosen({ grantId, status: 'revoking' })
     const isRevoked = await succeeded(callServer(REVOKE_PATH, { body: { grantId } }))
+    await onReload()
     setChosen(isRevoked ? null : { grantId, status: 'failed' })
-    if (isRevoked) await onReload()
   }
 
   return (

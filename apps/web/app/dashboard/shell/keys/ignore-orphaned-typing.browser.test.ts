@@ -10,13 +10,15 @@ test.each([
   { typed: ['a', 'Enter'], works: true },
   { typed: ['a', 'Escape'], works: true },
   { typed: ['a'], before: click, works: true },
-])('typed $typed, then the field goes: the next shortcut works = $works', ({ typed, before, works }) => {
+  { typed: ['a'], next: 'Enter', works: false },
+  { typed: ['a'], next: 'Escape', works: true },
+])('typed $typed, then the field goes: the next key works = $works', ({ typed, before, next = 'e', works }) => {
   onTestFinished(ignoreOrphanedTyping())
   const field = document.body.appendChild(document.createElement('input'))
   for (const key of typed) press(key, field)
   before?.()
   field.remove()
-  expect(press('e')).toBe(works)
+  expect(press(next)).toBe(works)
 })
 
 test('shortcuts work again after a pause', async () => {

@@ -10,7 +10,7 @@ const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
 
 /**
  * When a field goes away while the user is typing in it, as when its row moves, the rest of the text would act as
- * shortcuts. Those keys do nothing until the user pauses. After Enter, Escape, Tab or a click the field was left on purpose.
+ * shortcuts. Its keys do nothing until the user pauses. After Enter, Escape, Tab or a click the field was left on purpose.
  */
 export function ignoreOrphanedTyping(): Stop {
   const controller = new AbortController()
@@ -22,7 +22,7 @@ export function ignoreOrphanedTyping(): Stop {
     if (key === 'Shift') return
     if (isTypingTarget(target)) field = isWriting(event) ? (target as Element) : null
     else if (!field || field.checkVisibility() || timeStamp - lastKeyMs >= TYPING_PAUSE_MS) field = null
-    else {
+    else if (isWriting(event) || key === 'Enter') {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
