@@ -3,6 +3,7 @@ import { asError } from '@zenqo/local-db/engine/as-error.ts'
 import type { ExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
 import type { LiveQueryHandle } from '@zenqo/local-db/engine/live/live-subscription.ts'
 import type { Completion } from './use-query-acquisitions.ts'
+import { isSameData } from './is-same-data.ts'
 import type { Query } from './query.ts'
 import { recordSubscription } from './record-subscription.ts'
 import { hasLapsed, type Lease } from './use-lease.ts'
@@ -57,7 +58,8 @@ export function createLiveRead<R>(lease: Lease, { sql, params }: Query, openings
         if (isOver) return
         results += 1
         record.fired(rows.length)
-        set({ rows, error: null })
+        // Each visit of a view reads again. The same array spares it making the same items, and rendering them.
+        set({ rows: isSameData(state.rows, rows) ? state.rows : rows, error: null })
       }
       handle = openings.run(async () => {
         if (isOver) return null

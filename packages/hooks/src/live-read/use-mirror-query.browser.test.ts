@@ -45,6 +45,15 @@ test('a list follows every change, and a query that is built again is the same q
   expect(view.result).toMatchObject({ isLoading: false, isAcquiring: false, error: null, windowOffset: null })
 })
 
+test('data stays the same array while a reading finds the same rows', async () => {
+  await add('a', 'b')
+  const view = use(read())
+  await untilShown(view, 'a,b')
+  const { data } = view.result
+  await view.result.refetch()
+  expect(view.result.data).toBe(data)
+})
+
 const at = (offset: number, key = 'all') =>
   read({
     sql: `${read().sql} LIMIT 1 OFFSET $3`,
