@@ -12,7 +12,13 @@ const BROWSER_TESTS = '**/*.browser.test.{ts,tsx}'
 const SHELL_TESTS = 'apps/desktop/platform/{chromium,contract}/**/*.test.ts'
 const SKIPPED = ['**/node_modules/**', '**/dist/**']
 /** Generous, for a busy machine. `npm test` names every test that needed its retry. */
-const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, retry: process.env['CI'] ? 1 : 0 }
+const TIMEOUTS = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 15_000 } },
+  setupFiles: 'tools/test-timeouts.ts',
+  retry: process.env['CI'] ? 1 : 0,
+}
 
 export default defineConfig({
   test: {
