@@ -20,7 +20,7 @@ import {
 } from '../../session/saved-admission.ts'
 import { createAdmissionController } from './admission-controller.ts'
 import type { ShellAdmissionState } from '../../session/admission-state.ts'
-import { fetchDesktopContext } from './fetch-desktop-context.ts'
+import { fetchDesktopContext } from '../../session/fetch-desktop-context.ts'
 import { hasSavedDatabase } from './has-saved-database.ts'
 
 const RECHECK_INTERVAL_MS = 60_000

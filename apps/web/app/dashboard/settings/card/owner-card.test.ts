@@ -40,6 +40,20 @@ test('quick changes show at once, and each save builds on the one before', async
   expect(server.last().body).toMatchObject({ expectedRevision: 2, discloseEmail: true, published: true })
 })
 
+test.each([
+  { title: 'a save whose answer was lost counts', stored: { published: true, expectedRevision: 2 }, isSaved: true },
+  { title: 'a save that was lost is reported', stored: {}, isSaved: false },
+])('$title', async ({ stored, isSaved }) => {
+  const { server, store } = await openCard()
+  const saving = store.saveCard({ published: true })
+  await settle()
+  await server.last().disconnect()
+  await server.last().respond({ ...CARD, ...stored })
+  expect(await saving).toBe(isSaved)
+  expect(store.getState()).toMatchObject({ card: { published: isSaved }, changes: {} })
+  expect(store.getState().error === null).toBe(isSaved)
+})
+
 test('after a stale refusal nothing is sent until the card is loaded again', async () => {
   const { server, store } = await openCard()
   void store.saveCard({ discloseEmail: true })

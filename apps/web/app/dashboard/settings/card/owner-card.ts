@@ -32,6 +32,9 @@ function cardPayload(source: OwnerCard) {
   return cardSaveSchema.safeParse(body)
 }
 
+const hasChange = (card: OwnerCard, change: CardChange) =>
+  JSON.stringify(cardPayload({ ...card, ...change }).data) === JSON.stringify(cardPayload(card).data)
+
 function saveFailure(error: unknown): Pick<OwnerCardState, 'error' | 'stale'> {
   const problem = problemOf(error)
   if (problem) return { error: problem.message, stale: problem.code === 'stale_revision' }
@@ -47,10 +50,13 @@ export function createOwnerCard({ call, lifetime }: StoreContext) {
   let loadSignal = lifetime
   let unfinishedSaves = 0
 
+  const readCard = (signal: AbortSignal) =>
+    call(CARD_PATH, { signal, timeoutMs: CARD_READ_TIMEOUT_MS, schema: ownerCardSchema })
+
   async function load() {
     const signal = (loadSignal = nextSignal())
     try {
-      const card = await call(CARD_PATH, { signal, timeoutMs: CARD_READ_TIMEOUT_MS, schema: ownerCardSchema })
+      const card = await readCard(signal)
       if (!signal.aborted) update({ card, stale: false, error: null })
     } catch (error) {
       if (!signal.aborted) update({ error: isRefusal(error) ? COPY.loadRefused : COPY.loadFailed })
@@ -71,7 +77,12 @@ export function createOwnerCard({ call, lifetime }: StoreContext) {
       update({ card: saved })
       return true
     } catch (error) {
-      if (!signal.aborted) update({ changes: {}, ...saveFailure(error) })
+      // Without an answer the card may still be saved.
+      const current = isRefusal(error) ? null : await readCard(signal).catch(() => null)
+      if (signal.aborted) return false
+      if (current) update({ card: current })
+      if (current && hasChange(current, change)) return true
+      update({ changes: {}, ...saveFailure(error) })
       return false
     }
   }

@@ -7,6 +7,7 @@ function armDeletion(userId: string = SCOPE.userId) {
   const showError = vi.fn()
   const session = {
     readIdentity: () => ({ userId, sessionId: 'own' }),
+    hasEnded: async () => true,
     tearDown: vi.fn(async () => 'preserved' as const),
     leave: vi.fn(),
   }
@@ -22,6 +23,14 @@ test('once the request is sent, the teardown runs even if the view has unmounted
   server.unmount()
   await server.last().respond({})
   expect(session.tearDown).toHaveBeenCalledWith(session.readIdentity(), { discardUnsentChanges: true })
+  expect(session.leave).toHaveBeenCalledWith('preserved')
+})
+
+test('when only the answer was lost, the local data goes too, but for unsent changes', async () => {
+  const { server, session, deletion } = armDeletion()
+  void deletion.confirm()
+  await server.last().disconnect()
+  expect(session.tearDown).toHaveBeenCalledWith(session.readIdentity(), { discardUnsentChanges: false })
   expect(session.leave).toHaveBeenCalledWith('preserved')
 })
 

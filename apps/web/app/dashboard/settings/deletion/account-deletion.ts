@@ -1,6 +1,7 @@
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
 import { errorField } from '@zenqo/hooks/server/server-error.ts'
 import type { LocalSession } from '../store/local-session.ts'
+import { isRefusal } from '../store/problem.ts'
 import { createViewState, type StoreContext } from '../store/view-store.ts'
 
 const DELETE_PATH = '/api/auth/delete-account'
@@ -14,7 +15,7 @@ const COPY = {
 
 export interface DeletionOptions {
   email: string
-  session: Pick<LocalSession, 'readIdentity' | 'tearDown' | 'leave'>
+  session: Pick<LocalSession, 'readIdentity' | 'hasEnded' | 'tearDown' | 'leave'>
   host: Pick<ZenqoDesktop, 'openLogin'> | undefined
   showError(message: string): void
 }
@@ -33,15 +34,20 @@ export function createAccountDeletion({ scope, call }: StoreContext, options: De
     const identity = session.readIdentity()
     if (identity?.userId !== scope.userId) return showError(COPY.signInChanged)
     update({ busy: true, reauthenticate: false })
+    let isConfirmed = true
     try {
       await call(DELETE_PATH, {
         headers: { 'x-zenqo-expected-session-id': identity.sessionId },
         body: { confirmation: 'DELETE', email: confirmEmail.trim() },
       })
     } catch (error) {
-      return handleRefusal(errorField(error, 'error'))
+      // Perhaps only the answer was lost. The session may also have ended by itself, so unsent changes stay.
+      isConfirmed = false
+      if (isRefusal(error) || !(await session.hasEnded())) return handleRefusal(errorField(error, 'error'))
     }
-    const cleanup = await session.tearDown(identity, { discardUnsentChanges: true }).catch(() => 'preserved' as const)
+    const cleanup = await session
+      .tearDown(identity, { discardUnsentChanges: isConfirmed })
+      .catch(() => 'preserved' as const)
     if (cleanup !== 'superseded') session.leave(cleanup)
   }
 

@@ -4,10 +4,11 @@ import { createSecuritySessions } from './security-sessions.ts'
 
 const sessionId = crypto.randomUUID()
 
-async function openSecurity() {
+async function openSecurity({ hasEnded = false } = {}) {
   const server = createFakeServer()
   const cancel = vi.fn()
   const session = {
+    hasEnded: async () => hasEnded,
     prepareDeparture: async () => ({ cancel }),
     tearDown: vi.fn(async () => 'deleted' as const),
     leave: vi.fn(),
@@ -37,6 +38,15 @@ test('ending the own session tears down and leaves, even if the view unmounts me
   await server.last().respond({ userId: SCOPE.userId, sessionId, current: true })
   expect(session.leave).toHaveBeenCalledWith('deleted')
   expect(cancel).not.toHaveBeenCalled()
+})
+
+test.each([true, false])('without an answer, the local data goes only if the session has ended: %s', async hasEnded => {
+  const { server, session, cancel, security } = await openSecurity({ hasEnded })
+  void security.revoke(sessionId, () => {})
+  await settle()
+  await server.last().disconnect()
+  expect(session.tearDown).toHaveBeenCalledTimes(hasEnded ? 1 : 0)
+  expect(cancel).toHaveBeenCalledTimes(hasEnded ? 0 : 1)
 })
 
 test("a response that doesn't confirm the own session releases the windows and keeps the local data", async () => {

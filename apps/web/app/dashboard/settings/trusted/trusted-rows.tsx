@@ -23,7 +23,7 @@ const COPY = {
 export interface RowActions {
   circle: TrustedPeople
   /** Shows `done` as a toast when the action succeeds, else its error above the lists. */
-  run(action: Promise<CircleResult>, done: string): void
+  run(action: Promise<CircleResult>, done?: string): void
 }
 
 type RowProps<Row> = RowActions & { row: Row; index: number }

@@ -5,10 +5,10 @@ import { useState } from 'react'
 import { leaveForSignIn } from '../../../session/ending/leave-for-sign-in.ts'
 import { useConnectionToast } from '../../connections/connection-toast.tsx'
 import { SettingsGroup } from '../../pieces/settings-rows.tsx'
-import { useSettingsViewLoaded } from '../frame/settings-panel.tsx'
+import { useSettingsViewLoaded, useWhenShown } from '../frame/settings-panel.tsx'
 import { ErrorLine, Note, SettingsLoadError } from '../parts/notices.tsx'
 import { ButtonRow, Icon, Tile, TileRow } from '../parts/rows.tsx'
-import { useLoadedViewStore } from '../store/use-view-store.ts'
+import { useViewStore } from '../store/use-view-store.ts'
 import {
   ADD_PLACEHOLDER,
   BLOCKED_EMPTY,
@@ -25,18 +25,21 @@ const COPY = { requests: 'Requests', trusted: 'Trusted', add: 'Add', suggestions
 
 /** The Trusted people section, or with `blocked` its subpage of blocked people. */
 export function TrustedSection({ blocked = false }: { blocked?: boolean }) {
-  const [{ people, failed }, circle] = useLoadedViewStore(context => createTrustedPeople(context, leaveForSignIn))
+  const [{ people, failed }, circle] = useViewStore(context => createTrustedPeople(context, leaveForSignIn))
   const [toast, flash] = useConnectionToast()
   const [error, setError] = useState<string | null>(null)
   const [dialogue, setDialogue] = useState<Dialogue | null>(null)
   useSettingsViewLoaded(people, failed)
+  useWhenShown(circle.load)
   if (!people) return failed && <SettingsLoadError title={TRUSTED_FAILED} onRetry={circle.load} />
 
-  async function run(action: Promise<CircleResult>, done: string) {
+  async function run(action: Promise<CircleResult>, done?: string) {
     setError(null)
     const result = await action
-    if (result.ok) flash(done)
-    else setError(result.message)
+    if (result.ok) return done && flash(done)
+    setError(result.message)
+    // The row may be out of date, or only the answer was lost.
+    void circle.load()
   }
 
   return (
@@ -46,7 +49,7 @@ export function TrustedSection({ blocked = false }: { blocked?: boolean }) {
       {blocked ? (
         <BlockedList {...{ people, circle, run }} />
       ) : (
-        <TrustedLists {...{ people, circle, run }} onOpen={setDialogue} onError={setError} />
+        <TrustedLists {...{ people, circle, run }} onOpen={setDialogue} />
       )}
       <TrustedDialog
         dialogue={dialogue}
@@ -74,15 +77,10 @@ function BlockedList({ people, ...actions }: ListProps) {
 
 interface TrustedListsProps extends ListProps {
   onOpen(dialogue: Dialogue): void
-  onError(message: string): void
 }
 
-function TrustedLists({ people, onOpen, onError, ...actions }: TrustedListsProps) {
+function TrustedLists({ people, onOpen, ...actions }: TrustedListsProps) {
   const { requests, trusted, suggestions, blocked, suggestMe } = people
-  async function changeSuggestMe(on: boolean) {
-    const result = await actions.circle.suggestMe(on)
-    if (!result.ok) onError(result.message)
-  }
   return (
     <div>
       {requests.length > 0 && (
@@ -123,7 +121,7 @@ function TrustedLists({ people, onOpen, onError, ...actions }: TrustedListsProps
           <Switch
             aria-label={TRUSTED_SUGGEST_ME}
             checked={suggestMe}
-            onCheckedChange={on => void changeSuggestMe(on)}
+            onCheckedChange={on => void actions.run(actions.circle.suggestMe(on))}
           />
         </TileRow>
         {blocked.map((row, index) => (

@@ -4,6 +4,7 @@ import {
   type WorkspaceSettings,
 } from '@zenqo/contracts/settings/workspace.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
+import { isRefusal } from '../store/problem.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 const WORKSPACE_PATH = '/api/workspace'
@@ -61,6 +62,9 @@ export function createWorkspaceForm({ scope, call, lifetime }: StoreContext) {
       const saved = await call(WORKSPACE_PATH, { method: 'PATCH', body, signal, schema })
       update({ workspace: saved, name: saved.name, saving: false })
     } catch (error) {
+      // Without an answer the name may still be saved.
+      const current = isRefusal(error) ? null : await call(WORKSPACE_PATH, { signal, schema }).catch(() => null)
+      if (current?.name === body.name) return update({ workspace: current, name: current.name, saving: false })
       update({ error: errorStatus(error) === 409 ? COPY.stale : COPY.saveFailed, saving: false })
     }
   }

@@ -2,8 +2,8 @@ import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { onboardingContextSchema, shellContextSchema } from '@zenqo/contracts/session/shell-context.ts'
 import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
-import { readSession } from '../../session/identity/auth-client.ts'
-import type { Resolution } from '../../session/admission-state.ts'
+import { readSession } from './identity/auth-client.ts'
+import type { Resolution } from './admission-state.ts'
 
 const CONTEXT_URL = `${API_ORIGIN}/api/auth/native-context?admission=desktop`
 const TIMEOUT_MS = 8000
