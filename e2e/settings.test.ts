@@ -182,21 +182,26 @@ test('another session is signed out, and then this one, with its local database'
   expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
 })
 
-test('a deletion asks for a fresh sign-in, and then removes the local database', LONG, async () => {
-  await signInToProfile()
-  await followLink('account/delete')
-  await fetch(`${server}/stand-in/stale-sign-in`, { method: 'POST' })
-  await field(/to confirm/).fill('Robin.Lindgren@postbox.example')
-  async function confirm() {
-    await button('Delete account…').click()
-    await button('Delete account').click()
-  }
-  await confirm()
-  await button('Continue with Microsoft').click()
-  // The second sign-in adds a session.
-  const sessions = () => page.evaluate(async () => (await (await fetch('/api/settings/security')).json()).sessions)
-  await expect.poll(sessions, POLL).toHaveLength(3)
-  await confirm()
-  await page.waitForURL(/\/login$/)
-  expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
-})
+test(
+  'a deletion asks for a fresh sign-in, and removes the local database though its answer is lost',
+  LONG,
+  async () => {
+    await signInToProfile()
+    await followLink('account/delete')
+    await fetch(`${server}/stand-in/stale-sign-in`, { method: 'POST' })
+    await field(/to confirm/).fill('Robin.Lindgren@postbox.example')
+    async function confirm() {
+      await button('Delete account…').click()
+      await button('Delete account').click()
+    }
+    await confirm()
+    await button('Continue with Microsoft').click()
+    // The second sign-in adds a session.
+    const sessions = () => page.evaluate(async () => (await (await fetch('/api/settings/security')).json()).sessions)
+    await expect.poll(sessions, POLL).toHaveLength(3)
+    await setFaults([{ path: '/api/auth/delete-account', losesResponse: true }])
+    await confirm()
+    await page.waitForURL(/\/login$/)
+    expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
+  },
+)
