@@ -111,9 +111,18 @@ test('a sentence becomes a reminder without its date and priority', LONG, async 
   await shown(/^Follow up with (@|WL)?Wilma Low$/).waitFor()
 })
 
-test('a duplicate is merged and undone, then archived and restored', LONG, async () => {
+test('a duplicate is merged and undone, then archived and restored, though no answer arrives', LONG, async () => {
   await openNetwork('Duplicates')
   await shown('3 to review').waitFor()
+  const person = page.getByRole('complementary', { name: 'Context panel' }).getByRole('heading', { level: 2 })
+  const name = await person.textContent()
+  const setFault = (fault: object) =>
+    sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/identity/review', ...fault }])
+  await setFault({ drops: true })
+  await button('Merge').click()
+  await shown(/Could not save this correction/).waitFor()
+  expect(await person.textContent()).toBe(name)
+  await setFault({ losesResponse: true })
   await button('Merge').press('Enter')
   await shown('2 to review').waitFor()
   const rail = page.getByRole('complementary', { name: 'Context panel' })

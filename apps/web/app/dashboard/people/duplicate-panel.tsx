@@ -1,8 +1,10 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Section } from '@zenqo/ui/panels/section.tsx'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
+import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { PanelColumn } from '../rail/panel-column.tsx'
 import { ContextPanelLoading, ContextPanelUnavailable } from '../rail/panel-states.tsx'
 import type { DuplicateView, PanelProps } from '../rail/views.ts'
@@ -27,7 +29,14 @@ function DuplicatePanel({ item }: { item: DuplicateItem }) {
   const { store, picks, busy } = useDuplicates()
   const picked = pickedCandidate(item, picks)
   const isChoice = item.candidates.length > 1
-  const decide = (decision: Decision) => onDecision(() => store.decideDuplicate(item, decision))
+  const rail = useContextPanelDispatch()
+  const decide = (decision: Decision) =>
+    onDecision(async () => {
+      const isDecided = await store.decideDuplicate(item, decision)
+      // The next item has taken its place here, and would be decided by another try.
+      if (isDecided || rail.getVisibleView()?.type !== 'duplicate') return
+      rail.select({ type: 'duplicate', itemId: item.id, isChosen: true }, 'section-default')
+    })
   return (
     <PanelColumn>
       <p className="type-secondary text-ink-3">These might be duplicates, but differences prevent auto-merge.</p>
@@ -53,7 +62,7 @@ function DuplicatePanel({ item }: { item: DuplicateItem }) {
           ))}
         </div>
       </Section>
-      <div className="flex items-center gap-2">
+      <div key={item.id} ref={settle} className="flex items-center gap-2">
         <Button disabled={busy} onClick={decide('same')}>
           <MergeGlyph />
           Merge

@@ -65,12 +65,19 @@ async function decide(cache: QueryClient, scope: AccountScope, path: string, bod
 export const correctHandle = (cache: QueryClient, scope: AccountScope, correction: HandleCorrection) =>
   decide(cache, scope, HANDLE_PATH, correction, correction)
 
-export const decideComparison = (
+export async function decideComparison(
   cache: QueryClient,
   scope: AccountScope,
   decision: ComparisonDecision,
   handle: Handle,
-) => decide(cache, scope, '/api/identity/review', decision, handle)
+): Promise<WriteResult<{ revision: string }>> {
+  const outcome = await decide(cache, scope, '/api/identity/review', decision, handle)
+  if (outcome.kind !== 'failed') return outcome
+  // Perhaps only the answer was lost.
+  const view = await cache.fetchQuery({ ...handleViewOptions(scope, handle), staleTime: 0 }).catch(() => null)
+  const isDecided = view?.decidedBy === 'you' && (decision.action !== 'same' || view.contactId === decision.contactId)
+  return isDecided ? { kind: 'ok', result: view } : outcome
+}
 
 export const setContactArchive = (scope: AccountScope, contactId: string, action: ArchiveAction) =>
   postJson('/api/identity/archive', scope, { contactId, action }, ArchiveResultSchema)

@@ -83,19 +83,21 @@ export function createDuplicatesStore(server: ReviewServer, onFailure: (kind: Wr
       const hidden = hiddenWhere(id => present.includes(id))
       if (hidden.size < getState().hidden.size) update({ hidden })
     },
-    async decideDuplicate(item: DuplicateItem, action: Decision) {
+    /** Returns whether it was decided. */
+    async decideDuplicate(item: DuplicateItem, action: Decision): Promise<boolean> {
       const candidate = pickedCandidate(item, getState().picks)
-      if (!candidate) return
+      if (!candidate) return false
       const handle = { channel: item.channel, value: item.identifier }
       const contact = action === 'different' ? {} : { contactId: candidate.id }
       const decision = { clusterId: item.id, expectedClusterRevision: item.revision, action, ...contact }
       const result = await sendHiding(reviewKey(item), () => server.decide(decision, handle))
-      if (!result) return
+      if (!result) return false
       offerUndo(reviewKey(item), decisionText(action, candidate), () =>
         action === 'archive'
           ? server.archive(candidate.id, 'restore')
           : server.correct({ ...handle, action: 'undo', expectedRevision: result.revision }),
       )
+      return true
     },
     async restoreArchived(contactId: string) {
       await sendHiding(contactId, () => server.archive(contactId, 'restore'))
