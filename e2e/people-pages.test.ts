@@ -14,6 +14,7 @@ openForFile(async application => {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string | RegExp) => page.getByRole('textbox', { name })
 const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
+const setFault = (fault: object) => sendJson('PUT', `${server}/stand-in/faults`, [fault])
 async function openNetwork(tab: string | RegExp) {
   await page.getByRole('link', { name: 'Network', exact: true }).click()
   await page.getByRole('tab', { name: tab }).click()
@@ -62,7 +63,7 @@ test('an edited note is not lost by Escape, nor replaces a text from elsewhere u
 })
 
 test('a note that the server refuses can be copied until the user closes the toast', LONG, async () => {
-  await sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/sync/note.create', status: 422, times: 1 }])
+  await setFault({ path: '/api/sync/note.create', status: 422, times: 1 })
   await page.getByRole('group', { name: 'Contact actions' }).getByRole('button', { name: 'Note' }).click()
   await page.keyboard.type('Sails on Sundays')
   await button('Save note').click()
@@ -76,7 +77,7 @@ test('a note that the server refuses can be copied until the user closes the toa
   await shown('Your note was not saved').waitFor({ state: 'detached' })
 })
 
-test('a conflicting edit keeps the typed text, and the next one is saved', LONG, async () => {
+test('a conflicting edit keeps the typed text, and the next one is saved though its answer is lost', LONG, async () => {
   await button('Edit contact').click()
   await field('Role').fill('Pilot')
   await page.evaluate(() =>
@@ -94,6 +95,7 @@ test('a conflicting edit keeps the typed text, and the next one is saved', LONG,
 
   await button('Edit').click()
   await field('Role').fill('Harbour pilot')
+  await setFault({ path: '/api/contacts/', method: 'PATCH', losesResponse: true })
   await button('Save changes').click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await shown('Harbour pilot').waitFor()
@@ -116,13 +118,11 @@ test('a duplicate is merged and undone, then archived and restored, though no an
   await shown('3 to review').waitFor()
   const person = page.getByRole('complementary', { name: 'Context panel' }).getByRole('heading', { level: 2 })
   const name = await person.textContent()
-  const setFault = (fault: object) =>
-    sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/identity/review', ...fault }])
-  await setFault({ drops: true })
+  await setFault({ path: '/api/identity/review', drops: true })
   await button('Merge').click()
   await shown(/Could not save this correction/).waitFor()
   expect(await person.textContent()).toBe(name)
-  await setFault({ losesResponse: true })
+  await setFault({ path: '/api/identity/review', losesResponse: true })
   await button('Merge').press('Enter')
   await shown('2 to review').waitFor()
   const rail = page.getByRole('complementary', { name: 'Context panel' })

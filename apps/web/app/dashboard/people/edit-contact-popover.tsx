@@ -4,7 +4,7 @@ import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { type ReactElement, useRef, useState } from 'react'
 import { toast } from 'sonner'
-import { changesToSave, valuesFromContact } from './editor/contact-changes.ts'
+import { changesToSave, holdsValues, valuesFromContact } from './editor/contact-changes.ts'
 import { readContact, updateContact } from './editor/contact-requests.ts'
 import { SAVE_FAILED } from './editor/editor-form.tsx'
 import { ContactEditorSurface } from './editor/editor-surface.tsx'
@@ -71,6 +71,12 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
       onSaved?.()
       return { saved: true }
     } catch (error) {
+      // Perhaps only the answer was lost, to this request or to an earlier one.
+      const current = await readContact(scope, contactId, lifetime).catch(() => null)
+      if (current && holdsValues(current, values)) {
+        onSaved?.()
+        return { saved: true }
+      }
       return { error: errorStatus(error) === 409 ? COPY.conflict : SAVE_FAILED }
     }
   }

@@ -30,7 +30,7 @@ export const valuesFromContact = (record: ContactEditorRecord): ContactEditorVal
 })
 
 /** What differs from `initial` after trimming. An emptied field becomes null, which clears it on the server. */
-export function contactEditorChanges(values: ContactEditorValues, initial: ContactEditorValues): ContactChanges {
+function contactEditorChanges(values: ContactEditorValues, initial: ContactEditorValues): ContactChanges {
   const differs = (field: 'fullName' | 'currentCompanyName' | (typeof CLEARABLE_FIELDS)[number]) =>
     values[field].trim() !== initial[field].trim()
   const changes: ContactChanges = {}
@@ -46,6 +46,13 @@ export function contactEditorChanges(values: ContactEditorValues, initial: Conta
   }
   if (values.removedIdentityIds.length > 0) changes.removedIdentityIds = [...values.removedIdentityIds]
   return changes
+}
+
+/** Whether a save of `values` would change nothing. */
+export function holdsValues(record: ContactEditorRecord, values: ContactEditorValues): boolean {
+  const isLinked = (id: string) => record.linkedChannels?.some(({ identityId }) => identityId === id) === true
+  const removedIdentityIds = values.removedIdentityIds.filter(isLinked)
+  return Object.keys(contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))).length === 0
 }
 
 /** Also sends an unchanged location that has no coordinates, so that the server tries to place it again. */
