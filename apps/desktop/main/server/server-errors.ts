@@ -44,3 +44,7 @@ export class ServerRequestAbortedError extends Error {
 /** Another device enriches the company now. */
 export const isCompanyEnrichmentClaimLostError = (error: unknown): boolean =>
   error instanceof ServerError && error.status === 409 && error.code === COMPANY_ENRICHMENT_CLAIM_LOST_CODE
+
+/** The server understood the request and will never take it. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof ServerError && error.status >= 400 && error.status < 500

@@ -8,7 +8,7 @@ import {
 } from '../../linkedin/enrichment/run-result.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
 import { withGap } from '../../linkedin/pacing/read-pace.ts'
-import { isCompanyEnrichmentClaimLostError } from '../../server/server-errors.ts'
+import { isCompanyEnrichmentClaimLostError, isRefusal } from '../../server/server-errors.ts'
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, ENRICHMENT } from '../context.ts'
@@ -87,6 +87,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
         fetchCompanyProfile,
         getNextCompanyEnrichment: owner.server.getNextCompanyEnrichment,
         isClaimLost: isCompanyEnrichmentClaimLostError,
+        isRefused: isRefusal,
         getState: stored.readCompanies,
         setState: stored.writeCompanies,
         owns: owner.owns,

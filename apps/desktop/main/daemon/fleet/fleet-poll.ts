@@ -1,7 +1,7 @@
 import type { FleetPollRequest } from '@zenqo/contracts/devices/fleet.ts'
 import { freeObject } from '@zenqo/contracts/fields.ts'
 import { z } from 'zod'
-import { runFleetLane } from '../../linkedin/fleet/fleet-lane.ts'
+import { type FleetJobOutcome, runFleetLane } from '../../linkedin/fleet/fleet-lane.ts'
 import type { CaptureReceiptReporter } from '../arming/receipt-reporter.ts'
 import type { LinkedInConnection } from '../connect/connection.ts'
 import type { DaemonContext } from '../context.ts'
@@ -47,6 +47,8 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
   const { account, status, time, devlog } = context
   const { readiness, connection } = deps
   let pausedUntil = 0
+  /** When its report is lost, the job comes again, and must not be read again. */
+  let last: { jobId: string; outcome: FleetJobOutcome } | null = null
 
   const mayClaim = () => account.token() !== null && !['needs-reconnect', 'connecting'].includes(status.get().state)
 
@@ -85,9 +87,15 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
       await poll({ device: await describeDevice(context, deps.engineVersion, firstReadiness), claim: false })
       return devlog(`[daemon] fleet heartbeat-only (linkedinSessionReady=${firstReadiness})`)
     }
+    const runJob = createFleetJobs(context, signal)
     const { claimed, reported } = await runFleetLane({
       poll,
-      execute: createFleetJobs(context, signal),
+      async execute(job) {
+        if (last?.jobId === job.jobId) return last.outcome
+        const outcome = await runJob(job)
+        if (outcome) last = { jobId: job.jobId, outcome }
+        return outcome
+      },
       log: devlog,
       async snapshot() {
         const device = await describeDevice(context, deps.engineVersion, await readiness.refresh())

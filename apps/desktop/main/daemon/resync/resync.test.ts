@@ -82,15 +82,16 @@ test('failed sweeps are retried at doubling delays, whatever wakes the computer,
   const { daemon, routes, sent, shell, time, status } = start()
   routes['bulk'] = () => 500
   await daemon.connectLinkedIn()
-  await time.advance(0)
+  // Each sweep tries its export four times, over 15 seconds.
+  await time.advance(15_000)
   expect(status()).toMatchObject({ captureArmed: false, detail: 'will retry shortly' })
   expect(sent('arm', 'disarm').map(({ route }) => route)).toEqual(['arm', 'disarm'])
-  // The start's own first check is the second failure.
   for (let minute = 0; minute < 15; minute++) {
     await time.advance(MINUTE_MS)
     shell.system.onUnlockScreen.fire()
   }
-  expect(sent('bulk').map(({ at }) => Math.floor(at / MINUTE_MS))).toEqual([0, 0, 2, 6, 14])
+  const sweeps = sent('bulk').filter((_, index) => index % 4 === 0)
+  expect(sweeps.map(({ at }) => Math.floor(at / MINUTE_MS))).toEqual([0, 1, 3, 7])
 })
 
 test('a retry that finds no server does not hold enrichment back', async () => {

@@ -36,10 +36,16 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   if (pause) return toRunResult(pause, stored)
   const initial = stored.isRunning
     ? stored
-    : { ...EMPTY_COMPANY_ENRICHMENT_STATE, isRunning: true, lastRunAt: clock.now(), pendingNext: stored.pendingNext }
+    : {
+        ...EMPTY_COMPANY_ENRICHMENT_STATE,
+        isRunning: true,
+        lastRunAt: clock.now(),
+        pendingNext: stored.pendingNext,
+        pendingResult: stored.pendingResult,
+      }
   await setState(initial)
 
-  const { outcome, pendingNext, ...counts } = await runCompanyEnrichmentTick({
+  const { outcome, pendingNext, pendingResult, ...counts } = await runCompanyEnrichmentTick({
     ...deps,
     policy: COMPANY_POLICY,
     initial,
@@ -51,7 +57,7 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   const isRunning = carriesOn || outcome.type === 'deadline' || outcome.type === 'backoff'
   const latest = await getState()
   const stays = carriesOn ? { processed: 0, errors: 0 } : counts
-  await setState({ ...latest, ...stays, isRunning, lastRunAt: clock.now(), pendingNext })
+  await setState({ ...latest, ...stays, isRunning, lastRunAt: clock.now(), pendingNext, pendingResult })
 
   const ending: TickEnding = carriesOn && outcome.type === 'done' ? { type: 'deadline' } : outcome
   const result = toRunResult(cooldown(latest) ?? ending, counts)

@@ -14,6 +14,8 @@ interface CompanyPort {
   getNextCompanyEnrichment(result?: CompanyEnrichmentResult): Promise<CompanyQueueItem | null>
   /** Whether the server has given the company to another device. */
   isClaimLost(error: unknown): boolean
+  /** Whether the server won't take a result, however often it is sent. */
+  isRefused(error: unknown): boolean
 }
 
 export interface CompanyTickDeps extends CompanyPort, TickDeps {
@@ -21,19 +23,25 @@ export interface CompanyTickDeps extends CompanyPort, TickDeps {
   setState(state: CompanyEnrichmentState): Promise<void>
 }
 
-interface CompanyTickResult extends Pick<CompanyEnrichmentState, 'processed' | 'errors' | 'pendingNext'> {
+interface CompanyTickResult extends Pick<
+  CompanyEnrichmentState,
+  'processed' | 'errors' | 'pendingNext' | 'pendingResult'
+> {
   outcome: BatchTickOutcome
 }
 
-/** Refreshes the companies that the server hands out, one by one. A claim is saved before it is read. */
+/**
+ * Refreshes the companies that the server hands out, one by one. A claim is saved before it is read, and what was read
+ * until the server has it.
+ */
 export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<CompanyTickResult> {
   const { clock, policy } = deps
-  let { processed, errors, pendingNext } = deps.initial
+  let { processed, errors, pendingNext, pendingResult = null } = deps.initial
   let cooldownUntil: number | null = null
   let isFrontierExhausted = false
 
   const save = (isRunning = true) =>
-    deps.setState({ isRunning, processed, errors, lastRunAt: clock.now(), cooldownUntil, pendingNext })
+    deps.setState({ isRunning, processed, errors, lastRunAt: clock.now(), cooldownUntil, pendingNext, pendingResult })
 
   async function getNext() {
     if (processed >= policy.maxPerRun || isFrontierExhausted) return null
@@ -44,7 +52,9 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
   }
 
   async function process(company: CompanyQueueItem) {
-    pendingNext = await deps.getNextCompanyEnrichment(await readResult(deps, company))
+    pendingResult ??= await readResult(deps, company)
+    pendingNext = await deps.getNextCompanyEnrichment(pendingResult)
+    pendingResult = null
     isFrontierExhausted = pendingNext === null
     processed++
     errors = 0
@@ -53,21 +63,26 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
 
   const outcome = await runBatchInTick(deps, {
     getNext,
+    needsRead: () => pendingResult === null,
     process,
     save,
     onBudgetDenied: () => save(false),
     onError(kind, error) {
       if (pendingNext && deps.isClaimLost(error)) {
         pendingNext = null
+        pendingResult = null
         errors = 0
         return { type: 'continue' }
+      }
+      if (pendingResult && deps.isRefused(error)) {
+        pendingResult = { type: 'failed', linkedinId: pendingResult.linkedinId, error: 'company_not_found' }
       }
       errors++
       if (kind === 'rate-limited') cooldownUntil = clock.now() + RATE_LIMIT_COOLDOWN_MS
       return { type: kind === 'rate-limited' || errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
     },
   })
-  return { outcome, processed, errors, pendingNext }
+  return { outcome, processed, errors, pendingNext, pendingResult }
 }
 
 /** The smallest result that says what has changed. */

@@ -45,6 +45,7 @@ async function runCompanies(claim: Partial<CompanyQueueItem>, overrides: Partial
     ...run,
     fetchCompanyProfile: async () => ({ data: ACME }),
     isClaimLost: () => false,
+    isRefused: error => error === 'refused',
     async getNextCompanyEnrichment(result) {
       if (result) submitted.push(result)
       return result ? null : { linkedinId: 7, name: 'Acme', contactCount: 1, hashBaseline, ...claim }
@@ -97,6 +98,23 @@ test('a company whose claim is lost is dropped, and the next is asked for withou
   )
   expect(result).toEqual({ status: 'no-work', processed: 0, errors: 0 })
   expect(exchange.mock.lastCall).toEqual([])
+})
+
+test.each([
+  ['away', 'enriched'],
+  ['refused', 'failed'],
+])('a company is read once, however long the server is %s', async (error, type) => {
+  const fetchCompanyProfile = vi.fn(async () => ({ data: ACME }))
+  const company = { linkedinId: 7, name: 'Acme', contactCount: 1 }
+  const exchange = vi.fn<CompanyRunDeps['getNextCompanyEnrichment']>().mockRejectedValue(error)
+  exchange.mockResolvedValueOnce(company)
+  const { run, deps } = await runCompanies({}, { fetchCompanyProfile, getNextCompanyEnrichment: exchange })
+  await runCompanyEnrichmentSync(deps)
+  exchange.mockResolvedValue(null)
+  expect(await runCompanyEnrichmentSync(deps)).toMatchObject({ status: 'done', processed: 1 })
+  expect(exchange.mock.lastCall).toMatchObject([{ type, linkedinId: 7 }])
+  expect(fetchCompanyProfile).toHaveBeenCalledOnce()
+  expect(run.acquireBudget).toHaveBeenCalledOnce()
 })
 
 const IDA = {

@@ -1,4 +1,4 @@
-import { CompanyQueueItem } from '@zenqo/contracts/linkedin/company-enrichment.ts'
+import { CompanyEnrichmentResult, CompanyQueueItem } from '@zenqo/contracts/linkedin/company-enrichment.ts'
 import {
   InitialEnrichmentContext,
   ProfileBatchClaim,
@@ -67,6 +67,8 @@ export const CompanyEnrichmentState = RunState.extend({
   /** No tick starts before this time. */
   cooldownUntil: z.number().nullable(),
   pendingNext: CompanyQueueItem.nullable(),
+  /** What was read of that company, until the server has taken it. */
+  pendingResult: CompanyEnrichmentResult.nullish(),
 })
 export type CompanyEnrichmentState = z.infer<typeof CompanyEnrichmentState>
 export const EMPTY_COMPANY_ENRICHMENT_STATE: CompanyEnrichmentState = {

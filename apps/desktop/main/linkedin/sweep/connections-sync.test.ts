@@ -58,6 +58,21 @@ test('what was exported before a failure is not exported again', async () => {
   expect(batches).toEqual([200])
 })
 
+test('one page that the server refuses keeps no other from it, and is offered again by the next sweep', async () => {
+  const { sweep, batches } = start()
+  const network = people(2500)
+  const exportContacts = vi.fn<ConnectionsSyncDeps['exportContacts']>(async ([first]) => {
+    if (JSON.stringify(first).includes('member-1000')) throw new Error('422')
+  })
+  expect(await sweep(network, { exportContacts })).toMatchObject({
+    status: 'completed',
+    contactsSent: 1500,
+    dropped: 1000,
+  })
+  await sweep(network)
+  expect(batches).toEqual([500, 500])
+})
+
 test('a page without an answer is asked for again, up to three times in a row', async () => {
   const positions: number[] = []
   const { sweep } = start()

@@ -38,6 +38,8 @@ export interface ConnectionsSyncDeps {
   log(line: string): void
 }
 
+const EXPORT_FAILED: Ending = { status: 'error', reason: 'export-failed' }
+
 const hasNoAnswer = (error: unknown) => voyagerStatusOf(error) === 0 && !(error instanceof ReadsPausedError)
 
 export function observedConnectionPageAdvance({ connections, dropped, paging }: ConnectionsPage): number {
@@ -54,6 +56,8 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
   let cursor = 0
   let emptyStreak = 0
   let lostStreak = 0
+  /** The people of the last page, when the server wouldn't take them. */
+  let refused = 0
   const seen = new Set<string>()
 
   async function exportChanged(connections: VoyagerConnection[]) {
@@ -127,12 +131,17 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     if (cursor === 0 && advance === 0) return { status: 'error', reason: 'empty-first-page' }
     try {
       await exportChanged(page.connections)
+      counts.dropped += refused
+      refused = 0
     } catch (error) {
       log(`[sync] export failed: ${errorMessage(error)}`)
-      return { status: 'error', reason: 'export-failed' }
+      // One page that the server can't store must not keep the rest from it. The next sweep offers it again.
+      if (refused > 0) return EXPORT_FAILED
+      refused = page.connections.length
     }
     counts.pagesFetched++
-    return moveCursor(advance) ? { status: 'completed' } : null
+    if (!moveCursor(advance)) return null
+    return refused > 0 ? EXPORT_FAILED : { status: 'completed' }
   }
 
   const end = (ending: Ending) => ({ ...ending, ...counts, ...(total !== undefined && { total }) })
