@@ -134,6 +134,17 @@ test('25 fleet jobs ask once who is signed in, and read a profile every 3 to 7 s
   expect(questions).toBe(1)
 })
 
+test('a fleet job whose report the server refuses is read once', async () => {
+  const started = start()
+  const { routes, sent, time } = started
+  offerProfiles(started)
+  const next = { jobId: uuidOf(3), kind: 'linkedin.enrich_contact', payload: { contactId: uuidOf(4) } }
+  routes['poll'] = ({ claim, result }) => (result ? 500 : { next: claim ? next : null })
+  await time.advance(10 * MINUTE_MS)
+  expect(sent('poll').filter(({ body }) => body['result']).length).toBeGreaterThan(3)
+  expect(sent('identity').filter(({ body }) => body['priorityContactId'] === uuidOf(4))).toHaveLength(1)
+})
+
 test('a LinkedIn that fails to say who is signed in is asked every five minutes, whatever is to do', async () => {
   const started = start()
   const { site, time, reads } = started
