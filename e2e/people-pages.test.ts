@@ -129,6 +129,7 @@ test('a duplicate is merged and undone, then archived and restored, though no an
   expect(await rail.evaluate(element => element === document.activeElement)).toBe(true)
   await button('Undo').click()
   await shown('3 to review').waitFor()
+  await expect.poll(() => person.textContent()).toBe(name)
 
   await button('Archive').click()
   await shown('Archived. Find it in Archive.').waitFor()

@@ -1,3 +1,4 @@
+import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
@@ -81,8 +82,11 @@ export function QiroComposer(props: QiroComposerProps) {
 
   function mainButton() {
     if (isStreaming) return <StopButton onClick={onStop} />
-    if (voice && !text && files.files.length === 0) {
-      return <ComposerButton {...RECORD} look="tinted" disabled={disabled} onClick={() => record('send')} />
+    if (voice && !text && !context && files.files.length === 0) {
+      // "Stop" has just stood here.
+      return (
+        <ComposerButton {...RECORD} ref={settle} look="tinted" disabled={disabled} onClick={() => record('send')} />
+      )
     }
     return <SendButton {...SEND} {...(files.uploading && { title: WAITING_FOR_FILES })} on={canSend} onClick={send} />
   }

@@ -4,7 +4,6 @@ import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Section } from '@zenqo/ui/panels/section.tsx'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
-import { useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { PanelColumn } from '../rail/panel-column.tsx'
 import { ContextPanelLoading, ContextPanelUnavailable } from '../rail/panel-states.tsx'
 import type { DuplicateView, PanelProps } from '../rail/views.ts'
@@ -29,14 +28,7 @@ function DuplicatePanel({ item }: { item: DuplicateItem }) {
   const { store, picks, busy } = useDuplicates()
   const picked = pickedCandidate(item, picks)
   const isChoice = item.candidates.length > 1
-  const rail = useContextPanelDispatch()
-  const decide = (decision: Decision) =>
-    onDecision(async () => {
-      const isDecided = await store.decideDuplicate(item, decision)
-      // The next item has taken its place here, and would be decided by another try.
-      if (isDecided || rail.getVisibleView()?.type !== 'duplicate') return
-      rail.select({ type: 'duplicate', itemId: item.id, isChosen: true }, 'section-default')
-    })
+  const decide = (decision: Decision) => onDecision(() => store.decideDuplicate(item, decision))
   return (
     <PanelColumn>
       <p className="type-secondary text-ink-3">These might be duplicates, but differences prevent auto-merge.</p>

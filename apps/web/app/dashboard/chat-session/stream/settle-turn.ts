@@ -1,10 +1,11 @@
 import type { ChatTurnStopReason } from '@zenqo/contracts/chat/stop-reasons.ts'
 import type { ChatTurnStopRequest } from '@zenqo/contracts/chat/turn-request.ts'
 import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import { isConnectionLost } from '@zenqo/hooks/server/call-server.ts'
 import { postJson, TURN_STOP_ENDPOINT } from './routes.ts'
 import { readJsonObject } from './turn-failure.ts'
 
-/** A stop can overtake the post of its turn, and is then answered with 404. */
+/** A stop can be lost, or overtake the post of its turn, and is then answered with 404. */
 export const SETTLE_RETRY_DELAYS_MS = [0, 500, 1500]
 export const SETTLE_SEGMENT_FINISHING_DELAYS_MS = [1000, 2000, 4000, 8000]
 
@@ -18,13 +19,14 @@ export async function settleTurnOnServer(
     if (delayMs > 0) await sleep(time, delayMs)
     const request: ChatTurnStopRequest = { conversationId, turnId, reason, phase }
     const response = await postJson(TURN_STOP_ENDPOINT, request, { keepalive: true }).catch(() => null)
-    return response && { ok: response.ok, status: response.status, body: await readJsonObject(response) }
+    if (!response || isConnectionLost(response)) return null
+    return { ok: response.ok, status: response.status, body: await readJsonObject(response) }
   }
 
-  let answer = null
+  let answer: Awaited<ReturnType<typeof postAfter>> = null
   for (const delayMs of SETTLE_RETRY_DELAYS_MS) {
     answer = await postAfter(delayMs)
-    if (answer?.status !== 404) break
+    if (answer && answer.status !== 404) break
   }
   if (reason === 'device_unreachable') {
     for (const delayMs of SETTLE_SEGMENT_FINISHING_DELAYS_MS) {
@@ -32,5 +34,5 @@ export async function settleTurnOnServer(
       answer = await postAfter(delayMs)
     }
   }
-  return answer?.ok ?? false
+  return answer?.ok === true
 }

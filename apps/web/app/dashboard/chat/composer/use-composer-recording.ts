@@ -1,5 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import {
+  use,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -8,6 +9,7 @@ import {
   useSyncExternalStore,
   type RefObject,
 } from 'react'
+import { CoveredContext } from '@zenqo/ui/layers/covered.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
 import { openMicrophone } from '../voice/microphone.ts'
 import type { RecordingEnding } from '../voice/voice-recorder-row.tsx'
@@ -62,14 +64,20 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
     else begun?.onDictate(recording, cursor, isCut ? undefined : placeCaret)
   }
 
-  // The microphone never stays on unseen: neither in a hidden view nor in another conversation.
-  const leave = useEffectEvent((left: string | null | undefined) => {
-    if (started.voice?.conversationId !== left) return
+  // The microphone never stays on unseen: neither in a hidden or covered view nor in another conversation.
+  const cut = useEffectEvent(() => {
     caret.current = null
     void finish(true)
   })
+  const leave = useEffectEvent((left: string | null | undefined) => {
+    if (started.voice?.conversationId === left) cut()
+  })
   const conversationId = voice?.conversationId
   useEffect(() => () => leave(conversationId), [conversationId])
+  const isCovered = use(CoveredContext)
+  useEffect(() => {
+    if (isCovered) cut()
+  }, [isCovered])
 
   return {
     row: isRecording

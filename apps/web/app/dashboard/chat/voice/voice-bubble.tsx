@@ -24,10 +24,12 @@ export function VoiceMessageBubble({ voice, state = 'ready', onRetry }: VoiceMes
     <div data-voice={state} className="flex min-w-0 flex-col items-end gap-1.5">
       <div className="flex max-w-full items-center gap-3 rounded-2xl bg-surface-2 py-1.5 pr-4 pl-1.5 text-ink-1">
         <ComposerButton {...(playing ? PAUSE : PLAY)} look="filled" className="[&_svg]:fill-current" onClick={toggle} />
-        <span className={cn('min-w-0', state === 'transcribing' && 'animate-breathe')}>
+        <span className={cn('min-w-0 overflow-hidden', state === 'transcribing' && 'animate-breathe')}>
           <VoicePeaks peaks={voice.peaks} progress={progress} onSeek={seek} />
         </span>
-        <span className="type-caption text-ink-3 tabular-nums">{formatVoiceTime(voice.durationSeconds * 1000)}</span>
+        <span className="type-caption shrink-0 text-ink-3 tabular-nums">
+          {formatVoiceTime(voice.durationSeconds * 1000)}
+        </span>
       </div>
       {state === 'ready' && voice.transcript && (
         <p className="type-caption max-w-md text-right text-ink-3">{voice.transcript}</p>

@@ -83,21 +83,19 @@ export function createDuplicatesStore(server: ReviewServer, onFailure: (kind: Wr
       const hidden = hiddenWhere(id => present.includes(id))
       if (hidden.size < getState().hidden.size) update({ hidden })
     },
-    /** Returns whether it was decided. */
-    async decideDuplicate(item: DuplicateItem, action: Decision): Promise<boolean> {
+    async decideDuplicate(item: DuplicateItem, action: Decision) {
       const candidate = pickedCandidate(item, getState().picks)
-      if (!candidate) return false
+      if (!candidate) return
       const handle = { channel: item.channel, value: item.identifier }
       const contact = action === 'different' ? {} : { contactId: candidate.id }
       const decision = { clusterId: item.id, expectedClusterRevision: item.revision, action, ...contact }
       const result = await sendHiding(reviewKey(item), () => server.decide(decision, handle))
-      if (!result) return false
+      if (!result) return
       offerUndo(reviewKey(item), decisionText(action, candidate), () =>
         action === 'archive'
           ? server.archive(candidate.id, 'restore')
           : server.correct({ ...handle, action: 'undo', expectedRevision: result.revision }),
       )
-      return true
     },
     async restoreArchived(contactId: string) {
       await sendHiding(contactId, () => server.archive(contactId, 'restore'))
