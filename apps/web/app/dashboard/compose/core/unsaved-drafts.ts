@@ -3,7 +3,6 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { v7 as newId } from 'uuid'
 import type { z } from 'zod'
 import { createDraftStorage } from './draft-storage.ts'
-import { wordsOf } from './draft-values.ts'
 
 export type DraftSave = z.input<typeof DraftSaveSchema>
 
@@ -36,6 +35,8 @@ export async function saveUnsavedDrafts(
 ) {
   for (const [id, kept] of Object.entries(storage.readAll(scope))) {
     const { keptAt = 0, baseTexts, copyId = id, ...draft } = kept as UnsavedDraft
+    // It brings the mail sanitizer along, which no start without kept edits has to wait for.
+    const { wordsOf } = await import('./draft-values.ts')
     const text = baseTexts && now - keptAt > RELOAD_MS ? await readText(id) : null
     const isChanged = text !== null && ![...baseTexts!, draft.bodyText ?? ''].map(wordsOf).includes(wordsOf(text))
     // The save itself checks it.
