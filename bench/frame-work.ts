@@ -1,6 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
 
 const FRAME_US = 1_000_000 / 60
+/** Scripts, and what follows from them. How long the browser then paints depends on the graphics card, so it doesn't count. */
+const PAGE_WORK =
+  /^(FunctionCall|EvaluateScript|EventDispatch|TimerFire|FireAnimationFrame|HandlePostMessage|RunMicrotasks|ParseHTML|UpdateLayoutTree|Layout|V8\.GC.*)$/
 
 interface TraceEvent {
   name: string
@@ -14,7 +17,7 @@ interface TraceEvent {
   args?: { name?: string; data?: { type?: string; message?: string } }
 }
 
-/** How many milliseconds the page's thread works in each frame of the display while `run` runs. */
+/** How many milliseconds the page works in each frame of the display while `run` runs. */
 export const workPerFrame = async (page: Page, run: () => Promise<void>) => (await recordFrames(page, run)).frames
 
 /** The same, and the work of each task. */
@@ -23,23 +26,22 @@ export async function recordFrames(
   run: () => Promise<void>,
 ): Promise<{ frames: number[]; tasks: number[] }> {
   let frames = 0
-  const traceEvents = await trace(page, async () => {
+  const events = await trace(page, async () => {
     const startedAt = performance.now()
     await run()
     frames = Math.floor(((performance.now() - startedAt) * 1000) / FRAME_US)
   })
-  const tasks = busiest(traceEvents, 'CrRendererMain')
-  const start = Math.min(...tasks.map(task => task.ts))
+  const tasks = readTasks(busiest(events, 'CrRendererMain'))
   const work = Array.from({ length: frames }, () => 0)
-  for (const { ts, dur = 0, tdur = dur } of tasks) {
-    const frame = Math.floor((ts - start) / FRAME_US)
-    if (frame < frames) work[frame]! += tdur / 1000
+  for (const { ts, workMs } of tasks) {
+    const frame = Math.floor((ts - tasks[0]!.ts) / FRAME_US)
+    if (frame < frames) work[frame]! += workMs
   }
-  return { frames: work, tasks: tasks.map(({ dur = 0, tdur = dur }) => tdur / 1000) }
+  return { frames: work, tasks: tasks.map(({ workMs }) => workMs) }
 }
 
 /**
- * How many milliseconds the page's thread works from a click on a link or a tab to the paint that shows it as chosen,
+ * How many milliseconds the page works from a click on a link or a tab to the paint that shows it as chosen,
  * and its view with it.
  */
 export async function workUntilPaint(control: Locator): Promise<number> {
@@ -54,12 +56,11 @@ export async function workUntilPaint(control: Locator): Promise<number> {
   const dispatch = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'click')
   const choice = events.find(({ name, args }) => name === 'TimeStamp' && args?.data?.message === 'chosen')
   if (!dispatch || !choice) throw new Error('The page heard no click')
-  const isOfPage = ({ pid, tid }: TraceEvent) => pid === dispatch.pid && tid === dispatch.tid
-  const paints = events.filter(event => event.name === 'Paint' && isOfPage(event) && event.ts >= choice.ts)
+  const ofPage = events.filter(({ pid, tid }) => pid === dispatch.pid && tid === dispatch.tid)
+  const paints = ofPage.filter(({ name, ts }) => name === 'Paint' && ts >= choice.ts)
   const paintedAt = Math.min(...paints.map(({ ts }) => ts))
-  const tasks = events.filter(event => event.name === 'RunTask' && isOfPage(event))
-  const counted = tasks.filter(({ ts, dur = 0 }) => ts + dur >= dispatch.ts && ts <= paintedAt)
-  return counted.reduce((sum, { dur = 0, tdur = dur }) => sum + tdur / 1000, 0)
+  const counted = readTasks(ofPage).filter(({ ts, dur = 0 }) => ts + dur >= dispatch.ts && ts <= paintedAt)
+  return counted.reduce((sum, { workMs }) => sum + workMs, 0)
 }
 
 /** In the page. */
@@ -102,11 +103,25 @@ async function trace(page: Page, run: () => Promise<void>, details = 'devtools.t
   return traceEvents
 }
 
-/** The tasks of the busiest thread of that name: the browser keeps a spare page ready, which does nothing. */
+/** The events of the busiest thread of that name: the browser keeps a spare page ready, which does nothing. */
 function busiest(events: readonly TraceEvent[], thread: string): TraceEvent[] {
   const threads = events.filter(({ name, args }) => name === 'thread_name' && args?.name === thread)
-  const tasks = threads.map(({ pid, tid }) =>
-    events.filter(event => event.name === 'RunTask' && event.pid === pid && event.tid === tid),
-  )
-  return tasks.sort((a, b) => b.length - a.length)[0] ?? []
+  const ofThreads = threads.map(({ pid, tid }) => events.filter(event => event.pid === pid && event.tid === tid))
+  return ofThreads.sort((a, b) => b.length - a.length)[0] ?? []
+}
+
+/** A thread's tasks, with the page's work in each. */
+function readTasks(events: readonly TraceEvent[]) {
+  const ordered = events.toSorted((a, b) => a.ts - b.ts || (b.dur ?? 0) - (a.dur ?? 0))
+  const tasks: (TraceEvent & { workMs: number })[] = []
+  let countedUntil = 0
+  for (const event of ordered) {
+    const { name, ts, dur = 0, tdur = dur } = event
+    if (name === 'RunTask') tasks.push({ ...event, workMs: 0 })
+    // One event can be part of another.
+    if (!PAGE_WORK.test(name) || ts < countedUntil || tasks.length === 0) continue
+    tasks.at(-1)!.workMs += tdur / 1000
+    countedUntil = ts + dur
+  }
+  return tasks
 }

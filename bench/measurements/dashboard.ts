@@ -9,15 +9,15 @@ import { serveEnginePage, startBrowser } from '../../tools/engine-page.mjs'
 import { openApplication } from '../../tools/open-application.mjs'
 import { workUntilPaint } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
+import { fillEnd, LARGE_SAMPLE, watchFill } from '../watch-fill.ts'
 
-const PEOPLE = 100_000
 /** Whatever else runs on the machine only ever adds to a time, so the best of these counts. */
 const ROUNDS = 5
 const SECTIONS = ['Inbox', 'Feed', 'Network', 'Groups', 'Reminders']
 const TABS = ['Companies', 'Contacts']
-/** Nothing has come for so long once all is there. */
-const STILL_S = 10
 const SETTLING_MS = 3000
+/** What follows the first fill is done by then. */
+const FILL_SETTLING_MS = 30_000
 const LOOKING_MS = 1500
 /** Filling the database takes minutes. */
 const TIMEOUT_MS = 1_800_000
@@ -39,7 +39,7 @@ interface Start {
 /** The application of a user who knows 100,000 people, and its database alone, started in turns. */
 async function takeFigures() {
   const userDataDirectory = mkdtempSync(join(tmpdir(), 'zenqo-bench-'))
-  const standIn = await startStandIn(`--people=${PEOPLE}`)
+  const standIn = await startStandIn(...LARGE_SAMPLE)
   const enginePage = await serveEnginePage()
   async function inApplication<T>(use: (page: Page) => Promise<T>): Promise<T> {
     const application = await openApplication({ server: standIn.origin, userDataDirectory })
@@ -58,11 +58,11 @@ async function takeFigures() {
     const longest = (names: string[]) => Math.max(...names.map(name => best(({ work }) => work[name]!)))
     const firstRows = best(start => start.firstRows)
     const warmStart = Math.min(...warmStarts)
-    console.log(
-      `  first rows after ${firstRows.toFixed()} ms, the database alone answers after ${warmStart.toFixed()} ms`,
-    )
+    console.log(`  first rows after ${starts.map(start => start.firstRows.toFixed()).join(', ')} ms`)
+    console.log(`  the database alone answers after ${warmStart.toFixed()} ms`)
     return {
       firstRows: firstRows / warmStart,
+      firstStart: starts[0]!.firstRows / firstRows,
       firstCode: best(start => start.firstCode),
       section: longest(SECTIONS),
       tab: longest(TABS),
@@ -74,25 +74,15 @@ async function takeFigures() {
   }
 }
 
+/** The user leaves Home at once, so what its next start needs is prepared elsewhere or not at all. */
 async function signInAndFill(page: Page) {
-  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  const signIn = page.getByRole('button', { name: 'Continue with Google' })
+  await signIn.waitFor()
+  await watchFill(page)
+  await signIn.click()
   await page.getByRole('link', { name: 'Network', exact: true }).click()
-  if ((await countWhenStill(page, 'Contacts')) < PEOPLE * 0.9) throw new Error('Not all people have arrived')
-  await page.getByRole('tab', { name: 'Companies' }).click()
-  await countWhenStill(page, 'Companies')
-}
-
-/** A list is whole once it has stopped growing. */
-async function countWhenStill(page: Page, name: string): Promise<number> {
-  const row = page.getByRole('list', { name }).getByRole('listitem').first()
-  let [count, stillFor] = [0, 0]
-  while (stillFor < STILL_S) {
-    await page.waitForTimeout(1000)
-    const next = Number(await row.getAttribute('aria-setsize'))
-    stillFor = next === count ? stillFor + 1 : 0
-    count = next
-  }
-  return count
+  await fillEnd(page)
+  await page.waitForTimeout(FILL_SETTLING_MS)
 }
 
 async function watchStart(page: Page): Promise<Start> {
@@ -197,6 +187,8 @@ const measurements: Measurement[] = [
     limit: 1.5,
     measure: async () => (await figures()).firstRows,
   },
+  // No other start hides what the first one after a fill has to catch up on.
+  { name: 'first-start-after-a-fill', unit: 'of best', limit: 2, measure: async () => (await figures()).firstStart },
   { name: 'work-to-open-a-section', unit: 'ms', limit: 50, measure: async () => (await figures()).section },
   { name: 'work-to-open-a-tab', unit: 'ms', limit: 16, measure: async () => (await figures()).tab },
   { name: 'code-before-first-screen', unit: 'KB', limit: 420, measure: async () => (await figures()).firstCode },

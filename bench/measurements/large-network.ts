@@ -5,10 +5,8 @@ import { recordFrames } from '../frame-work.ts'
 import type { Measurement } from '../measurement.ts'
 import { median, percentile } from '../percentile.ts'
 import { reactionTime } from '../reaction-time.ts'
-import { fillPause, watchFill } from '../watch-fill.ts'
+import { fillPause, LARGE_SAMPLE, watchFill } from '../watch-fill.ts'
 
-/** So many conversations have 100,500 mails. */
-const LARGE = ['--people=100000', '--threads=54000']
 /** What changes in such a network within the month that the feed shows. */
 const FEED_EVENTS = 10_000
 /** No page of rows has been asked for so long: all have come. */
@@ -21,6 +19,7 @@ const ROUNDS = 8
 const HOVER_DELAY_MS = 50
 const GESTURE_PX = 600
 const EVENT_MS = 16
+const PHOTOS = 8
 
 const ROW = '[data-inbox-row-id]:visible'
 const link = (page: Page, name: string) => page.getByRole('link', { name, exact: true })
@@ -49,7 +48,7 @@ async function openTop20(page: Page) {
 }
 
 /** From the end of the hover delay until the rail shows the person with their groups. */
-export async function hoverMember(page: Page) {
+async function hoverMember(page: Page) {
   await openTop20(page)
   const rows = page.locator('[data-interactive-row]:visible', { has: page.getByRole('button', { name: /^Open / }) })
   await rows.nth(ROUNDS).waitFor()
@@ -81,7 +80,7 @@ const focusedRow = (page: Page) =>
   page.evaluate(() => document.activeElement!.closest('[data-inbox-row-id]')!.getAttribute('data-inbox-row-id')!)
 
 /** From "e" on a row of Important until it is gone. */
-export async function archiveRow(page: Page) {
+async function archiveRow(page: Page) {
   await focusImportant(page)
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
@@ -97,7 +96,7 @@ const isRowGone = (id: string) =>
   [...document.querySelectorAll(`[data-inbox-row-id="${id}"]`)].every(row => !row.checkVisibility())
 
 /** From Enter on a row, once its mail is prepared, until the mail's frame is revealed. */
-export async function openMail(page: Page) {
+async function openMail(page: Page) {
   await focusImportant(page)
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
@@ -151,7 +150,7 @@ const findStrangers = async ({ write }: Pick<FilledPage, 'write'>) =>
     )
   ).map(({ name }) => String(name))
 
-export async function addressMail({ page, write }: FilledPage) {
+async function addressMail({ page, write }: FilledPage) {
   await link(page, 'Inbox').click()
   await page.keyboard.press('ControlOrMeta+n')
   const composer = page.locator('[data-compose-layout]:visible')
@@ -163,7 +162,7 @@ export async function addressMail({ page, write }: FilledPage) {
   return time
 }
 
-export async function pickPeople({ page, write }: FilledPage) {
+async function pickPeople({ page, write }: FilledPage) {
   await openTop20(page)
   await button(page, 'Add people').click()
   const field = page.getByLabel('Search your network')
@@ -174,7 +173,7 @@ export async function pickPeople({ page, write }: FilledPage) {
 }
 
 /** From the click on Pin until the row has left its place among the others. */
-export async function pinUpdate(page: Page) {
+async function pinUpdate(page: Page) {
   await link(page, 'Feed').click()
   const list = page.getByRole('list', { name: 'Feed', exact: true })
   const unpinned = list.getByRole('listitem').filter({ has: button(page, 'Pin') })
@@ -197,7 +196,7 @@ const hasMoved = ({ id, place }: { id: string; place: string }) =>
   document.querySelector(`[aria-posinset="${place}"] [data-cmd-feed-id]:not([data-cmd-feed-id="${id}"])`) !== null
 
 /** From the click on a mailbox until its first rows are there. */
-export async function openFolder(page: Page, name: string) {
+async function openFolder(page: Page, name: string) {
   await link(page, 'Inbox').click()
   const folder = page.getByRole('navigation', { name: 'Mailboxes' }).getByRole('button', { name, exact: true })
   await button(page, 'Mailboxes').waitFor()
@@ -221,7 +220,7 @@ const hasOtherRows = (before: readonly string[]) =>
     row => row.checkVisibility() && !before.includes(row.getAttribute('data-inbox-row-id')!),
   )
 
-export interface Smoothness {
+interface Smoothness {
   /** The longest task, in milliseconds of work. */
   longest: number
   /** 95 of 100 frames stay below it. */
@@ -286,10 +285,21 @@ export async function moveMap(page: Page) {
   })
 }
 
+/** The sample's portraits and logos are SVG drawings, each of which costs the page far more than a photo does. */
+async function showPhotos(page: Page, portraits: Locator) {
+  const photos: Buffer[] = []
+  for (let photo = 0; photo < PHOTOS; photo++) photos.push(await portraits.nth(photo).screenshot({ type: 'jpeg' }))
+  let shown = 0
+  await page.route('**/sample/**', route =>
+    route.fulfill({ contentType: 'image/jpeg', body: photos[shown++ % PHOTOS]! }),
+  )
+}
+
 export async function scrollDirectory(page: Page) {
   await link(page, 'Network').click()
   const list = page.getByRole('list', { name: 'Contacts directory' })
   await list.getByRole('listitem').first().waitFor()
+  await showPhotos(page, list.locator('[data-person-avatar] img'))
   await sleep(2 * LOOKING_MS)
   const { x, y } = (await list.locator('..').boundingBox())!
   const devtools = await page.context().newCDPSession(page)
@@ -306,13 +316,13 @@ export async function scrollDirectory(page: Page) {
   )
 }
 
-export async function takeFigures(large = LARGE) {
+async function takeFigures() {
   const both = async ({ page }: FilledPage) => {
     await signInAndFill(page)
     return { hover: await hoverMember(page), archive: await archiveRow(page) }
   }
   const small = await withApplication([], both)
-  return withApplication(large, async filled => {
+  return withApplication(LARGE_SAMPLE, async filled => {
     const { page, write } = filled
     await write(CHANGES_SQL, [FEED_EVENTS])
     const own = await both(filled)
@@ -331,7 +341,7 @@ export async function takeFigures(large = LARGE) {
 }
 
 /** New headlines of as many people, spread over the last four weeks. */
-export const CHANGES_SQL = `
+const CHANGES_SQL = `
   INSERT INTO feed_events (user_id, workspace_id, event_type, title, contact_id, source_id, event_data, created_at)
   SELECT user_id, workspace_id, 'headline_change', full_name || ' has a new headline', id, 'many-' || id,
     json_build_object('previousValue', 'Until now ' || headline, 'newValue', headline, 'detectedAt', at, 'occurrenceId', id),
