@@ -8,7 +8,7 @@ import { openServerDatabase, type ServerDatabase } from '../database/server-data
 import { openClientWindow } from '../testing/client-window.ts'
 import { account, ORIGIN, startStoppableServer } from '../testing/stoppable-server.ts'
 
-const { groupCreate, groupAddMember, groupRemoveMember, groupUpdate } = operations
+const { groupCreate, groupAddMember, groupDelete, groupRemoveMember, groupUpdate } = operations
 let database: ServerDatabase
 let server: Awaited<ReturnType<typeof startStoppableServer>>
 let mirror: Awaited<ReturnType<typeof openTestMirror>>
@@ -177,4 +177,32 @@ test('a person added while a replaced group is read again shows in it before the
   expect(await shownWhenSent).toEqual([{ list_id: known }])
   beforeRequest = async () => {}
   await untilSettled()
+})
+
+test('a new group that is deleted before it is sent takes no namesake with people in it along', async () => {
+  const [ann, ben] = people as [string, string]
+  const known = crypto.randomUUID()
+  await database.write(async transaction => {
+    const owner = [known, account.userId, account.workspaceId]
+    await transaction.query(
+      "INSERT INTO contact_lists (id, user_id, workspace_id, name) VALUES ($1, $2, $3, 'Test rowing')",
+      owner,
+    )
+    await transaction.query(
+      `INSERT INTO contact_list_members (id, list_id, user_id, workspace_id, member_type, contact_id)
+       VALUES (gen_random_uuid(), $1, $2, $3, 'contact', $4)`,
+      [...owner, ann],
+    )
+  })
+  await server.stop()
+  const id = await create('Test rowing')
+  await client.act(groupAddMember).invoke(add(id, ben))
+  await client.act(groupDelete).invoke({ id })
+  await server.start()
+  client.wake()
+  await untilSettled()
+  const rowing = { name: 'Test rowing', contact_id: ann }
+  expect(await membersThere()).toContainEqual(rowing)
+  expect(await membersThere()).not.toContainEqual({ ...rowing, contact_id: ben })
+  await vi.waitFor(async () => expect(await membersHere()).toEqual(await membersThere()))
 })

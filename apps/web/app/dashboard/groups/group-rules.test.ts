@@ -31,19 +31,22 @@ test.each([
   expect([groupRowCount(group), groupPageCount(group), roomIn(group)]).toEqual(expected)
 })
 
+// Ann was added elsewhere meanwhile, under another id.
 test.each([
-  ['a refusal', { memberIds: ['m-ann'], error: 'Full' }],
+  ['a refusal', { memberIds: ['m-bo'], error: 'Full' }],
   ['a change of account', null],
 ])('adding stops after %s', async (_, outcome) => {
   const tried: string[] = []
   const added: string[] = []
-  const result = await addSelection(new Map(['ann', 'bo', 'cy'].map(id => [id, `m-${id}`])), {
-    addMember: async id =>
-      tried.push(id) === 2 ? { ok: false, code: 'CONFLICT', message: 'Full' } : { ok: true, data: {} },
+  const result = await addSelection(new Map(['ann', 'bo', 'cy', 'di'].map(id => [id, `m-${id}`])), {
+    addMember: async (id, memberId) =>
+      tried.push(id) === 3
+        ? { ok: false, code: 'CONFLICT', message: 'Full' }
+        : { ok: true, data: { id: id === 'ann' ? 'other' : memberId } },
     onAdded: id => added.push(id),
-    isCurrent: () => outcome !== null || tried.length < 2,
+    isCurrent: () => outcome !== null || tried.length < 3,
   })
-  expect({ result, tried, added }).toEqual({ result: outcome, tried: ['ann', 'bo'], added: ['ann'] })
+  expect({ result, tried, added }).toEqual({ result: outcome, tried: ['ann', 'bo', 'cy'], added: ['ann', 'bo'] })
 })
 
 test('the operation accepts a removed member that has null fields', () => {

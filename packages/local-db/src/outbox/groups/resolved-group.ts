@@ -1,17 +1,24 @@
 import type { SqlRunner } from '../../engine/sql-runner.ts'
 import { tableKey } from '../../replication/table-key.ts'
 import { ORDERED_SQL, type OutboxOp } from '../queue/outbox-op.ts'
-import { distinct, type GroupCommand, GROUP_OPERATIONS, parseGroupCommand } from './group-command.ts'
+import {
+  distinct,
+  type GroupCommand,
+  GROUP_OPERATIONS,
+  groupCommandTargets,
+  parseGroupCommand,
+} from './group-command.ts'
 import type { GroupRecovery } from './group-recovery.ts'
 
 /**
  * When the server has another group in the place of the one that was to be made, has all that waits behind the change go
- * to that one.
+ * to that one. A deletion does so only while nobody else is in that group, or it would take people that the user of this
+ * device has never seen there.
  */
 export async function followResolvedGroup(
   transaction: Pick<SqlRunner, 'query'>,
   { id, op, payload, workspaceId }: OutboxOp,
-  { resolvedGroupId }: GroupRecovery,
+  { resolvedGroupId, groups }: GroupRecovery,
 ) {
   const made = parseGroupCommand({ op, payload })
   if (!resolvedGroupId || !made || !('id' in made.payload)) return
@@ -22,8 +29,16 @@ export async function followResolvedGroup(
      WHERE workspace_id = $1 AND id > $2 AND op = ANY ($3) AND ${ORDERED_SQL} ORDER BY id`,
     [workspaceId, id, GROUP_OPERATIONS],
   )
-  for (const intent of waiting) {
-    const command = parseGroupCommand(intent)
+  const added = groupCommandTargets(made).memberIds
+  const hasOthers = groups.some(
+    group => group.id === resolvedGroupId && group.members?.some(member => !added.includes(member.id)),
+  )
+  const commands = waiting.map(intent => ({ intent, command: parseGroupCommand(intent) }))
+  const isDeleted = commands.some(
+    ({ command }) => command?.op === 'group.delete' && command.payload.id.toLowerCase() === localId,
+  )
+  if (isDeleted && hasOthers) return
+  for (const { intent, command } of commands) {
     if (!command) continue
     const migrated = migrateGroupIntent(command, localId, resolvedGroupId)
     // It keeps its key: should a crash take this back after it was sent, the server knows it again.

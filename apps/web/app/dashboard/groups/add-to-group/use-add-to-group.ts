@@ -38,7 +38,9 @@ export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
     }
     const undo = () =>
       undoAdditions({ memberIds: [id], removeMember, isCurrent, fallback: 'Could not undo this addition.' })
-    toast(`Added to ${group.name}`, { action: { label: 'Undo', onClick: () => void undo() } })
+    // An undo must not remove somebody who was added elsewhere meanwhile.
+    const isNew = added.data.id === id
+    toast(`Added to ${group.name}`, isNew ? { action: { label: 'Undo', onClick: () => void undo() } } : {})
     return true
   }
 

@@ -30,6 +30,7 @@ function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: 
   const updateGroup = useDispatchUpdateGroup()
   const findFreeName = useFreeGroupName()
   const { busy, run } = useBusy()
+  const [firstName] = useState(name)
   const [text, setText] = useState(name)
   const [error, setError] = useState<string | null>(null)
   const newName = text.trim()
@@ -38,7 +39,8 @@ function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: 
     event.preventDefault()
     if (!newName) return
     void run(async () => {
-      if (newName === name) return onClose()
+      // Unless the user typed, a name that was changed elsewhere meanwhile stays.
+      if (newName === name || newName === firstName) return onClose()
       if (newName.toLowerCase() !== name.trim().toLowerCase()) {
         const freeName = await findFreeName(newName)
         if (freeName === null) return setError(RENAME_FAILED)

@@ -26,12 +26,14 @@ export const without = (selection: Selection, contactId: string): Selection =>
   new Map([...selection].filter(([id]) => id !== contactId))
 
 export interface AddSelection {
-  addMember: (contactId: string, memberId: string) => Promise<DispatchResult<unknown>>
+  addMember: (contactId: string, memberId: string) => Promise<DispatchResult<{ id: string }>>
   onAdded: (contactId: string) => void
   isCurrent: IsCurrent
 }
 
-/** Adds people one by one, up to the first failure. Null when the account changed meanwhile. */
+/**
+ * Adds people one by one, up to the first failure. Returns the new memberships, or null when the account changed meanwhile.
+ */
 export async function addSelection(selection: Selection, { addMember, onAdded, isCurrent }: AddSelection) {
   const memberIds: string[] = []
   for (const [contactId, memberId] of selection) {
@@ -42,7 +44,8 @@ export async function addSelection(selection: Selection, { addMember, onAdded, i
       const error = result.message || 'Some people could not be added. Your other selections are still here.'
       return { memberIds, error }
     }
-    memberIds.push(memberId)
+    // An undo must not remove somebody who was added elsewhere meanwhile.
+    if (result.data.id === memberId) memberIds.push(memberId)
     onAdded(contactId)
   }
   return { memberIds, error: null }
