@@ -59,14 +59,12 @@ test('a pass hands out nothing before its seal, and the same claims to a repeate
   expect((await poll()).sync).toEqual({ due: ['self'] })
 })
 
-test('identity reads are active only while something is due, and take the priority contact first', async () => {
+test('identity reads take the priority contact first', async () => {
   const identity = async (body: object) =>
     IdentityReadResponse.parse(
       await post('linkedin/enrich/identity', { capability: 'urn-reader-receipts-v1', ...body }),
     )
-  expect((await identity({ operation: 'status' })).active).toBe(false)
   await post('contacts/bulk', { contacts: [connection('jon-berg')] })
-  expect((await identity({ operation: 'status' })).active).toBe(true)
 
   const [ida] = await server.query<{ id: string }>(`SELECT id FROM contacts WHERE full_name = 'ida-berg'`)
   const claim = { operation: 'claim', sourceProfileUrn, requestId: randomUUID(), limit: 25, priorityContactId: ida!.id }

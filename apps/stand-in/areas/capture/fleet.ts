@@ -57,10 +57,6 @@ export async function claimJob(transaction: Transaction, { userId }: AccountScop
   return rows[0] ?? null
 }
 
-export async function hasClaimedJob(transaction: Transaction) {
-  return (await transaction.query(`SELECT FROM fleet_jobs WHERE status = 'claimed' LIMIT 1`)).rows.length > 0
-}
-
 export async function queueEnrichContact(transaction: Transaction, account: AccountScope, contactId: string) {
   const { rows } = await transaction.query<{ jobId: string }>(
     `INSERT INTO fleet_jobs (user_id, workspace_id, kind, origin, contact_id, payload)

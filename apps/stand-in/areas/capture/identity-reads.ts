@@ -1,7 +1,6 @@
 import type { Transaction } from '@electric-sql/pglite'
 import type { IdentityReadRequest, IdentityReadResponse } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import type { AreaContext } from '../area.ts'
-import { hasClaimedJob } from './fleet.ts'
 import { findProfilesToRead, postponeProfile, saveProfile } from './profiles.ts'
 import { applyOnce, claimOnce, readRequests } from './read-requests.ts'
 
@@ -17,11 +16,8 @@ export async function answerIdentityRead(
   const answer = { active: isAllowed, claims: [], acknowledgements: [] }
   if (!isAllowed) return answer
   switch (request.operation) {
-    case 'status': {
-      // An active answer costs the device a LinkedIn request, so it needs a reason.
-      const isDue = (await findProfilesToRead(transaction, 1)).length > 0
-      return { ...answer, active: isDue || (await hasClaimedJob(transaction)) }
-    }
+    case 'status':
+      return answer
     case 'claim': {
       const { open, applied } = await claimOnce(records(readRequests), request.requestId, () =>
         findProfilesToRead(transaction, request.limit, request.priorityContactId),

@@ -12,6 +12,7 @@ import { isCompanyEnrichmentClaimLostError, isRefusal } from '../../server/serve
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, ENRICHMENT } from '../context.ts'
+import { openAccount } from '../device-jobs/account.ts'
 import { ownStatus } from '../status.ts'
 import type { CompanyReadGate } from '../sync/company-read-gate.ts'
 import type { FirstPass } from './first-pass.ts'
@@ -38,6 +39,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
+  /** Kept while there is nothing to read, or LinkedIn would be asked each minute who is signed in. */
+  let source = openAccount(context)
   const fetchCompanyProfile = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
 
@@ -60,11 +63,11 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     const { initialContext, isRunning } = await stored.read()
     if (initialContext && isRunning) return firstPass.tick(owner)
 
-    return whileShowing('enriching your contacts', 'enrichment', () =>
+    const result = await whileShowing('enriching your contacts', 'enrichment', () =>
       runEnrichmentSync({
         ...enrichmentBudget(context),
         clock,
-        source: { identity: identityReadPort(context, owner) },
+        source: { identity: identityReadPort(context, owner, source) },
         owns: owner.owns,
         shiftPriorityQueue: stored.shiftPriorityQueue,
         log: devlog,
@@ -75,6 +78,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
         },
       }),
     )
+    if (result.status !== 'no-work') source = openAccount(context)
+    return result
   }
 
   function enrichCompanies(owner: Owner): Promise<EnrichmentRunResult> {

@@ -2,12 +2,12 @@ import type { IdentityPort } from '../../linkedin/enrichment/identity-tick.ts'
 import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
-import { openAccount } from '../device-jobs/account.ts'
+import type { LinkedInAccount } from '../device-jobs/account.ts'
 
 // What the engine's enrichment ticks need of the daemon.
 
-/** Several jobs can share an answer of who is signed in. Otherwise each port asks LinkedIn again. */
-export function identityReadPort(context: DaemonContext, owner: Owner, source = openAccount(context)): IdentityPort {
+/** Several runs can share `source`, an answer of who is signed in. */
+export function identityReadPort(context: DaemonContext, owner: Owner, source: LinkedInAccount): IdentityPort {
   const { client } = context.engine
   return {
     ownerKey: `${owner.userId}:${owner.deviceId}`,
