@@ -202,6 +202,22 @@ test('a batch that keeps failing is set aside only while the server is healthy',
   expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[0, 0, 0, 0, 0, 0, 0, 1], 0])
 })
 
+test('batches wait for as long as the server takes none of them', async () => {
+  const { link, receive, server, time, host } = createTestHost()
+  await link()
+  const stored: number[] = []
+  server.events.mockResolvedValue(transient(500))
+  for (const id of 'ABCDEFGH') await receive(id)
+  await time.advance(60 * 60_000)
+  expect(host.getState().pendingBatches).toBe(8)
+  server.events.mockImplementation(async ({ seq }) => {
+    stored.push(seq)
+    return { kind: 'ok', data: { ok: true, ackSeq: seq } }
+  })
+  await time.advance(300_000)
+  expect([stored, host.getState().pendingBatches]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], 0])
+})
+
 test.each([
   ['a lost state file', (dir: string) => rmSync(join(dir, 'state.json')), 'ABCDEFGH'],
   ['a restored backup', (dir: string, backup: string) => cpSync(backup, dir, { recursive: true }), 'ABCDEBCFGH'],

@@ -3,7 +3,7 @@ import type { WhatsAppLogger } from '../logger.ts'
 import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 
-/** After this many 5xx responses, the batch itself is taken to be the cause. */
+/** After this many 5xx responses, the batch itself may be the cause. */
 const POISON_SERVER_FAILURES = 6
 /** The last delay repeats. */
 const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
@@ -106,11 +106,22 @@ export function createUploadPump(deps: PumpDeps) {
     remove(batch)
   }
 
-  /** A batch that keeps failing on a healthy server would block every later one. */
+  /**
+   * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
+   * of them wait, since nothing else has these messages.
+   */
   async function isPoison({ file }: SealedBatch, status: number | null) {
     if (status === null || status < 500) return false
     failing = { file, count: failing.file === file ? failing.count + 1 : 1 }
-    return failing.count >= POISON_SERVER_FAILURES && (await deps.isServerHealthy()) && isEnabled
+    if (failing.count < POISON_SERVER_FAILURES || !(await deps.isServerHealthy()) || !isEnabled) return false
+    // The next one may be poison too, and then gets as many attempts.
+    const other = outbox.peek(Math.floor(failing.count / POISON_SERVER_FAILURES))
+    if (!other) return false
+    const { pairingId, seq, ops } = other
+    const outcome = await deps.postBatch({ pairingId, seq, ops })
+    if (outcome.kind !== 'ok' || outcome.data.ackSeq !== seq) return false
+    outbox.remove(other)
+    return true
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {

@@ -128,12 +128,16 @@ export function createOutbox(deps: OutboxDeps) {
       return valid.length
     },
     flush,
-    /** The oldest batch. Deletes damaged files on the way to it. */
-    peek(): SealedBatch | null {
+    /** The oldest batch, or the one `position` places after it. Deletes damaged files on the way to it. */
+    peek(position = 0): SealedBatch | null {
+      let index = 0
       for (const entry of files.list()) {
         const batch = readBatch(dir, entry)
         if (batch === 'busy') return null
-        if (typeof batch === 'object') return batch
+        if (typeof batch === 'object') {
+          if (index++ === position) return batch
+          continue
+        }
         if (batch === 'unreadable') deps.onDropped(1)
         files.remove(entry.file)
       }
