@@ -36,8 +36,11 @@ async function takeFigures({ page, write }: FilledPage) {
 }
 
 async function findConversation(write: FilledPage['write'], turns: number): Promise<string> {
-  const sql = `SELECT conversation_id AS id FROM chat_messages WHERE role = 'user'
-    GROUP BY 1 HAVING count(*) = $1 ORDER BY max(created_at) DESC LIMIT 1`
+  // The history leaves out what was said by text message.
+  const sql = `SELECT conversation_id AS id
+    FROM chat_messages JOIN chat_conversations ON chat_conversations.id = conversation_id
+    WHERE role = 'user' AND metadata ->> 'surface' IS NULL
+    GROUP BY 1 HAVING count(*) = $1 ORDER BY max(chat_messages.created_at) DESC LIMIT 1`
   const [row] = await write(sql, [turns])
   if (!row) throw new Error(`The sample has no conversation of ${turns} turns`)
   return String(row.id)
