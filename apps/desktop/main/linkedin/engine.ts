@@ -20,6 +20,9 @@ import { createMacLinkedInApiPort } from './window/api-port.ts'
 import type { ConnectHost } from './window/connect-host.ts'
 import { createIpcRunFetch, type RunFetch } from './window/run-fetch.ts'
 
+/** The server's refusals of a whole page: an error answer without a body, and an endless redirect. */
+const REFUSED_LOADS = ['ERR_HTTP_RESPONSE_CODE_FAILURE', 'ERR_TOO_MANY_REDIRECTS']
+
 export interface LinkedInEngine {
   client: VoyagerClient
   /** Takes the maintenance lease for each request, and so gives way to foreground work. */
@@ -57,6 +60,10 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     store: deps.storage.engine.persistent,
     time,
     onThrottled: deps.onPacingAnomaly,
+  })
+  connectHost.webContents().onLoadFailed(({ isMainFrame, description }) => {
+    // As a denial, since a new sign-in can end an endless redirect.
+    if (isMainFrame && REFUSED_LOADS.includes(description)) throttlePause.begin(999)
   })
   const askPage = createIpcRunFetch({ messages, webContents: connectHost.webContents, time })
   let lastSentAt = -Infinity
