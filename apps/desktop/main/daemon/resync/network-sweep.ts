@@ -7,11 +7,11 @@ import {
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
 import type { FirstPass } from '../enrichment/first-pass.ts'
+import { retryCall } from './retry-call.ts'
 import type { SweepPass } from './sweep-pass.ts'
 
 /** A sweep can begin right after the last one has ended, or while one that was given up still waits for an answer. */
 export const MIN_PAGE_GAP_MS = 3000
-const EXPORT_RETRY_MS = 5000
 const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
 
 /** Reads all connections for one owner, and exports those that have changed. */
@@ -44,19 +44,10 @@ export function sweepNetwork(
       // The next user's sweep must not find this one's hashes, or it would skip every contact they share.
       if (owner.owns()) await store.set(HASH_CACHE_KEY, JSON.stringify(cache))
     },
-    /** The server takes a contact twice without harm. A failure would begin the whole sweep again. */
     async exportContacts(contacts) {
-      for (let triesLeft = 3; ; triesLeft--) {
-        if (!owner.owns()) throw new Error('Connection import owner changed')
-        try {
-          const { initialEnrichmentActive } = await owner.server.exportContacts(contacts, pass?.context)
-          if (initialEnrichmentActive) await pass?.activate()
-          return
-        } catch (error) {
-          if (triesLeft === 0) throw error
-        }
-        await clock.sleep(EXPORT_RETRY_MS)
-      }
+      const send = () => owner.server.exportContacts(contacts, pass?.context)
+      const { initialEnrichmentActive } = await retryCall(context, owner, send)
+      if (initialEnrichmentActive) await pass?.activate()
     },
   })
 }

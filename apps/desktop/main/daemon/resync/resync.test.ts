@@ -35,18 +35,24 @@ test('"Sync now" sweeps however recent the last sweep is', async () => {
   expect(reads('/connections')).toBe(2)
 })
 
-test('a pass that the server takes up is sealed, and then read', async () => {
-  const { routes, sent, time } = start()
+test('a pass that the server takes up is sealed, also after a lost answer, and then read', async () => {
+  const { routes, sent, time, reads } = start()
   routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
-  routes['batch'] = ({ operation, requestId }) => ({
+  const takeUp = ({ operation, requestId }: Record<string, unknown>) => ({
     ...NO_BATCH,
     complete: operation === 'apply',
     claims: operation === 'claim' ? [{ id: uuidOf(1), profileUrn: urnOf('ida'), claimToken: requestId }] : [],
     acknowledgements: operation === 'apply' ? [{ id: uuidOf(1), status: 'applied' }] : [],
   })
+  routes['batch'] = () => {
+    routes['batch'] = takeUp
+    return 503
+  }
   await time.advance(20_000)
+  expect(reads('/connections')).toBe(1)
   const pass = sent('bulk')[0]!.body['initialEnrichment'] as object
   expect(sent('batch').map(({ body }) => body)).toMatchObject([
+    { ...pass, operation: 'seal' },
     { ...pass, operation: 'seal' },
     { operation: 'status' },
     { operation: 'claim' },

@@ -4,6 +4,7 @@ import { EMPTY_ENRICHMENT_STATE } from '../../linkedin/enrichment/run-state.ts'
 import type { Owner } from '../account.ts'
 import type { DaemonContext } from '../context.ts'
 import { isOwnedBy, newFirstPass, NO_FIRST_PASS, openEnrichmentState } from '../enrichment/stored-state.ts'
+import { retryCall } from './retry-call.ts'
 
 /** The first pass as a sweep sees it: offered to the server with each export, and active once the server takes it. */
 export interface SweepPass {
@@ -49,7 +50,8 @@ export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Pro
       await stored.updatePass(context.sweepId, { isRunning: true })
     },
     async seal() {
-      if (isActive) await owner.server.enrichInitialBatch({ ...context, operation: 'seal' })
+      const send = () => owner.server.enrichInitialBatch({ ...context, operation: 'seal' })
+      if (isActive) await retryCall(daemon, owner, send)
       else await dropUnlessRunning()
     },
     async forgetIfUnopened() {
