@@ -27,6 +27,7 @@ export function createCapture(
   const reporter = createReadinessReporter(context)
   const readiness = createReadinessMonitor(context, {
     isConnecting: () => connection.isConnecting(),
+    onLive: () => connection.onSessionLive(),
     onRecovered: () => resync.resumeAfterCheckpoint(),
   })
 

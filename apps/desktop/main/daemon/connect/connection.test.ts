@@ -82,6 +82,20 @@ test('a sign-in that LinkedIn fails to confirm is probed again after the window 
   expect(await result).toMatchObject({ ok: true })
 })
 
+test('a sign-in that LinkedIn confirms only after the connect has given up still reaches the server', async () => {
+  const { daemon, site, time, window, sent } = startDaemon()
+  await time.advance(20_000)
+  const result = daemon.connectLinkedIn()
+  site.answer = () => ({ status: 429 })
+  await time.advance(0)
+  site.signIn()
+  await time.advance(10_000)
+  expect([(await result).ok, window.isVisible, sent('signin')]).toEqual([false, true, []])
+  site.answer = healthySite
+  await time.advance(30 * MINUTE_MS)
+  expect([window.isVisible, sent('signin').length]).toEqual([false, 1])
+})
+
 test('a session that stays in doubt is probed three times in five minutes', async () => {
   const { daemon, site, time, reads } = await startConnected()
   const before = reads()

@@ -18,6 +18,8 @@ export interface LinkedInConnection {
   /** Rejects when the session or the marker could not be written; the next call then does all of it again. */
   disconnect(): Promise<void>
   isConnecting(): boolean
+  /** Makes good a connect that gave up before LinkedIn accepted the session. */
+  onSessionLive(): void
   /** Counts the connects that the user has asked for. */
   intentGeneration(): number
 }
@@ -39,6 +41,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
   let disconnecting: Promise<void> | null = null
   let intentGeneration = 0
   let isDisconnectComplete = false
+  let hasGivenUp = false
 
   async function onSignedIn() {
     await connectHost.session
@@ -84,7 +87,9 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
 
   async function connect(): Promise<LinkedInConnectResult> {
     intentGeneration++
+    hasGivenUp = false
     const result = await run(overtaken).catch(error => void devlog(`[connect] run failed: ${errorMessage(error)}`))
+    hasGivenUp = !result?.ok && !account.isDisconnected()
     const { state, linkedinSessionReady } = status.get()
     if (state === 'connecting') status.setState(...settleConnectState(result, linkedinSessionReady))
     return result ?? err({ kind: 'unverified' })
@@ -94,6 +99,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
     await account.restored
     if (account.isDisconnected() && isDisconnectComplete) return
     isDisconnectComplete = false
+    hasGivenUp = false
     account.callOffWork()
     resync.cancelRequests()
     scheduler.stop()
@@ -124,6 +130,12 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
       return (disconnecting = disconnect().finally(() => (disconnecting = null)))
     },
     isConnecting: () => connecting !== null,
+    onSessionLive() {
+      if (!hasGivenUp) return
+      hasGivenUp = false
+      connectHost.hide()
+      void signInRecord.record()
+    },
     intentGeneration: () => intentGeneration,
   }
 }

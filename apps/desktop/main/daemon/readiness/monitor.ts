@@ -29,7 +29,12 @@ export interface ReadinessMonitor {
 
 export function createReadinessMonitor(
   { account, status, engine, lanes, member, store, time, devlog }: DaemonContext,
-  deps: { isConnecting(): boolean; onRecovered(): void },
+  deps: {
+    isConnecting(): boolean
+    /** LinkedIn has accepted the session. */
+    onLive(): void
+    onRecovered(): void
+  },
 ): ReadinessMonitor {
   let evidence = INITIAL_READINESS_EVIDENCE
   let isProbing = false
@@ -39,6 +44,7 @@ export function createReadinessMonitor(
   function record(verdict: LinkedInReadiness, fingerprint: string | null) {
     evidence = recordProbe(evidence, verdict, time.monotonic(), fingerprint)
     if (verdict !== 'ready') return
+    deps.onLive()
     member.forget()
     status.setEverConnected()
     store
