@@ -60,8 +60,10 @@ await printLongestBlock(async folder => {
   await host.drain()
 })
 
-// Without parsing, which is the server's work.
-const seqOf = (batch: string) => Number(/"seq":(\d+)/.exec(batch)?.[1] ?? 0)
+// Without parsing, which is the server's work. A constant would not be set yet while the program above runs.
+function seqOf(batch: string) {
+  return Number(/"seq":(\d+)/.exec(batch)?.[1] ?? 0)
+}
 function countMessages(batch: string) {
   return batch.split('"messageId":').length - 1
 }
