@@ -16,8 +16,12 @@ export function parseDelimited(text: string, delimiter: string, limit = MAX_ROWS
   let cell = ''
   let isQuoted = false
 
+  /** After a quote that is never closed, the whole rest is one cell. Gathering it would freeze the page for seconds. */
+  function addToCell(char: string) {
+    if (cell.length < MAX_CELL_LENGTH) cell += char
+  }
   function endCell() {
-    if (row.length < MAX_COLUMNS) row.push(cell.slice(0, MAX_CELL_LENGTH))
+    if (row.length < MAX_COLUMNS) row.push(cell)
     cell = ''
   }
   function endRow() {
@@ -29,13 +33,13 @@ export function parseDelimited(text: string, delimiter: string, limit = MAX_ROWS
   for (let at = text.startsWith('\uFEFF') ? 1 : 0; at < text.length && rows.length < limit; at += 1) {
     const char = text[at]!
     if (isQuoted) {
-      if (char !== '"') cell += char
-      else if (text[at + 1] === '"') cell += text[++at]
+      if (char !== '"') addToCell(char)
+      else if (text[at + 1] === '"') addToCell(text[++at]!)
       else isQuoted = false
     } else if (char === '"' && cell === '') isQuoted = true
     else if (char === delimiter) endCell()
     else if (char === '\n' || char === '\r') endRow()
-    else cell += char
+    else addToCell(char)
   }
   endRow()
   return rows
