@@ -48,13 +48,28 @@ test('a flush sends waiting completions at once, and a list read meanwhile does 
   expect(ids()).toEqual(['second'])
 })
 
-test('a wake whose completion fails comes back', async () => {
-  const { api, said, time, store, ids } = await setUp()
-  api.complete.mockRejectedValue(new Error('offline'))
-  store.complete(first)
-  await time.advance(UNDO_MS)
-  await expect.poll(ids).toEqual(['first', 'second'])
-  expect(said).toEqual(['Could not update this reminder.'])
+test.for<[string, { listed: WakeView[]; said: string[] }]>([
+  ['is taken back and reported', { listed: [first, second], said: ['Could not update this reminder.'] }],
+  ['counts when only its answer was lost', { listed: [second], said: [] }],
+])('a completion that fails %s', async ([, { listed, said }]) => {
+  const wakes = await setUp()
+  wakes.api.complete.mockRejectedValue(new Error('offline'))
+  wakes.api.list.mockResolvedValue({ wakes: listed })
+  wakes.store.complete(first)
+  await wakes.time.advance(UNDO_MS)
+  await expect.poll(wakes.ids).toEqual(listed.map(({ id }) => id))
+  expect(wakes.said).toEqual(said)
+})
+
+test.for([
+  ['2026-01-07', []],
+  ['2026-01-05T10:00Z', ["Couldn't move this reminder"]],
+] as const)('a move without an answer leaves the wake at %s', async ([at, said]) => {
+  const wakes = await setUp()
+  wakes.api.move.mockRejectedValue(new Error('offline'))
+  wakes.api.list.mockResolvedValue({ wakes: [second, wake('first', at)] })
+  await wakes.store.move(first, new Date('2026-01-07'))
+  expect(wakes.said).toEqual(said)
 })
 
 test('a move sorts the list again, and ignores another change while it runs', async () => {

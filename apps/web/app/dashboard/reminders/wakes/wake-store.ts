@@ -22,6 +22,8 @@ export interface WakeToasts {
   undoable(message: string, undo: () => void): Stop
 }
 
+type WakesCheck = (wakes: readonly WakeView[]) => boolean
+
 /** Qiro's wakes, which are read from the server and not from the mirror, and the user's changes to them. */
 export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
   const state = createObservable<WakeState>({ wakes: [], loaded: false, busy: false, done: new Set() })
@@ -33,23 +35,35 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
   const completing = new Set<string>()
   let latestLoad = 0
 
+  /** Returns the wakes as the server has them, or null if it can't be asked. */
   async function load() {
     const loadId = ++latestLoad
     const hidden = new Set(completing)
     // A failed load shows no error: the list stays as it was.
     const list = await api.list().catch(() => null)
-    if (loadId !== latestLoad) return
-    patch({ loaded: true, ...(list && { wakes: list.wakes.filter(({ id }) => !hidden.has(id)) }) })
+    if (loadId === latestLoad) {
+      patch({ loaded: true, ...(list && { wakes: list.wakes.filter(({ id }) => !hidden.has(id)) }) })
+    }
+    return list && list.wakes
   }
 
-  async function change(failure: string, write: () => Promise<void>) {
+  /** Perhaps only the answer was lost: a change that the server has made is no failure. */
+  async function handleFailure(message: string, isMade: WakesCheck) {
+    const wakes = await load()
+    if (!wakes || !isMade(wakes)) toasts.failure(message)
+  }
+  const isGone =
+    (id: string): WakesCheck =>
+    wakes =>
+      wakes.every(wake => wake.id !== id)
+
+  async function change(write: () => Promise<void>, failure: string, isMade: WakesCheck) {
     if (state.getState().busy) return
     patch({ busy: true })
     try {
       await write()
     } catch {
-      toasts.failure(failure)
-      void load()
+      await handleFailure(failure, isMade)
     } finally {
       patch({ busy: false })
     }
@@ -68,8 +82,7 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     try {
       await api.complete(id, keepalive).finally(() => completing.delete(id))
     } catch {
-      toasts.failure('Could not update this reminder.')
-      await load()
+      await handleFailure('Could not update this reminder.', isGone(id))
     }
   }
 
@@ -78,17 +91,25 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     subscribe: state.subscribe,
     load,
     move: ({ id }: WakeView, at: Date) =>
-      change("Couldn't move this reminder", async () => {
-        const { wake } = await api.move(id, at)
-        patch({ wakes: [...without(id), wake].sort((a, b) => Date.parse(a.at) - Date.parse(b.at)) })
-        toasts.success(wake.local ? `Moved to ${wake.local}` : 'Moved')
-      }),
+      change(
+        async () => {
+          const { wake } = await api.move(id, at)
+          patch({ wakes: [...without(id), wake].sort((a, b) => Date.parse(a.at) - Date.parse(b.at)) })
+          toasts.success(wake.local ? `Moved to ${wake.local}` : 'Moved')
+        },
+        "Couldn't move this reminder",
+        wakes => wakes.some(wake => wake.id === id && Date.parse(wake.at) === at.getTime()),
+      ),
     cancel: ({ id, instructionId }: WakeView) =>
-      change("Couldn't cancel this reminder", async () => {
-        await api.cancel(id)
-        patch({ wakes: without(id) })
-        toasts.success(instructionId ? 'Instruction paused' : 'Reminder cancelled')
-      }),
+      change(
+        async () => {
+          await api.cancel(id)
+          patch({ wakes: without(id) })
+          toasts.success(instructionId ? 'Instruction paused' : 'Reminder cancelled')
+        },
+        "Couldn't cancel this reminder",
+        isGone(id),
+      ),
     complete({ id, completable }: WakeView) {
       if (!completable || undoable.has(id)) return
       const timer = time.after(UNDO_MS, () => commit(id, false))
