@@ -21,20 +21,22 @@ async function openSharePanel(title: RegExp) {
   await button('Share').click()
 }
 
-test('a guarded document is shared only on request, and a failed stop keeps showing the link', LONG, async () => {
+test('a guarded document is shared only on request, and its link shows for as long as it works', LONG, async () => {
+  const setFault = (fault: object) =>
+    sendJson('PUT', `${app.server}/stand-in/faults`, [{ path: '/api/documents', times: 1, ...fault }])
   await openSharePanel(/^Before you meet/)
   await app.page.getByText('No link yet').waitFor()
+  await setFault({ method: 'POST', losesResponse: true })
   await button('Make link').click()
   const { pathname } = new URL(`https://${await app.page.getByText('/shared/').textContent()}`)
   const publicStatus = async () => (await fetch(app.server + pathname)).status
 
-  await sendJson('PUT', `${app.server}/stand-in/faults`, [
-    { path: '/api/documents', method: 'DELETE', times: 1, status: 500 },
-  ])
+  await setFault({ method: 'DELETE', status: 500 })
   await button('Stop sharing').click()
   await app.page.getByText('Sharing could not be stopped. Try again.').waitFor()
   expect(await publicStatus()).toBe(200)
 
+  await setFault({ method: 'DELETE', losesResponse: true })
   await button('Stop sharing').click()
   await app.page.getByRole('dialog', { name: 'Share' }).waitFor({ state: 'hidden' })
   expect(await publicStatus()).toBe(404)
