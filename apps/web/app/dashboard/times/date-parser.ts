@@ -46,8 +46,22 @@ const dayOfMonthParser: Parser = {
   extract: (_, [, day]) => ({ day: Number(day) }),
 }
 
+const QUARTERS: Record<string, number> = { 'half past': 30, 'quarter past': 15, 'quarter to': -15 }
+
+/** "Half past 3", "quarter to 5pm". */
+const quarterHourParser: Parser = {
+  pattern: () =>
+    /\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half past|quarter past|quarter to)\s+(\d\d?)(\s*[ap]m)?\b(?!:)/i,
+  extract({ refDate }, [, quarter = '', hour, half = '']) {
+    const minutes = Number(hour) * 60 + QUARTERS[quarter.toLowerCase()]!
+    const time = `at ${Math.floor(minutes / 60) || 12}:${minutes % 60}${half}`
+    const start = casual.parse(time, refDate)[0]?.start
+    return start instanceof ParsingComponents ? start : null
+  },
+}
+
 const dateParser = casual.clone()
-dateParser.parsers.push(...phraseParsers, dayOfMonthParser)
+dateParser.parsers.push(...phraseParsers, dayOfMonthParser, quarterHourParser)
 dateParser.refiners.unshift(dropLookalikes)
 dateParser.refiners.push(joinApart, includeSurroundings)
 

@@ -60,8 +60,8 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   },
   // "Buy 10 tomorrow", "3 to 5 apples"
   { words: /^[\d.]{1,5}(?:\s*(?:-|–|to)\s*[\d.]{1,5})?$/, before: />\s*$/ },
-  // "Look at 3 flats", "cut it by 5"
-  { words: /^\d+$/, after: NOT_COUNTED },
+  // "Look at 3 flats", "sell a quarter to 5 investors", "cut it by 5"
+  { words: /(?:^|quarter to )\d+$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
   // "Talk for 30 minutes", "a day out", "2 days after the party"
