@@ -42,7 +42,9 @@ function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
   const note = isCancelled ? 'Cancelled' : countdown
   return (
     <header className="flex flex-col items-start gap-2">
-      <h2 className="type-title-3 max-w-full wrap-break-word">{event.title || 'Untitled meeting'}</h2>
+      <h2 title={event.title ?? undefined} className="type-title-3 line-clamp-4 max-w-full wrap-break-word">
+        {event.title || 'Untitled meeting'}
+      </h2>
       <p className="type-secondary flex gap-2 text-ink-2">
         <CalendarGlyph size={14} className="h-lh shrink-0 text-ink-3" />
         <span>
@@ -53,7 +55,9 @@ function EventDetailsHeader({ event }: { event: CalendarEventDetail }) {
       {event.location && (
         <p className="type-secondary flex gap-2 wrap-anywhere text-ink-2">
           <LocationGlyph size={14} className="h-lh shrink-0 text-ink-3" />
-          {event.location}
+          <span title={event.location} className="line-clamp-4">
+            {event.location}
+          </span>
         </p>
       )}
       {conferenceUrl && !isCancelled && (
