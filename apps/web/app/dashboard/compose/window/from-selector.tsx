@@ -12,6 +12,7 @@ import type { ComposePerson } from './person.ts'
 import { FIELD_LABEL, FIELD_ROW } from './window-frame.tsx'
 
 const LINKEDIN = 'LinkedIn'
+const CHOOSE_ACCOUNT = 'Choose an account'
 const NOTE = 'ml-auto pl-4 text-xs text-ink-3'
 const ChevronGlyph = SEMANTIC_ICONS['navigation.expand']
 
@@ -21,13 +22,17 @@ function linkedInReasonOf(core: ComposeCore, person: ComposePerson | null): stri
 }
 
 function useComposeFrom(core: ComposeCore, person: ComposePerson | null, locked: boolean) {
-  const { connections, isLinkedIn } = core
+  const { connections, isLinkedIn, selectedAccountId } = core
+  const account = connections.find(({ id }) => id === selectedAccountId)
+  const isAccountGone = selectedAccountId !== null && !account
   const signIn = useProviderIdentities().filter(({ accountState }) => accountState === 'needs_sign_in')
   const linkedInReason = linkedInReasonOf(core, person)
   const linkedInOff = linkedInReason !== null || (locked && !isLinkedIn)
   return {
-    choice: connections.length + signIn.length >= 2 || (connections.length > 0 && (isLinkedIn || !linkedInOff)),
-    label: isLinkedIn ? LINKEDIN : (connections.find(({ id }) => id === core.selectedAccountId)?.email ?? ''),
+    choice:
+      connections.length + signIn.length >= 2 ||
+      (connections.length > 0 && (isLinkedIn || !linkedInOff || isAccountGone)),
+    label: isLinkedIn ? LINKEDIN : (account?.email ?? CHOOSE_ACCOUNT),
     emailOff: locked && isLinkedIn,
     linkedInOff,
     linkedInReason,
