@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { consent } from './consent.ts'
 import { createFolder } from './folder.ts'
 import { type Application, openForFile, signIn } from './open.ts'
+import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
 const NEW_ADDRESS = 'robin@harbourlight.example'
@@ -98,16 +99,24 @@ test('an app connects while the page is hidden, after another was given up in th
   await button('Connect Slack').waitFor()
 })
 
-test('LinkedIn is disconnected, and connects again through its window', LONG, async () => {
-  await choose('LinkedIn options', 'Disconnect')
-  await inDialog('Disconnect').click()
-  await button('Connect LinkedIn').click()
-  await inDialog('Connect LinkedIn').click()
-  await sees('Waiting for LinkedIn')
-  await (await application.linkedInPage()).getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
-  await sees('LinkedIn connected. First sync running.')
-  await button('LinkedIn options').waitFor()
-})
+test(
+  'LinkedIn is disconnected, and connects again through its window, also after refreshes that failed',
+  LONG,
+  async () => {
+    const setFaults = (faults: object[]) => sendJson('PUT', `${application.server}/stand-in/faults`, faults)
+    await button('LinkedIn options').waitFor()
+    await setFaults([{ path: '/api/settings/connections', status: 500 }])
+    await choose('LinkedIn options', 'Disconnect')
+    await inDialog('Disconnect').click()
+    await button('Connect LinkedIn').click()
+    await inDialog('Connect LinkedIn').click()
+    await sees('Waiting for LinkedIn')
+    await setFaults([])
+    await (await application.linkedInPage()).getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
+    await sees('LinkedIn connected. First sync running.')
+    await button('LinkedIn options').waitFor()
+  },
+)
 
 test('WhatsApp links by its QR code and is listed without waiting for the next poll', LONG, async () => {
   await button('Connect WhatsApp').click()

@@ -4,7 +4,7 @@ import { DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
 import { Toaster } from '@zenqo/ui/layers/toaster.tsx'
 import { render } from '@zenqo/ui/testing/render.ts'
 import { StrictMode } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { installExtension, sampleGrant } from '../../extension/testing/scripted-extension.ts'
 import { Link } from '../navigation/link.tsx'
@@ -86,6 +86,7 @@ test.each([
   {
     name: 'Notion',
     item: 'Disconnect',
+    confirm: 'Disconnect',
     request: 'POST /api/connections/mcp/disconnect',
     state: 'GET /api/settings/connections',
     before: sampleConnections({}, { apps: [sampleApp()] }),
@@ -95,30 +96,44 @@ test.each([
   {
     name: 'iMessage +12125550123',
     item: 'Unlink',
+    confirm: 'Unlink',
     request: 'DELETE /api/channels/imessage/link',
     state: 'GET /api/channels/imessage/link',
     before: iMessageLink,
     after: { state: 'none', binding: null, canUnlink: false },
     done: 'iMessage unlinked.',
   },
-])('$done counts also when the answer was lost', async ({ name, item, request, state, before, after, done }) => {
-  let current: object = before
-  const { calls } = open(CONNECTIONS_PATH, {
-    [state]: () => current,
-    [request]: () => {
-      current = after
-      return Promise.reject(new TypeError('Failed to fetch'))
-    },
-  })
-  await button(`${name} options`).click()
-  await page.getByRole('menuitem', { name: item }).click()
-  await inDialog(item).click()
-  await sees(done)
-  await expect.poll(() => calls.slice(calls.indexOf(request))).toContain(state)
-  // A failure would be shown once the new state is there.
-  await new Promise(resolve => setTimeout(resolve, 300))
-  expect(document.body.textContent).not.toContain('could not')
-})
+  {
+    name: 'Scribe',
+    item: 'Remove Scribe',
+    confirm: 'Remove',
+    request: 'POST /api/settings/mcp-sessions',
+    state: 'GET /api/settings/mcp-sessions',
+    before: sampleAssistants('none'),
+    after: sampleAssistants('inflight'),
+    done: 'Scribe removed.',
+  },
+])(
+  '$done counts also when the answer was lost',
+  async ({ name, item, confirm, request, state, before, after, done }) => {
+    let current: object = before
+    const { calls } = open(CONNECTIONS_PATH, {
+      [state]: () => current,
+      [request]: () => {
+        current = after
+        return Promise.reject(new TypeError('Failed to fetch'))
+      },
+    })
+    await button(`${name} options`).click()
+    await page.getByRole('menuitem', { name: item }).click()
+    await inDialog(confirm).click()
+    await sees(done)
+    await expect.poll(() => calls.slice(calls.indexOf(request))).toContain(state)
+    // A failure would be shown once the new state is there.
+    await new Promise(resolve => setTimeout(resolve, 300))
+    expect(document.body.textContent).not.toContain('could not')
+  },
+)
 
 test('a disconnect that fails after the user has left is reported there, and the row comes back', async () => {
   let refuse = () => {}
@@ -136,6 +151,52 @@ test('a disconnect that fails after the user has left is reported there, and the
   await sees('Notion could not be disconnected. Try again.')
   await follow('Back')
   await expect.element(button('Notion options')).toBeVisible()
+})
+
+test('an app that is connected again is listed, though nothing showed it gone meanwhile', async () => {
+  const connected = sampleConnections({}, { apps: [sampleApp()] })
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  onTestFinished(() => frame.remove())
+  const popup = frame.contentWindow!
+  vi.spyOn(window, 'open').mockReturnValue(popup)
+  const { routes } = open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () => connected,
+    'POST /api/connections/mcp': () => ({
+      connectionId: APP_ID,
+      serverUrl: 'https://notion.example/',
+      authorizeUrl: `${location.origin}/authorize`.replace('http:', 'https:'),
+    }),
+  })
+  await button('Notion options').click()
+  routes['GET /api/settings/connections'] = () => new Response(null, { status: 500 })
+  await page.getByRole('menuitem', { name: 'Disconnect' }).click()
+  await inDialog('Disconnect').click()
+  await button('Connect Notion').click()
+  await inDialog('Connect Notion').click()
+  await sees('Waiting for notion.example')
+  routes['GET /api/settings/connections'] = () => connected
+  const answer = { type: 'zenqo:oauth-popup', ok: true }
+  window.dispatchEvent(new MessageEvent('message', { origin: location.origin, source: popup, data: answer }))
+  await expect.element(button('Notion options')).toBeVisible()
+})
+
+test('a Granola key is saved though the answer was lost', async () => {
+  let key: object = { available: true }
+  open(CONNECTIONS_PATH, {
+    'GET /api/settings/connections': () =>
+      sampleConnections({}, { apps: [sampleApp({ kind: 'granola', label: 'Granola' })] }),
+    'GET /api/connections/granola/key': () => key,
+    'POST /api/connections/granola/key': () => {
+      key = { available: true, connected: true, status: 'active', webhook: 'on', notesRead: 12 }
+      return Promise.reject(new TypeError('Failed to fetch'))
+    },
+  })
+  await button('Granola options').click()
+  await page.getByRole('menuitem', { name: 'Instant notes key' }).click()
+  await page.getByLabelText('Granola API key').fill('grn_good')
+  await inDialog('Save').click()
+  await sees('Instant notes are on. Qiro has read 12 notes.')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('LinkedIn says that its import is paused, and where it goes on', async () => {

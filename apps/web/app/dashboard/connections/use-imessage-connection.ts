@@ -2,9 +2,8 @@ import { iMessageLinkSchema, type IMessageLink } from '@zenqo/contracts/settings
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { useCallback, useEffect, useState } from 'react'
+import { IMESSAGE_LINK_PATH } from '../../sign-in/phone-flow/sign-in-api.ts'
 import { succeeded } from './store/succeeded.ts'
-
-const IMESSAGE_LINK_PATH = '/api/channels/imessage/link'
 
 export type IMessageConnection = ReturnType<typeof useIMessageConnection>
 

@@ -1,5 +1,7 @@
+import { iMessageLinkSchema } from '@zenqo/contracts/settings/integrations.ts'
+import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { z } from 'zod'
-import { type CountryCode, supportedCountry } from '../phone-number/phone-number.ts'
+import { type CountryCode, phoneDigits, supportedCountry } from '../phone-number/phone-number.ts'
 import {
   hasTextLanded,
   type NumberAnswer,
@@ -13,6 +15,8 @@ import {
 
 /** Where the user signs in: in the application on a Mac, or on a page of the web. */
 export type SignInClient = 'mac' | 'web'
+
+export const IMESSAGE_LINK_PATH = '/api/channels/imessage/link'
 
 /** Sign-in by phone number. No call throws: whatever goes wrong is an answer. */
 export interface SignInApi {
@@ -28,13 +32,22 @@ export interface SignInApi {
 
 export function createSignInApi(send: typeof fetch = (...call) => fetch(...call)): SignInApi {
   const post = (path: string, body: object) => ask(send, path, body)
+  const readState = async () => parseSignInState(await ask(send, 'state'))
   return {
     startNumber: async (phone, client) => parseNumberAnswer(await post('number', { phone, client })),
     addNumber: async (phone, client) => parseNumberAnswer(await post('add-number', { phone, client })),
     pollClaim: async claimId => hasTextLanded(await ask(send, `claims/${encodeURIComponent(claimId)}`)),
     verify: async (phone, code, client) => parseVerifyAnswer(await post('verify', { phone, code, client })),
-    verifyAddNumber: async (phone, code) => parseVerifyAnswer(await post('add-number/verify', { phone, code })),
-    readState: async () => parseSignInState(await ask(send, 'state')),
+    async verifyAddNumber(phone, code) {
+      const answer = parseVerifyAnswer(await post('add-number/verify', { phone, code }))
+      if (answer.kind === 'ok' || answer.error.code !== 'failed') return answer
+      // Perhaps only the answer was lost, and the code can't be used again.
+      const link = await callServer(IMESSAGE_LINK_PATH, { schema: iMessageLinkSchema }).catch(() => null)
+      if (link?.state !== 'active' || phoneDigits(link.phone ?? '') !== phoneDigits(phone)) return answer
+      const account = await readState()
+      return account && account !== 'signed_out' ? { kind: 'ok', next: 'in', nonce: null, ...account } : answer
+    },
+    readState,
   }
 }
 

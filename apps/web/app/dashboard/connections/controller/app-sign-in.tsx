@@ -46,11 +46,12 @@ export function createAppSignIn(flow: Flow) {
 
   function finish(ok: boolean) {
     if (!pending) return
-    const { host } = pending
+    const { host, connectionId } = pending
     abandon()
     flow.setSheet(null)
     if (!ok) return page().toastFailure(COPY.cancelled(host))
     page().toast(COPY.connected(host))
+    flow.showAgain(`app:${connectionId}`)
     void store.refresh()
   }
 

@@ -53,6 +53,7 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
     function onLinked() {
       setSheet(null)
       page().toast(IMESSAGE_COPY.linked)
+      flow.showAgain('imessage')
       void page().refreshIMessage()
     }
     setSheet({ kind: 'imessage', initialPhone, onLinked })
@@ -70,8 +71,10 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
       if (lifetime.aborted) return
       await store.refresh()
       const { connections } = store.getState()
-      const isPaired = connections?.apps.some(app => app.kind === kind && app.connectionId && !app.needsAttention)
-      if (kind === 'linkedin' ? pageConnected(connections).linkedinConnected : isPaired) return
+      const paired = connections?.apps.find(app => app.kind === kind && app.connectionId && !app.needsAttention)
+      if (kind === 'linkedin' ? pageConnected(connections).linkedinConnected : paired) {
+        return flow.showAgain(paired ? `app:${paired.connectionId}` : kind)
+      }
     }
   }
 
@@ -137,7 +140,10 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
         body: <GranolaKeyPanel onChanged={() => void store.refresh()} />,
       }),
     closeSheet() {
-      if (flow.getState().sheet?.kind === 'linkedin-browser') clearLinkedInInstallIntent()
+      const { sheet } = flow.getState()
+      if (sheet?.kind === 'linkedin-browser') clearLinkedInInstallIntent()
+      // The number may be linked although the answer that said so was lost.
+      if (sheet?.kind === 'imessage') void page().refreshIMessage()
       appSignIn.abandon()
       setSheet(null)
     },

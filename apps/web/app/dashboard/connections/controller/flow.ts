@@ -68,6 +68,11 @@ export function createFlow(deps: FlowDeps) {
     subscribe,
     update,
     mark,
+    /**
+     * For a connection that the user has removed and made again. Its old row stays hidden until a refresh shows it gone,
+     * which never happens when the refreshes in between have failed.
+     */
+    showAgain: (key: string) => mark('hidden', key, false),
     setSheet: (sheet: ConnectionSheetStep | null) => update({ sheet }),
 
     /** Ends a step that waited for something, unless the user has opened another one meanwhile. */

@@ -68,7 +68,10 @@ export function createRemovals(flow: Flow) {
       post(
         ASSISTANTS_PATH,
         { action: 'disconnect', clientId, requestId: crypto.randomUUID() },
-        ({ assistants }) => assistants?.connections.every(app => app.clientId !== clientId) === true,
+        // One that the server is still removing stays listed until it is gone.
+        ({ assistants }) =>
+          assistants?.connections.every(app => app.clientId !== clientId || app.disconnectState === 'inflight') ===
+          true,
       ),
 
     /** Forgets hidden rows that are gone, and brings back an AI app whose accepted removal later failed. */

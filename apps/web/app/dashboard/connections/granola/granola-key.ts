@@ -26,6 +26,9 @@ const SAVE_ERRORS = new Map<string | null, string>([
 /** A body with a `code` is a failure, whatever its status. */
 const savedKeySchema = granolaKeySchema.extend({ code: z.never().optional() })
 
+const isWorking = (key: GranolaKeyState | null) =>
+  key !== null && key.connected && key.status !== 'auth_expired' && key.status !== 'error'
+
 export function statusLine({ connected, status, webhook, notesRead }: GranolaKeyState): string {
   if (!connected) return NO_KEY_COPY
   if (status === 'auth_expired') return AUTH_EXPIRED_COPY
@@ -58,7 +61,13 @@ export function useGranolaKey(onChanged: () => void) {
       setState(await callServer(KEY_PATH, { scope, body: { apiKey }, schema: savedKeySchema }))
       onChanged()
     } catch (failure) {
-      setError(SAVE_ERRORS.get(errorField(failure, 'code')) ?? FALLBACK_ERROR)
+      const code = errorField(failure, 'code')
+      const current = code ? null : await load().catch(() => null)
+      // Without an answer the key may still be saved, which shows where none worked before.
+      if (isWorking(current) && !isWorking(state)) {
+        setState(current)
+        onChanged()
+      } else setError(SAVE_ERRORS.get(code) ?? FALLBACK_ERROR)
     }
     setRunning(false)
   }
