@@ -181,6 +181,23 @@ test('a session that the server ends leads to the sign-in at once', LONG, async 
   await google(page).waitFor({ timeout: 40_000 })
 })
 
+test('the next start finishes a sign-out that a quit has cut off', LONG, async () => {
+  const userDataDirectory = createFolder()
+  const first = await open({ userDataDirectory })
+  await google(first.page).click()
+  await openInbox(first.page)
+  await controlServer('/stand-in/faults', [{ path: '/api/auth/sign-out', delayMs: 20_000 }])
+  await signOut(first.page)
+  const noted = () => first.page.evaluate(() => localStorage.getItem('zenqo.local-shell.sign-out.v1'))
+  await expect.poll(noted, { timeout: TIMEOUT_MS }).toContain('"isPrepared":true')
+  await first.stop()
+  await controlServer('/stand-in/faults', [])
+
+  const { page } = await open({ userDataDirectory })
+  await google(page).waitFor()
+  await expect.poll(() => whatIsLeft(page), { timeout: TIMEOUT_MS }).toEqual(NOTHING)
+})
+
 test("after a sign-out the browser's files hold nothing of the user's", LONG, async () => {
   const userDataDirectory = createFolder()
   const { page, stop } = await open({ userDataDirectory })

@@ -2,7 +2,7 @@ import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { logUnlessRouteControl } from './dashboard/navigation/route-control.ts'
-import { finishSignOut } from './session/ending/remove-user-data.ts'
+import { finishSignOut, SIGN_OUT_KEY } from './session/ending/remove-user-data.ts'
 import { readSession } from './session/identity/auth-client.ts'
 import { installAccountExport } from './start/account-export.ts'
 import { installApiProxy } from './start/api/install-api-proxy.ts'
@@ -16,6 +16,10 @@ const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })
 installAccountExport({ host, readSession })
 
+if (localStorage.getItem(SIGN_OUT_KEY)) {
+  const { resumeSignOut } = await import('./session/ending/sign-out.ts')
+  await resumeSignOut()
+}
 void finishSignOut()
 
 const root = document.getElementById('root')

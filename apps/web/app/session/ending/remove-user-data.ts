@@ -15,6 +15,8 @@ const UNSAVED_TEXT_KEYS = [
   'zenqo.chat.drafts.v1',
   'zenqo.unsaved-input.v1',
 ]
+/** Names the session that is being signed out of. */
+export const SIGN_OUT_KEY = 'zenqo.local-shell.sign-out.v1'
 /** Names the user whose local database is being deleted. */
 const DELETION_KEY = 'zenqo.local-shell.deletion.v1'
 /** How long the deletion may wait for other connections to close. */
@@ -46,7 +48,7 @@ export async function clearDeletedDatabases(): Promise<void> {
   }
 }
 
-/** Finishes a sign-out during which the application was closed. To be called as the page starts. */
+/** Finishes the deletion during which the application was closed. To be called as the page starts. */
 export async function finishSignOut(): Promise<void> {
   const userId = localStorage.getItem(DELETION_KEY)
   // The user who is signed in by now may have unsent changes in that database.

@@ -12,8 +12,9 @@ import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { answerOtherWindows } from './answer-other-windows.ts'
 import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
-import { finishSignOut } from './remove-user-data.ts'
+import { finishSignOut, SIGN_OUT_KEY } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
+import { resumeSignOut } from './sign-out.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
 
 const mara = { userId: '00000000-0000-4000-8000-00000000000a', sessionId: '00000000-0000-4000-8000-000000000001' }
@@ -180,6 +181,21 @@ test('the next start finishes the deletion that a sign-out began, unless somebod
   deletion.mockRestore()
   await finishSignOut()
   expect(await databaseNames()).not.toContain(database)
+})
+
+test.each([
+  { present: mara, left: null },
+  { present: jon, left: jon },
+])('a sign-out that was cut off before all was saved ends only its own session: $left', async ({ present, left }) => {
+  vi.stubGlobal('fetch', async () => new Response())
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const database = await createDatabase()
+  localStorage.setItem(SIGN_OUT_KEY, JSON.stringify({ ...mara, isPrepared: false }))
+  signIn(present)
+  await resumeSignOut()
+  expect(readCurrentSessionIdentity()).toEqual(left)
+  expect(await databaseNames()).toContain(database)
+  expect(localStorage.getItem(SIGN_OUT_KEY)).toBeNull()
 })
 
 test('the host and the browser extension can do nothing for the user after any end of a session', async () => {

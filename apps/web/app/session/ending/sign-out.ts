@@ -1,8 +1,13 @@
-import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
-import { readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { parseJsonAs } from '@zenqo/contracts/json.ts'
+import { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
+import { rejectSavedAdmission } from '../saved-admission.ts'
+import { z } from 'zod'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
-import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
+import { SIGN_OUT_KEY } from './remove-user-data.ts'
+import { revokeDeviceCredential } from './revoke-device-credential.ts'
+import { isStillSession, tearDownLocalSession, type TeardownOptions } from './tear-down-session.ts'
 
 const TIMEOUT_MS = 10_000
 
@@ -19,22 +24,45 @@ export async function runSignOut(): Promise<SignOutOutcome> {
 }
 
 export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutcome> {
+  noteSignOut({ ...identity, isPrepared: false })
   const departure = await prepareBrowserSessionDeparture(identity)
-  if (!departure) return 'refused'
-  let outcome: SignOutOutcome = 'superseded'
+  let outcome: SignOutOutcome = departure ? 'superseded' : 'refused'
   try {
-    outcome = await leave(identity)
+    if (!departure) return outcome
+    noteSignOut({ ...identity, isPrepared: true })
+    return (outcome = await leave(identity))
   } finally {
-    if (outcome === 'superseded') departure.cancel()
+    if (outcome === 'superseded') departure?.cancel()
+    localStorage.removeItem(SIGN_OUT_KEY)
   }
-  return outcome
 }
 
-async function leave(identity: SessionIdentity): Promise<SignOutOutcome> {
+/** For the next start, in case the application is closed meanwhile. */
+const PendingSignOut = SessionIdentity.extend({
+  /** Every window has saved and sent all it had, and stands still. */
+  isPrepared: z.boolean(),
+})
+const noteSignOut = (pending: z.infer<typeof PendingSignOut>) =>
+  localStorage.setItem(SIGN_OUT_KEY, JSON.stringify(pending))
+
+/** Goes on with a sign-out during which the application was closed. To be called before anything of the user is shown. */
+export async function resumeSignOut(): Promise<void> {
+  const pending = parseJsonAs(PendingSignOut, localStorage.getItem(SIGN_OUT_KEY))
+  localStorage.removeItem(SIGN_OUT_KEY)
+  if (!pending || !isStillSession(pending)) return
+  const { isPrepared, ...identity } = pending
+  if (isPrepared) return void (await leave(identity, { discardUnsentChanges: true }))
+  // Something may be unsaved, and waits for the user's return.
+  await endSessionOnServer(identity)
+  rejectSavedAdmission(identity.sessionId)
+  await Promise.all([revokeDeviceCredential(identity.userId), clearLocalSessionCredential()])
+}
+
+async function leave(identity: SessionIdentity, options?: TeardownOptions): Promise<SignOutOutcome> {
   if (!isStillSession(identity)) return 'superseded'
   const isConfirmed = await endSessionOnServer(identity)
   if (!isStillSession(identity)) return 'superseded'
-  const cleanup = await tearDownLocalSession(identity)
+  const cleanup = await tearDownLocalSession(identity, options)
   if (cleanup === 'superseded') return cleanup
 
   const query = new URLSearchParams({
