@@ -149,6 +149,16 @@ test('a crash after any step causes no second read, and loses no receipt that wa
   )
 })
 
+test.each([1, 2])('a lost answer before the read does not cancel it (%i)', async lost => {
+  const mac = await ask('show linkedin')
+  let answers = 0
+  const host = mac.startHost(step => {
+    if (step === 'server' && ++answers === lost) throw new Error('Connection closed')
+  })
+  expect(await serve(host, mac.handle)).toMatchObject({ status: 200 })
+  expect(mac.requests.read).toBe(1)
+})
+
 test.each(['wrong envelope', 'wrong binding'])('a %s is cancelled without a read', async quirk => {
   const mac = await ask(`show linkedin ${quirk}`)
   expect(await serve(mac.startHost(), mac.handle)).toMatchObject({ status: 422 })

@@ -23,6 +23,8 @@ export type LocalToolTransportError =
   | { kind: 'invalid_request' | 'network_error' | 'invalid_response'; message: string }
   | { kind: 'server_error'; message: string; status: number; code: string | null }
 
+type Answer<Response> = Result<Response, LocalToolTransportError>
+
 const toRequest = ({ apiBaseUrl, token }: LocalToolCredential, path: string, body: unknown) => ({
   method: 'POST',
   url: apiBaseUrl + path,
@@ -30,11 +32,11 @@ const toRequest = ({ apiBaseUrl, token }: LocalToolCredential, path: string, bod
   body: JSON.stringify(body),
 })
 
-/** The calls of one invocation. None of them throws or retries. */
+/** The calls of one invocation. None of them throws. */
 export function createMacLocalToolServerTransport(transport: ServerTransport) {
   const post =
     <Request, Response>(path: string, requestSchema: z.ZodType<Request>, responseSchema: z.ZodType<Response>) =>
-    async (credential: LocalToolCredential, request: Request): Promise<Result<Response, LocalToolTransportError>> => {
+    async (credential: LocalToolCredential, request: Request): Promise<Answer<Response>> => {
       const { data: body } = requestSchema.safeParse(request)
       if (!body) return err({ kind: 'invalid_request', message: 'local-tool request failed validation' })
       try {
@@ -43,9 +45,18 @@ export function createMacLocalToolServerTransport(transport: ServerTransport) {
         return err({ kind: 'network_error', message: errorMessage(error) || 'local-tool request failed' })
       }
     }
+  /** For steps that the server takes twice without harm. Their failure would cancel the invocation. */
+  const retried =
+    <Request, Response>(send: (credential: LocalToolCredential, request: Request) => Promise<Answer<Response>>) =>
+    async (credential: LocalToolCredential, request: Request) => {
+      const answer = await send(credential, request)
+      return !answer.ok && answer.error.kind === 'network_error' ? send(credential, request) : answer
+    }
   return {
-    createSession: post(ROUTES.session, hostCapabilitySessionRequestSchema, hostCapabilityTicketResponseSchema),
-    commit: post(ROUTES.commit, steps.commitLocalToolRequestSchema, steps.commitLocalToolResponseSchema),
+    createSession: retried(
+      post(ROUTES.session, hostCapabilitySessionRequestSchema, hostCapabilityTicketResponseSchema),
+    ),
+    commit: retried(post(ROUTES.commit, steps.commitLocalToolRequestSchema, steps.commitLocalToolResponseSchema)),
     start: post(ROUTES.start, steps.startLocalToolRequestSchema, steps.startLocalToolResponseSchema),
     complete: post(ROUTES.complete, steps.completeLocalToolRequestSchema, steps.completeLocalToolResponseSchema),
     cancel: post(ROUTES.cancel, steps.cancelLocalToolRequestSchema, steps.cancelLocalToolResponseSchema),
@@ -56,7 +67,7 @@ export type LocalToolServer = ReturnType<typeof createMacLocalToolServerTranspor
 function readResponse<Response>(
   { status, text }: ServerTransportResponse,
   schema: z.ZodType<Response>,
-): Result<Response, LocalToolTransportError> {
+): Answer<Response> {
   const body = parseJsonAs(z.unknown(), text())
   if (body === null) return err({ kind: 'invalid_response', message: 'local-tool response was not JSON' })
   if (status < 200 || status > 299) {
