@@ -1,6 +1,7 @@
+import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { Popover, PopoverContent } from '@zenqo/ui/layers/popover.tsx'
 import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
-import { createContext, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { NoteComposer } from '../../people/note-composer.tsx'
 
 interface CardNotes {
@@ -11,6 +12,11 @@ interface CardNotes {
   closeWithoutButton(): void
 }
 
+/** When many people move up the list at once, a card is missing until the list has scrolled after it and stands still. */
+const CARD_RETURN_MS = 2000
+/** A card that goes this soon after a scroll was scrolled away. */
+const SCROLLED_AWAY_MS = 500
+
 export const CardNotesContext = createContext<CardNotes | null>(null)
 
 /**
@@ -20,8 +26,10 @@ export const CardNotesContext = createContext<CardNotes | null>(null)
 export function CardNotes({ children }: { children: ReactNode }) {
   // The person stays after closing, for the exit animation.
   const [note, setNote] = useState({ contactId: '', name: '', isOpen: false })
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null)
-  const button = useRef(anchor)
+  const [anchor, setAnchor] = useState<ReturnType<typeof anchorAt> | null>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  const scrolledAt = useRef(-Infinity)
+  const closing = useRef<Timer>(null)
   const close = useCallback(() => setNote(last => ({ ...last, isOpen: false })), [])
   const openId = note.isOpen ? note.contactId : null
   const notes = useMemo(
@@ -30,13 +38,26 @@ export function CardNotes({ children }: { children: ReactNode }) {
       toggle: (contactId: string, name: string) => setNote({ contactId, name, isOpen: contactId !== openId }),
       setButton(element: HTMLButtonElement | null) {
         if (!element) return
+        closing.current?.cancel()
         button.current = element
-        setAnchor(element)
+        setAnchor(anchorAt(element))
       },
-      closeWithoutButton: () => button.current?.isConnected || close(),
+      closeWithoutButton() {
+        if (button.current?.isConnected) return
+        closing.current?.cancel()
+        if (performance.now() - scrolledAt.current < SCROLLED_AWAY_MS) close()
+        else closing.current = systemTime.after(CARD_RETURN_MS, close)
+      },
     }),
     [openId, close],
   )
+  useEffect(() => {
+    function handleScroll({ target }: Event) {
+      if (target instanceof Node && target.contains(button.current)) scrolledAt.current = performance.now()
+    }
+    document.addEventListener('scroll', handleScroll, { capture: true, passive: true })
+    return () => document.removeEventListener('scroll', handleScroll, { capture: true })
+  }, [])
   return (
     <CardNotesContext value={notes}>
       {children}
@@ -61,4 +82,16 @@ export function CardNotes({ children }: { children: ReactNode }) {
       </Popover>
     </CardNotesContext>
   )
+}
+
+/** Stays in its place while the button is not in the page. */
+function anchorAt(button: HTMLButtonElement) {
+  let place = button.getBoundingClientRect()
+  return {
+    contextElement: button,
+    getBoundingClientRect() {
+      if (button.isConnected) place = button.getBoundingClientRect()
+      return place
+    },
+  }
 }
