@@ -77,6 +77,15 @@ test('a note that the server refuses can be copied until the user closes the toa
   await shown('Your note was not saved').waitFor({ state: 'detached' })
 })
 
+test('what was typed into a note that is deleted elsewhere can be copied', LONG, async () => {
+  await button('Edit note').click()
+  await page.keyboard.type(' again')
+  const sql = "DELETE FROM contact_notes WHERE content LIKE 'Likes cranes%' RETURNING id"
+  expect(await (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()).toHaveLength(1)
+  await shown(/“Likes cranes and tugs at night again”: What it belongs to was deleted/).waitFor()
+  await button('Close').click()
+})
+
 test('a conflicting edit keeps the typed text, and the next one is saved though its answer is lost', LONG, async () => {
   await button('Edit contact').click()
   await field('Role').fill('Pilot')
@@ -136,7 +145,10 @@ test('a duplicate is merged and undone, then archived and restored, though no an
   await page.getByRole('tab', { name: 'Archive' }).click()
   await button('Merge').waitFor({ state: 'hidden' })
   await shown('4 archived').waitFor()
+  await setFault({ path: '/api/identity/archive', losesResponse: true, times: 1 })
+  await shown(/Could not save this correction/).waitFor({ state: 'detached' })
   await button('Restore').first().click()
   await page.getByRole('tab', { name: 'Duplicates' }).click()
   await shown('3 to review').waitFor()
+  expect(await shown(/Could not save this correction/).count()).toBe(0)
 })

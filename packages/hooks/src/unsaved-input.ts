@@ -21,9 +21,15 @@ function writeKey(key: string | null, value: unknown) {
   }
 }
 
-/** Whether a field that is not on screen has text that was never saved. */
+/** What was typed into a field that is not on screen, and never saved. */
+export const readUnsavedInput = <Value>(scope: AccountScope | null, field: string | null): Value | null =>
+  readKey(keyOf(scope, field))
+
 export const hasUnsavedInput = (scope: AccountScope | null, field: string): boolean =>
-  readKey(keyOf(scope, field)) !== null
+  readUnsavedInput(scope, field) !== null
+
+export const clearUnsavedInput = (scope: AccountScope | null, field: string | null) =>
+  writeKey(keyOf(scope, field), null)
 
 /**
  * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. For a reload or a

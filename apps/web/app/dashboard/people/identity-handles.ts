@@ -79,8 +79,12 @@ export async function decideComparison(
   return isDecided ? { kind: 'ok', result: view } : outcome
 }
 
-export const setContactArchive = (scope: AccountScope, contactId: string, action: ArchiveAction) =>
-  postJson('/api/identity/archive', scope, { contactId, action }, ArchiveResultSchema)
+export async function setContactArchive(scope: AccountScope, contactId: string, action: ArchiveAction) {
+  const post = () => postJson('/api/identity/archive', scope, { contactId, action }, ArchiveResultSchema)
+  const outcome = await post()
+  // Perhaps only the answer was lost, and a repetition changes nothing.
+  return outcome.kind === 'failed' ? post() : outcome
+}
 
 const FAILURE_MESSAGES: Record<WriteFailure, string> = {
   conflict: 'This sender changed. Showing the latest.',

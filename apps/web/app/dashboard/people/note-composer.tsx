@@ -10,6 +10,7 @@ import { v7 as newId } from 'uuid'
 import { ComposerBox } from '../pieces/composer-box.tsx'
 import { openTagPicker } from '../shell-signals/mention-picker.ts'
 import { noteFields } from './notes/note-text.ts'
+import { useNoteRescue } from './notes/use-note-rescue.ts'
 
 const SECRET_REFUSED = 'That note was not saved: it looks like it holds a password, a code or a card number.'
 const LABELS = { save: 'Save note', discard: 'Discard note', discardQuestion: 'Discard this note draft?' }
@@ -46,7 +47,9 @@ export function NoteComposer({
 }: NoteComposerProps) {
   const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
   const input = useRef<MentionInputHandle>(null)
-  const [typed, setTyped] = useUnsavedInput<MentionValue>(newNoteField(subject, place))
+  const field = newNoteField(subject, place)
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
+  useNoteRescue(subject.kind === 'contact' ? field : null, 'note.create', subject.id)
   const value = typed ?? EMPTY_VALUE
   const [isRefused, setRefused] = useState(false)
   const [busy, setBusy] = useState(false)

@@ -14,6 +14,7 @@ import { Link } from '../../navigation/link.tsx'
 import { useMentionAvatars } from '../../reminders/use-mention-avatars.ts'
 import { type NoteDraft, NoteEditor } from './note-editor.tsx'
 import { editableNote, noteFields } from './note-text.ts'
+import { useNoteRescue } from './use-note-rescue.ts'
 
 const { 'action.edit': EditGlyph, 'action.pin': PinGlyph, 'action.delete': DeleteGlyph } = SEMANTIC_ICONS
 
@@ -30,7 +31,9 @@ export const noteSignalItem = (note: Note, family: NoteFamily = 'note'): SignalT
 function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) {
   const actions = useDispatchNoteActions(family)
   const resolveAvatar = useMentionAvatars(note.mentions.filter(({ kind }) => kind !== 'company'))
-  const [draft, setDraft] = useUnsavedInput<NoteDraft>(note.from ? null : `note.${note.id}`)
+  const field = note.from ? null : `note.${note.id}`
+  const [draft, setDraft] = useUnsavedInput<NoteDraft>(field)
+  useNoteRescue(field, `${family}.update`, note.id)
   const stored = editableNote(note)
   const [isAsking, setAsking] = useState(false)
   const [busy, setBusy] = useState(false)
@@ -47,9 +50,9 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
   }
   const togglePin = () =>
     run(note.pinned ? actions.unpin(note.id) : actions.pin(note.id), 'Could not update this note.')
-  function remove() {
+  async function remove() {
     setAsking(false)
-    void run(actions.remove(note.id), 'Could not delete this note.')
+    if (await run(actions.remove(note.id), 'Could not delete this note.')) setDraft(null)
   }
 
   return (
@@ -115,7 +118,7 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
         title="Delete this note?"
         confirmLabel="Delete"
         onCancel={() => setAsking(false)}
-        onConfirm={remove}
+        onConfirm={() => void remove()}
       />
     </div>
   )
