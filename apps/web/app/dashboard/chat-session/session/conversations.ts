@@ -74,8 +74,10 @@ export function newConversation(session: SessionCore): void {
     ({ clientInstanceId, body: { turnId } }) =>
       clientInstanceId === thisWindow || session.startedTurnIds.has(turnId) || turnId === session.attentionTurnId,
   )
-  clearChatDraft(scope.userId, null, storage)
-  session.update({ turns: [], conversationId: null, draft: '', status: 'idle', error: null, isHydrating: false })
+  // Left for a conversation, a new chat keeps its text. Begun again, it is empty.
+  if (session.state.conversationId === null) clearChatDraft(scope.userId, null, storage)
+  const draft = session.storedDraft(null)
+  session.update({ turns: [], conversationId: null, draft, status: 'idle', error: null, isHydrating: false })
 }
 
 /** The server has saved the new chat: what the user typed or recorded meanwhile moves to its id. */

@@ -56,7 +56,7 @@ const historyOf = ({ messages }: ChatTurnRequest) =>
     }))
     .filter(({ role }) => role === 'user' || role === 'assistant')
 
-async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
+export async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
   const { body, userText: text, startedAt, localToolHandle } = checkpoint
   const { turnId, groupCreation } = body
   // An outage leaves the conversation on screen, with more in it than the request says.

@@ -8,7 +8,7 @@ import type { AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { reconcileAfterStream } from './after-stream.ts'
-import { assignConversationId } from './conversations.ts'
+import { assignConversationId, editDraft, hydrateConversation } from './conversations.ts'
 import { endTurnOnServer } from './end-turns.ts'
 import { catchUp, reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
@@ -113,11 +113,12 @@ function finishTurn(
 }
 
 function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatTurn | undefined, failure: TurnFailure) {
-  const { turn, thread, patchFill } = started
+  const { question, turn, thread, patchFill } = started
   const { reason } = failure
   const { shown, refusedWith = 0, transport = false } = failure.details
   const error = shown ?? CHAT_TURN_STOP_COPY[reason]
   session.activeTurn = null
+  session.lostTurnId = transport || refusedWith >= 500 ? turn.turnId : null
   patchFill({ status: 'failed', error })
   session.update({
     status: 'error',
@@ -128,7 +129,12 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   if (refusedWith >= 400 && refusedWith < 500) {
     session.checkpoints.clearTurn(turn.turnId)
     session.refusedQuestionIds.add(turn.userTurnId)
-    catchUp(session)
+    if (!question.groupCreation) returnToDraft(session, question.text, turn.conversationId)
+    // Deleted on another device. Opening it again says so, and the question waits in a new chat.
+    if (refusedWith === 404 && turn.conversationId) {
+      returnToDraft(session, question.text, null)
+      void hydrateConversation(session, turn.conversationId)
+    } else catchUp(session)
   } else if (turn.phase === 'waiting_for_device' && !transport) {
     session.checkpoints.clearTurn(turn.turnId)
     void endTurnOnServer(session, turn, reason)
@@ -142,6 +148,10 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     endpoint: CHAT_ENDPOINT,
   })
 }
+
+/** The user may have typed the next question meanwhile. That one stays. */
+const returnToDraft = (session: SessionCore, text: string, conversationId: string | null) =>
+  void editDraft(session, conversationId, draft => (draft.trim() ? draft : text))
 
 /** The recording held no speech: its turn goes, and the recording returns to the voice outbox. */
 function withdrawVoiceTurn(session: SessionCore, { question, turn }: StartedTurn) {

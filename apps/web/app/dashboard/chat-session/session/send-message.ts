@@ -6,10 +6,11 @@ import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
 import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
-import { isCanonicalMessageId, latestMemberTurn } from '../turns.ts'
+import { isCanonicalMessageId, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
 import { toWireMessage } from '../turns/wire-message.ts'
 import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
+import { resumeTurn } from './recovery.ts'
 import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
 import { startTurn, type Question } from './start-turn.ts'
@@ -18,11 +19,17 @@ export function sendMessage(session: SessionCore, typed: string, options: SendOp
   const { voice, groupCreation, inputIds = [] } = options
   const authored = voice?.transcript ?? typed
   if (!authored.trim() || session.isClosed) return
-  void send(session, groupCreation ? authored : authored.trim(), {
+  const text = groupCreation ? authored : authored.trim()
+  const refusedIds = session.turns.some(isRefused(session, text)) ? (session.lastSend?.options.inputIds ?? []) : []
+  void send(session, text, {
     ...options,
-    inputIds: voice ? [voice.inputId] : limitInputIds([...inputIds, ...takeQueuedInputs()]),
+    inputIds: voice ? [voice.inputId] : limitInputIds([...refusedIds, ...inputIds, ...takeQueuedInputs()]),
   })
 }
+
+/** Finds the refused question that `text` repeats. It is replaced, and its files go along again. */
+const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
+  turn.text === text && session.refusedQuestionIds.has(turn.id)
 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)
@@ -33,13 +40,18 @@ export function resendLatestTurn(session: SessionCore): void {
 
 async function send(session: SessionCore, text: string, options: SendOptions): Promise<void> {
   const { scope, host, windowStorage } = session.options
+  const lostTurn = takeLostTurn(session, text, options)
+  if (lostTurn) return resumeTurn(session, lostTurn)
+
   const editedIndex = session.turns.findIndex(turn => turn.id === options.truncateAfterMessageId)
+  const history = editedIndex < 0 ? session.turns : session.turns.slice(0, editedIndex)
+  const isReplaced = isRefused(session, text)
   const question: Question = {
     turnId: crypto.randomUUID(),
     text,
     startedAt: session.time.now(),
     conversationId: session.state.conversationId,
-    history: clearStreamingFlag(editedIndex < 0 ? session.turns : session.turns.slice(0, editedIndex)),
+    history: clearStreamingFlag(history.filter(turn => !isReplaced(turn))),
     voice: options.voice,
     groupCreation: options.groupCreation,
   }
@@ -66,6 +78,21 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
     localToolHandle: null,
     providerBindingProof: null,
   })
+}
+
+/**
+ * A question that is asked again because its answer was lost stays the same turn. The server runs each turn once, so it
+ * neither acts twice nor saves the question twice.
+ */
+function takeLostTurn(session: SessionCore, text: string, { groupCreation, inputIds = [] }: SendOptions) {
+  const [lostTurn] = session.checkpoints.clearWhere(
+    ({ userText, body }) =>
+      body.turnId === session.lostTurnId &&
+      userText === text &&
+      body.groupCreation?.groupId === groupCreation?.groupId &&
+      inputIds.every(id => body.inputIds?.includes(id)),
+  )
+  return lostTurn
 }
 
 /** An older turn of this conversation must not be resumed later: an old edit would cut away all that followed it. */

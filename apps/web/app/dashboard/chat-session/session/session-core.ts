@@ -71,6 +71,8 @@ export class SessionCore {
   readonly startedTurnIds = new Set<string>()
   /** Questions that are on screen but not in the history, because the server refused them. */
   readonly refusedQuestionIds = new Set<string>()
+  /** The failed turn that the server may have carried out, because only its answer was lost. */
+  lostTurnId: string | null = null
   /** The interrupted turn that the user was told needs attention. */
   attentionTurnId: string | null = null
 

@@ -206,6 +206,68 @@ test('a refused question stays below the answer that it had to wait for, until a
   expect(chat.texts()).toEqual(['Long', 'Answer'])
 })
 
+test.each([200, 503])(
+  'a question asked again because its answer was lost (status %i) stays the same turn',
+  async status => {
+    const { server, openSession } = createTestChat()
+    const chat = await openSession()
+    await chat.hydrateConversation(CONVERSATION)
+    server.onRead = noConnection
+    if (status !== 200) server.onPost = () => Response.json({}, { status })
+    await chat.ask('Remind me', { inputIds: ['a'] })
+    await server.cut()
+    server.onPost = null
+    await chat.ask('Remind me')
+    expect(server.posts).toEqual([server.posts[0], server.posts[0]])
+    expect(chat.texts()).toEqual(['Remind me'])
+    await server.cut()
+    await chat.ask('Remind Ann')
+    expect(server.posts[2]!.turnId).not.toBe(server.posts[0]!.turnId)
+  },
+)
+
+test('a refused question returns to the draft, and is asked again in its own place with its files', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  server.onPost = () => Response.json({}, { status: 429 })
+  await chat.ask('Hi', { inputIds: ['a'] })
+  expect(chat.getState().draft).toBe('Hi')
+  chat.setDraft('Typed since')
+  await chat.ask('Hi')
+  expect(chat.getState().draft).toBe('Typed since')
+  expect(chat.texts()).toEqual(['Hi'])
+  expect(server.posts[1]).toMatchObject({ messages: [{ content: 'Hi' }], inputIds: ['a'] })
+})
+
+test('a question in a conversation that was deleted elsewhere waits in a new chat', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Hi', 'Hello')
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = server.onRead = () => Response.json({}, { status: 404 })
+  await chat.ask('Next')
+  await time.advance(0)
+  expect(chat.getState()).toMatchObject({ error: 'Failed to load conversation.', messages: [] })
+  chat.newConversation()
+  expect(chat.getState().draft).toBe('Next')
+  chat.newConversation()
+  expect(chat.getState().draft).toBe('')
+})
+
+test('after a stop that an outage has held up, the next question is posted once the server has heard of it', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask('Long')
+  server.onStop = async () => noConnection()
+  chat.stop()
+  await time.advance(60_000)
+  await chat.ask('Next')
+  expect(server.posts).toHaveLength(1)
+  server.onStop = null
+  await time.advance(3000)
+  expect(server.posts).toHaveLength(2)
+})
+
 test("a reload resumes no turn of another conversation than the address's", async () => {
   const { server, time, openSession } = createTestChat()
   await (await openSession()).ask('Hi')

@@ -167,7 +167,6 @@ test.each([
 
 test.each([
   ['stopped', refusal(404, {}), 3, false],
-  ['stopped', noConnection, 3, false],
   ['device_unreachable', refusal(200, { settled: 'device_took_read' }), 5, true],
 ] as const)('settling as %s gives up after a bounded number of posts', async (reason, answer, posts, isSettled) => {
   const time = createFakeTime()

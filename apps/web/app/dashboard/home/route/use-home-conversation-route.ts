@@ -24,7 +24,7 @@ export function useHomeConversationRoute(onOpenRequest: () => void) {
   const query = useSearchParams()
   const urlId = query.get(CONVERSATION_PARAM) || null
   const openId = useAgentChatSelector(state => state.conversationId)
-  const { hydrateConversation, newConversation, setDraft } = useAgentChatDispatch()
+  const { hydrateConversation, newConversation } = useAgentChatDispatch()
   const { setRailTab } = useChatTab()
   const [store] = useState(() => createObservable(ROUTE_START))
   const memory = useSyncExternalStore(store.subscribe, store.getState)
@@ -57,7 +57,6 @@ export function useHomeConversationRoute(onOpenRequest: () => void) {
       const isChange = urlId !== null || openId !== null
       store.setState({ lastUrlId: urlId, pending: isChange ? { kind: 'new-chat', urlId, openId } : null })
       newConversation()
-      setDraft('')
       rewriteAddress(null)
       setRailTab('ask')
     },
