@@ -3,7 +3,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
-import { useEffect, useLayoutEffect, useMemo, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useSyncExternalStore, type ReactNode } from 'react'
 import { reportHandledError } from '../../telemetry/monitoring.ts'
 import { useIsForegroundDone } from '../../window/startup-session.tsx'
 import { useCanonicalRetry } from './history/use-canonical-retry.ts'
@@ -14,6 +14,7 @@ import { useWorkingSelection } from './session/use-working-selection.ts'
 import { storeOf } from './storage/key-value-store.ts'
 import { browserTranscriptStore, type TranscriptKeep } from './transcript-store.ts'
 import { AgentChatContext, useAgentChatState } from './use-agent-chat.ts'
+import { hasUnsentRecordings, voiceOutbox } from './voice-outbox.ts'
 
 /**
  * Gives all screens one conversation with the assistant. Another account or database gets a new, empty session.
@@ -65,5 +66,7 @@ function SessionUpkeep({ session, db, keep }: { session: AgentChatSession; db: L
   useWorkingSelection(session)
   useCanonicalRetry(messages, status === 'idle', session.dispatch.reconcileConversation)
   useTranscriptWarmup(db, keep, conversationId)
-  return null
+  // Recordings live in memory, also those of conversations that aren't open.
+  const hasRecordings = useSyncExternalStore(voiceOutbox.subscribe, hasUnsentRecordings)
+  return hasRecordings ? <div hidden data-unsaved-input="" /> : null
 }

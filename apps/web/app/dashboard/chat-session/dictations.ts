@@ -19,16 +19,29 @@ export function useFailedDictations(conversationId: string | null): string[] {
 export const dropFailedDictations = (conversationId: string | null) =>
   failedKeys(voiceOutbox.list(), conversationId).forEach(voiceOutbox.take)
 
-/** Transcribes a dictation. `insert` gets its words, and the conversation and the place in whose draft they belong. */
+/**
+ * Transcribes a dictation. `insert` gets its words, and the conversation and the place in whose draft they belong. It
+ * returns by how much the draft has grown.
+ */
 export async function deliverDictation(
   key: string,
-  insert: (conversationId: string | null, heard: string, cursor: number) => void,
+  insert: (conversationId: string | null, heard: string, cursor: number) => number,
 ): Promise<void> {
   const recording = voiceOutbox.find(key)?.recording
   if (!recording) return
   voiceOutbox.patch(key, { state: 'transcribing' })
   const heard = await dictationOutcome(recording)
   if (heard === DICTATION_FAILED) return voiceOutbox.patch(key, { state: 'failed' })
+  const entries = voiceOutbox.list()
+  const index = entries.findIndex(entry => entry.key === key)
   const entry = voiceOutbox.take(key)
-  if (entry && typeof heard === 'string') insert(entry.conversationId, heard, entry.cursor ?? 0)
+  if (!entry || typeof heard !== 'string') return
+  const { conversationId, cursor = 0 } = entry
+  const growth = insert(conversationId, heard, cursor)
+  // Dictations at the same place keep the order in which they were spoken, whichever is transcribed first.
+  for (const [otherIndex, other] of entries.entries()) {
+    if (other.cursor === undefined || other.conversationId !== conversationId) continue
+    if (other.cursor > cursor || (other.cursor === cursor && otherIndex > index))
+      voiceOutbox.patch(other.key, { cursor: other.cursor + growth })
+  }
 }

@@ -28,7 +28,7 @@ function deliver(answer: object, openConversation: string | null) {
 test('a recording is uploaded within its bounds, and follows a new chat to its id', async () => {
   const { fetch, send, outcome } = deliver(HEARD, 'assigned')
   assignNewChatVoiceMessages('assigned')
-  expect(await outcome).toBe('heard')
+  await outcome
   expect(Object.fromEntries(fetch.mock.calls[0]![1].body)).toMatchObject({
     file: { name: 'voice.webm', type: 'audio/webm' },
     durationMs: '300000',
@@ -38,13 +38,21 @@ test('a recording is uploaded within its bounds, and follows a new chat to its i
   expect(voiceOutbox.list()).toEqual([])
 })
 
+test('a recording that is heard while another conversation is open is sent later, without a second upload', async () => {
+  const { fetch, send, outcome } = deliver(HEARD, 'other')
+  await outcome
+  expect(send).not.toHaveBeenCalled()
+  await deliverVoiceMessage('k', send, id => id === null)
+  expect(send).toHaveBeenCalledOnce()
+  expect(fetch).toHaveBeenCalledOnce()
+})
+
 test.each([
-  ['another conversation is open', HEARD, 'other', 'failed'],
-  ['no speech was heard', { ...HEARD, input: { reason: 'audio_no_speech' } }, null, 'no_speech'],
-  ['the transcript is blank', { ...HEARD, transcript: ' ' }, null, 'failed'],
-])('when %s, the recording stays for a retry', async (_, answer, openConversation, state) => {
-  const { send, outcome } = deliver(answer, openConversation)
-  expect(await outcome).toBe(state)
+  ['no speech was heard', { ...HEARD, input: { reason: 'audio_no_speech' } }, 'no_speech'],
+  ['the transcript is blank', { ...HEARD, transcript: ' ' }, 'failed'],
+])('when %s, the recording stays for a retry', async (_, answer, state) => {
+  const { send, outcome } = deliver(answer, null)
+  await outcome
   expect(voiceOutbox.list()).toMatchObject([{ state }])
   expect(send).not.toHaveBeenCalled()
 })

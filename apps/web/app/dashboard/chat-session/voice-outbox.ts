@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import type { VoiceMessage } from './chat-state.ts'
-import { uploadVoiceMessage, type VoiceRecording } from './voice-uploads.ts'
+import { uploadVoiceMessage, type HeardVoice, type VoiceRecording } from './voice-uploads.ts'
 
 /** A voice message that has not become a turn yet, or a dictation that has not been transcribed. */
 export interface VoiceOutboxEntry {
@@ -14,6 +14,8 @@ export interface VoiceOutboxEntry {
   peaks: readonly number[]
   durationSeconds: number
   state: 'transcribing' | 'no_speech' | 'failed'
+  /** The server has it, and it waits until it can be sent in its conversation. */
+  upload?: HeardVoice | undefined
   /** On a dictation alone: where its words go in the conversation's draft. */
   cursor?: number
 }
@@ -46,6 +48,14 @@ export const voiceOutbox = {
   },
 }
 
+export const hasUnsentRecordings = () => entries.some(({ state }) => state !== 'no_speech')
+
+/** For when the user has written the message by hand. */
+export const dropUnheardVoiceMessages = (conversationId: string | null) =>
+  entries
+    .filter(entry => entry.state === 'no_speech' && entry.conversationId === conversationId)
+    .forEach(({ key }) => voiceOutbox.take(key))
+
 /** Moves the entries of the new chat to the id that the server has given it. */
 export function assignNewChatVoiceMessages(conversationId: string): void {
   for (const entry of entries) if (entry.conversationId === null) voiceOutbox.patch(entry.key, { conversationId })
@@ -66,30 +76,29 @@ export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
 
 /**
  * Uploads an entry and sends it as a turn. `canSendIn` is the chat's action of that name: by the end of the upload the
- * user may be in another conversation, or an answer may be running.
+ * user may be in another conversation, or an answer may be running. The message then waits for the next call.
  */
 export async function deliverVoiceMessage(
   key: string,
   send: (voice: VoiceMessage) => void,
   canSendIn: (conversationId: string | null) => boolean,
-): Promise<'heard' | 'no_speech' | 'failed' | 'missing'> {
-  const recording = voiceOutbox.find(key)?.recording
-  if (!recording) return 'missing'
-  voiceOutbox.patch(key, { state: 'transcribing' })
-  const upload = await uploadVoiceMessage(recording)
-
-  const entry = voiceOutbox.find(key)
-  if (!entry) return 'missing'
-  if (upload.kind !== 'heard' || !canSendIn(entry.conversationId)) {
-    const state = upload.kind === 'heard' ? 'failed' : upload.kind
-    voiceOutbox.patch(key, { state })
-    return state
+): Promise<void> {
+  const begun = voiceOutbox.find(key)
+  if (!begun) return
+  let { upload } = begun
+  if (!upload) {
+    voiceOutbox.patch(key, { state: 'transcribing' })
+    const outcome = await uploadVoiceMessage(begun.recording)
+    if (outcome.kind !== 'heard') return voiceOutbox.patch(key, { state: outcome.kind })
+    upload = outcome
+    voiceOutbox.patch(key, { upload })
   }
+  const entry = voiceOutbox.find(key)
+  if (!entry || !canSendIn(entry.conversationId)) return
 
   const { inputId, transcript, durationSeconds } = upload
   voiceOutbox.take(key)
   if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
-  const onNoSpeech = () => voiceOutbox.put({ ...entry, state: 'no_speech' })
+  const onNoSpeech = () => voiceOutbox.put({ ...entry, state: 'no_speech', upload: undefined })
   send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech })
-  return 'heard'
 }

@@ -17,7 +17,8 @@ export interface VoiceRecording {
 }
 
 type NotHeard = { kind: 'no_speech' | 'failed' }
-export type VoiceUpload = { kind: 'heard'; inputId: string; transcript: string; durationSeconds: number } | NotHeard
+export type HeardVoice = { kind: 'heard'; inputId: string; transcript: string; durationSeconds: number }
+export type VoiceUpload = HeardVoice | NotHeard
 
 export const DICTATION_FAILED = { failed: true } as const
 

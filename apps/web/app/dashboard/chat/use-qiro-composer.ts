@@ -2,6 +2,7 @@ import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { isTurnRunning } from '../chat-session/turns.ts'
 import { dropFailedDictations } from '../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
+import { dropUnheardVoiceMessages } from '../chat-session/voice-outbox.ts'
 import { useMemberFiles } from './attachments/member-files.ts'
 import { useChatPageContext } from './use-chat-page-context.ts'
 import { useComposerVoice } from './voice/use-composer-voice.ts'
@@ -23,6 +24,7 @@ export function useQiroComposer({ selectionPending = false } = {}) {
   function send(text: string) {
     const inputIds = files.take()
     dropFailedDictations(conversationId)
+    dropUnheardVoiceMessages(conversationId)
     sendMessage(text, { ...getPageContext(), ...(inputIds.length > 0 && { inputIds }) })
   }
 

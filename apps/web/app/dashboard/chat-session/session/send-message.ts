@@ -84,13 +84,14 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
  * A question that is asked again because its answer was lost stays the same turn. The server runs each turn once, so it
  * neither acts twice nor saves the question twice.
  */
-function takeLostTurn(session: SessionCore, text: string, { groupCreation, inputIds = [] }: SendOptions) {
+function takeLostTurn(session: SessionCore, text: string, options: SendOptions) {
+  const { voice, groupCreation, inputIds = [] } = options
   const [lostTurn] = session.checkpoints.clearWhere(
     ({ userText, body }) =>
       body.turnId === session.lostTurnId &&
       userText === text &&
       body.groupCreation?.groupId === groupCreation?.groupId &&
-      inputIds.every(id => body.inputIds?.includes(id)),
+      (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),
   )
   return lostTurn
 }

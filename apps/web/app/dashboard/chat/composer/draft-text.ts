@@ -1,9 +1,7 @@
-/** Puts dictated words into the draft, with a space on each side that lacks one. The cursor ends behind the words. */
-export function insertAtCursor(draft: string, heard: string, cursor: number): { text: string; cursor: number } {
-  const place = Math.max(0, cursor)
-  const [before, after] = [draft.slice(0, place), draft.slice(place)]
-  const head = before + (/\S$/.test(before) ? ' ' : '') + heard.trim()
-  return { text: head + (/^\S/.test(after) ? ' ' : '') + after, cursor: head.length }
+/** Puts dictated words into the draft, with a space on each side that lacks one. */
+export function insertAtCursor(draft: string, heard: string, cursor: number): string {
+  const [before, after] = [draft.slice(0, cursor), draft.slice(cursor)]
+  return before + (/\S$/.test(before) ? ' ' : '') + heard.trim() + (/^\S/.test(after) ? ' ' : '') + after
 }
 
 /** Whether an answer ends with a question, closing quotes and markdown aside. */

@@ -11,19 +11,23 @@ import {
 } from 'react'
 import { CoveredContext } from '@zenqo/ui/layers/covered.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
+import { focusUnlessTyping } from '../use-reply-focus.ts'
 import { openMicrophone } from '../voice/microphone.ts'
 import type { RecordingEnding } from '../voice/voice-recorder-row.tsx'
 import { createVoiceRecorder } from '../voice/voice-recorder.ts'
+
+/** Dictated words made the draft longer at `place`. */
+export type OnInsert = (place: number, growth: number) => void
 
 export interface ComposerVoice {
   /** The conversation to which the recordings belong. */
   conversationId: string | null
   /** `isCut`: the user went elsewhere in mid-sentence, so the message waits to be sent by hand. */
   onVoiceMessage: (recording: VoiceRecording, isCut: boolean) => void
-  /** `onInsert` gets the new place of the caret. Without it the dictation was cut, and waits for `onRetryDictation`. */
-  onDictate: (recording: VoiceRecording, cursor: number, onInsert?: (cursor: number) => void) => void
+  /** Without `onInsert` the dictation was cut, and waits for `onRetryDictation`. */
+  onDictate: (recording: VoiceRecording, cursor: number, onInsert?: OnInsert) => void
   /** There while a dictation waits to be transcribed again. */
-  onRetryDictation: ((onInsert: (cursor: number) => void) => void) | undefined
+  onRetryDictation: ((onInsert: OnInsert) => void) | undefined
   onOpenSettings: () => void
 }
 
@@ -36,38 +40,43 @@ interface RecordingOptions {
 export function useComposerRecording({ field, voice }: RecordingOptions) {
   const [recorder] = useState(() => createVoiceRecorder(openMicrophone, systemTime))
   const status = useSyncExternalStore(recorder.subscribe, () => recorder.getState().status)
-  const [started, setStarted] = useState({ ending: 'send' as RecordingEnding, height: 0, cursor: 0, voice })
+  const [started, setStarted] = useState({ ending: 'send' as RecordingEnding, height: 0, voice })
   const isRecording = status === 'starting' || status === 'recording' || status === 'full'
 
-  // The field is replaced while a recording runs, so it gets the focus and its caret back afterwards.
+  // The field is replaced while a recording runs, so it gets the focus and its caret back afterwards. The caret is also
+  // where a dictation's words go.
   const caret = useRef<number | null>(null)
-  const placeCaret = (cursor: number) => void (caret.current = cursor)
+  /** The user may be typing, or dictating the next sentence. */
+  const moveCaret: OnInsert = (place, growth) => {
+    const current = caret.current ?? field.current?.selectionStart ?? place
+    caret.current = current < place ? current : current + growth
+  }
   useLayoutEffect(() => {
     if (isRecording || caret.current === null) return
-    field.current?.focus({ preventScroll: true })
+    focusUnlessTyping(field.current)
     field.current?.setSelectionRange(caret.current, caret.current)
     caret.current = null
   })
 
   function start(ending: RecordingEnding, height: number) {
-    const cursor = field.current?.selectionStart ?? 0
-    placeCaret(cursor)
-    setStarted({ ending, height, cursor, voice })
+    caret.current = field.current?.selectionStart ?? 0
+    setStarted({ ending, height, voice })
     void recorder.start()
   }
 
   async function finish(isCut: boolean) {
-    const { ending, cursor, voice: begun } = started
+    const { ending, voice: begun } = started
+    const cursor = caret.current ?? 0
     const recording = await recorder.finish()
     if (!recording) return
     if (ending === 'send') begun?.onVoiceMessage(recording, isCut)
-    else begun?.onDictate(recording, cursor, isCut ? undefined : placeCaret)
+    else begun?.onDictate(recording, cursor, isCut ? undefined : moveCaret)
   }
 
   // The microphone never stays on unseen: neither in a hidden or covered view nor in another conversation.
   const cut = useEffectEvent(() => {
-    caret.current = null
     void finish(true)
+    caret.current = null
   })
   const leave = useEffectEvent((left: string | null | undefined) => {
     if (started.voice?.conversationId === left) cut()
@@ -85,7 +94,7 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
       : null,
     isDenied: status === 'denied',
     hasFailed: status === 'failed' || voice?.onRetryDictation !== undefined,
-    retry: voice?.onRetryDictation && (() => voice.onRetryDictation?.(placeCaret)),
+    retry: voice?.onRetryDictation && (() => voice.onRetryDictation?.(moveCaret)),
     start,
     clearFailure: () => void (status === 'failed' && recorder.cancel()),
   }

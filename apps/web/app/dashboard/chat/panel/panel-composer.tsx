@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
+import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { type AskFile, attachDocument, clearAskFile, documentQuestion, useAskFile } from '../ask-file.ts'
 import { AskFileChip } from '../attachments/file-chips.tsx'
 import { composerPlaceholder, QiroComposer } from '../qiro-composer.tsx'
@@ -10,6 +10,7 @@ const ASK_FILE_PLACEHOLDER = 'Ask about this file'
 
 export function PanelComposer({ autoFocus }: { autoFocus: boolean }) {
   const { send, ...composer } = useQiroComposer()
+  const { editDraft } = useAgentChatDispatch()
   const hasThread = useAgentChatSelector(state => state.messages.length > 0)
   const askFile = useAskFile()
   const [isAttaching, setAttaching] = useState(false)
@@ -20,13 +21,14 @@ export function PanelComposer({ autoFocus }: { autoFocus: boolean }) {
     setAttaching(true)
     await attachDocument(documentId)
     setAttaching(false)
+    editDraft(composer.voice.conversationId, draft => (draft.trim() === text ? '' : draft))
     send(documentQuestion(name, text))
     clearAskFile(documentId)
   }
   function submit(text: string) {
-    if (askFile) void askAbout(askFile, text)
-    else send(text)
-    return true
+    if (!askFile) send(text)
+    else void askAbout(askFile, text)
+    return !askFile
   }
 
   return (

@@ -3,7 +3,7 @@ import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/u
 import { voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
 import { insertAtCursor } from '../composer/draft-text.ts'
-import type { ComposerVoice } from '../composer/use-composer-recording.ts'
+import type { ComposerVoice, OnInsert } from '../composer/use-composer-recording.ts'
 import { useDeliverVoice } from './use-deliver-voice.ts'
 
 const MICROPHONE_SETTINGS_URL = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone'
@@ -23,15 +23,16 @@ export function useComposerVoice(): ComposerVoice {
     return key
   }
 
-  const transcribe = (key: string, onInsert: (cursor: number) => void) =>
+  const transcribe = (key: string, onInsert: OnInsert) =>
     void deliverDictation(key, (id, heard, cursor) => {
-      let end = cursor
+      let growth = 0
       const isOpen = editDraft(id, draft => {
-        const inserted = insertAtCursor(draft, heard, cursor)
-        end = inserted.cursor
-        return inserted.text
+        const text = insertAtCursor(draft, heard, cursor)
+        growth = text.length - draft.length
+        return text
       })
-      if (isOpen) onInsert(end)
+      if (isOpen) onInsert(cursor, growth)
+      return growth
     })
 
   return {

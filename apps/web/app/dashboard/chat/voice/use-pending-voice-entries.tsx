@@ -1,4 +1,5 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
+import { useIsChatBusy } from '../../chat-session/use-agent-chat.ts'
 import { usePendingVoiceMessages, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import { toChatMessageView, UNSENT_ID_PREFIX, type TranscriptEntry } from '../transcript/message-view.ts'
 import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
@@ -9,6 +10,10 @@ import { VoiceMessageBubble } from './voice-bubble.tsx'
 export function usePendingVoiceEntries(conversationId: string | null): TranscriptEntry[] {
   const pending = usePendingVoiceMessages(conversationId)
   const deliver = useDeliverVoice()
+  const isBusy = useIsChatBusy()
+  useEffect(() => {
+    if (!isBusy) for (const { key, upload } of pending) if (upload) deliver(key)
+  }, [isBusy, pending, deliver])
   return useMemo(() => pending.map(entry => pendingEntry(entry, () => deliver(entry.key))), [pending, deliver])
 }
 

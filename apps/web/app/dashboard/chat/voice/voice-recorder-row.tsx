@@ -32,7 +32,13 @@ export function VoiceRecorderRow({ recorder, ending, minHeight, onFinish }: Voic
     recorder.cancel()
   }
   return (
-    <div role="presentation" className="flex items-center gap-3 px-1" style={{ minHeight }} onKeyDown={cancelOnEscape}>
+    <div
+      role="presentation"
+      data-unsaved-input=""
+      className="flex items-center gap-3 px-1"
+      style={{ minHeight }}
+      onKeyDown={cancelOnEscape}
+    >
       <ComposerButton label="Cancel" icon={SEMANTIC_ICONS['action.close']} onClick={recorder.cancel} />
       <VoiceBars running={status === 'recording'} level={recorder.level} onLevel={recorder.noteLevel} />
       <span role="timer" aria-live="off" className="type-caption text-ink-3 tabular-nums">
