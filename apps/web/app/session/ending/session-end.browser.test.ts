@@ -148,7 +148,7 @@ test('a sign-out leaves the theme, the appearance, the session that is over and 
   sessionStorage.setItem('tab', 'mail')
   for (const { userId } of [mara, jon]) {
     localStorage.setItem(`zenqo.chat.drafts.v1.${userId}`, 'typed')
-    sessionStorage.setItem(`zenqo.unsaved-input.v1.${userId}.w.note`, 'typed')
+    localStorage.setItem(`zenqo.unsaved-input.v1.window-1.${userId}.w.note`, 'typed')
   }
   expect(await tearDownLocalSession(mara)).toBe('deleted')
   expect({ ...localStorage }).toEqual({
@@ -156,8 +156,9 @@ test('a sign-out leaves the theme, the appearance, the session that is over and 
     'zenqo-device-appearance': '{}',
     [SESSION_REJECTION_KEY]: mara.sessionId,
     [`zenqo.chat.drafts.v1.${jon.userId}`]: 'typed',
+    [`zenqo.unsaved-input.v1.window-1.${jon.userId}.w.note`]: 'typed',
   })
-  expect({ ...sessionStorage }).toEqual({ [`zenqo.unsaved-input.v1.${jon.userId}.w.note`]: 'typed' })
+  expect({ ...sessionStorage }).toEqual({})
   expect(await databaseNames()).not.toContain(database)
 })
 
