@@ -1,6 +1,6 @@
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { toStorableData } from '@zenqo/contracts/storable-text.ts'
-import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import { sleep, systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { AdmissionFailure } from '../engine/admission/admission-fence.ts'
 import type { LocalDbTransaction } from '../engine/local-db.ts'
 import type { StructuredLogger } from '../engine/logging/logger.ts'
@@ -13,6 +13,9 @@ import { enqueueOp } from './queue/enqueue-op.ts'
 import { makeOp } from './queue/outbox-op.ts'
 
 const NOT_SAVED = 'This change could not be saved on this device. Try again.'
+const MAX_ATTEMPTS = 5
+/** Calls fail until all that began under the last owner has ended. */
+const OWNER_RETRY_MS = 100
 
 /** An operation as a screen can carry it out. */
 export interface LocalMutationDescriptor<Input = unknown, Value = unknown> {
@@ -43,7 +46,7 @@ export const createLocalMutationFactory =
       if (!payload.success)
         return err(new LocalActionError('VALIDATION', payload.error.issues[0]?.message ?? NOT_SAVED))
       try {
-        const { value } = await saveAcrossOwners(db, async transaction => {
+        const { value } = await saveAcrossOwners(db, time, async transaction => {
           const { userId, workspaceId } = db.admission.admission
           const intentCreatedAt = time.now()
           const scope = { userId, workspaceId }
@@ -69,18 +72,26 @@ export const createLocalMutationFactory =
     },
   })
 
-/** When the database's owner goes with the answer to the commit, the queue tells whether the change was saved. */
+/**
+ * When the database's owner goes meanwhile, the queue tells whether the change was saved. If not, nothing of it was, and it
+ * is made again under the next owner.
+ */
 async function saveAcrossOwners<Saved extends { id: string }>(
   db: AdmittedDb,
+  time: Time,
   save: (transaction: LocalDbTransaction) => Promise<Saved>,
 ): Promise<Saved> {
-  const done: Saved[] = []
-  try {
-    await db.transaction(async transaction => done.push(await save(transaction)))
-  } catch (error) {
-    const isQueued = async ({ id }: Saved) =>
-      (await db.query('SELECT FROM _outbox WHERE id = $1', [id])).rows.length > 0
-    if (!done[0] || !isOwnerRetirement(error) || !(await isQueued(done[0]))) throw error
+  const isQueued = async ({ id }: Saved) => (await db.query('SELECT FROM _outbox WHERE id = $1', [id])).rows.length > 0
+  for (let attempt = 1; ; attempt++) {
+    const done: Saved[] = []
+    try {
+      await db.transaction(async transaction => done.push(await save(transaction)))
+      return done[0]!
+    } catch (error) {
+      if (!isOwnerRetirement(error)) throw error
+      if (done[0] && (await isQueued(done[0]))) return done[0]
+      if (attempt === MAX_ATTEMPTS) throw error
+    }
+    await sleep(time, OWNER_RETRY_MS)
   }
-  return done[0]!
 }

@@ -201,22 +201,22 @@ test.each<[string, Operation, unknown, string]>([
   expect(await read('SELECT op FROM _outbox UNION ALL SELECT family FROM _outbox_submissions')).toEqual([])
 })
 
-test.each([
-  ['after the commit, it is saved', true],
-  ['before the commit, it is not', false],
-])("when the database's owner goes during a change, %s", async (_when, isCommitted) => {
+test.each(['before', 'after'])("a change is saved once when the database's owner goes %s its commit", async when => {
+  let hasGone = false
   const db: LocalDb = {
     ...mirror.db,
     async transaction(work) {
+      if (hasGone) return mirror.db.transaction(work)
+      hasGone = true
       await mirror.db.transaction(async transaction => {
         await work(transaction)
-        if (!isCommitted) throw new LeaderChangedError()
+        if (when === 'before') throw new LeaderChangedError()
       })
       throw new LeaderChangedError()
     },
   }
   const result = await act(operations.taskCreate, { title: 'Call' }, { ...mirror.db, ...db })
-  expect([result.ok, (await read('SELECT FROM _outbox')).length]).toEqual([isCommitted, isCommitted ? 1 : 0])
+  expect([result.ok, (await read('SELECT FROM _outbox')).length]).toEqual([true, 1])
 })
 
 test('the server gets what was decided here', async () => {
