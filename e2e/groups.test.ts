@@ -1,8 +1,13 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { openForFile, signIn } from './open.ts'
+import { openSecondWindow } from './second-window.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
+
+/** A window that starts has discarded the empty drafts by then. */
+const DISCARD_MS = 1000
 
 let page: Page
 let server: string
@@ -70,6 +75,24 @@ test('people who were added to a new group in an outage are in it after a reload
   await expect
     .poll(() => read(`SELECT FROM contact_list_members WHERE list_id = (SELECT id ${group})`), { timeout: TIMEOUT_MS })
     .toHaveLength(3)
+})
+
+test('a group that Qiro found nobody for stays as long as a window shows it', LONG, async () => {
+  const readGroup = async () => {
+    const sql = "SELECT FROM contact_lists WHERE name = 'Zzyzx'"
+    return (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
+  }
+  await button('New group').click()
+  await page.getByLabel('Describe the group').fill('Zzyzx')
+  await page.keyboard.press('Enter')
+  await page.getByRole('region', { name: 'Zzyzx' }).getByText('No one yet').waitFor()
+  const second = await openSecondWindow(page, '/dashboard/reminders')
+  await second.getByRole('heading', { name: 'Reminders' }).first().waitFor()
+  await sleep(DISCARD_MS)
+  expect(await readGroup()).toHaveLength(1)
+  await second.close()
+  await page.getByRole('link', { name: 'Groups', exact: true }).click()
+  await expect.poll(readGroup, { timeout: TIMEOUT_MS }).toHaveLength(0)
 })
 
 test('Top 20 stops at 20, and an addition can be undone', LONG, async () => {

@@ -1,13 +1,16 @@
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { holdLock } from '@zenqo/local-db/engine/worker/hold-lock.ts'
 import { useEffect, useRef } from 'react'
 import { hasMembers } from '../../groups/has-members.ts'
 import { usePathname } from '../../navigation/router.ts'
 import { useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 
 const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
+/** With a group's id, the lock of the windows that show its page. */
+const VIEWED_LOCK = 'zenqo:viewed-group:'
 
-/** Removes the groups that the assistant began and left empty, once the user doesn't look at them any more. */
+/** Removes the groups that the assistant began and left empty, once no window shows them any more. */
 export function DraftGroupKeeper() {
   const { db } = useLocalDb()
   const groupFillTurns = useAgentChatSelector(state => state.groupFillTurns)
@@ -16,9 +19,15 @@ export function DraftGroupKeeper() {
   const examined = useRef(new Set<string>())
 
   useEffect(() => {
+    if (!viewed) return
+    const holding = holdLock(VIEWED_LOCK + viewed)
+    return () => void holding.then(release => release())
+  }, [viewed])
+
+  useEffect(() => {
     if (!db || hasStarted.current) return
     hasStarted.current = true
-    void hasUnsentGroupChanges(db).then(unsent => unsent || discardDraftGroups())
+    void hasUnsentGroupChanges(db).then(async unsent => unsent || (await isViewed()) || discardDraftGroups())
   }, [db])
 
   useEffect(() => {
@@ -27,10 +36,18 @@ export function DraftGroupKeeper() {
       const turn = `${groupId}:${turnId}:${status}`
       if (status === 'pending' || groupId === viewed || examined.current.has(turn)) continue
       examined.current.add(turn)
-      void hasMembers(db, groupId).then(present => present || discardDraftGroups(groupId))
+      void hasMembers(db, groupId).then(
+        async present => present || (await isViewed(groupId)) || discardDraftGroups(groupId),
+      )
     }
   }, [db, groupFillTurns, viewed])
   return null
+}
+
+/** Whether the user may be adding people to it, or to any, in some window. */
+async function isViewed(groupId = ''): Promise<boolean> {
+  const { held = [] } = await navigator.locks.query()
+  return held.some(({ name }) => name?.startsWith(VIEWED_LOCK + groupId))
 }
 
 /** The people of a group may still wait in the outbox, while the server takes it for empty. */
