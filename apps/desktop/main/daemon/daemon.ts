@@ -25,6 +25,7 @@ import { recallStatus } from './recall-status.ts'
 import { createScheduler } from './scheduler.ts'
 import { createDeviceJobs } from './device-jobs/device-jobs.ts'
 import { createStatus, type DaemonStatus } from './status.ts'
+import { INTEGRATIONS } from './tray/tray-menu.ts'
 import { createDaemonTray } from './tray/tray.ts'
 
 /** The work that goes on without a window, shown in the menu bar. */
@@ -170,7 +171,11 @@ export function createDaemon(deps: DaemonDeps): Daemon {
         onQuit: () => shell.process.quit(),
         onOpenApp: deps.openMainWindow,
         onAskQiro: () => deps.openWindowAction({ kind: 'ask-qiro' }),
-        onSyncNow: () => void resync.force(),
+        onSyncNow() {
+          void resync.force()
+          // It would seem to do nothing.
+          if (status.get().linkedinSessionReady === 'not-ready') deps.openMainWindow(INTEGRATIONS)
+        },
         onFeedback: () => deps.openWindowAction({ kind: 'feedback' }),
         onInstallUpdate: deps.installUpdate,
       },

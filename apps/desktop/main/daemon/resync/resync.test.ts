@@ -26,13 +26,17 @@ test('the network is swept once a day, and a sweep without a change posts nothin
   expect((await readState()).initialContext).toBeFalsy()
 })
 
-test('"Sync now" sweeps however recent the last sweep is', async () => {
-  const { shell, time, reads } = start()
+test('"Sync now" sweeps however recent the last sweep is, and leads to Integrations without a LinkedIn', async () => {
+  const { daemon, openMainWindow, shell, time, reads } = start()
   await time.advance(20_000)
   time.jump(3 * 60 * MINUTE_MS)
   shell.trays.created[0]!.press('Sync now')
   await time.advance(5000)
-  expect(reads('/connections')).toBe(2)
+  expect([reads('/connections'), openMainWindow.mock.calls]).toEqual([2, []])
+  await daemon.disconnectLinkedIn()
+  shell.trays.created[0]!.press('Sync now')
+  await time.advance(5000)
+  expect([reads('/connections'), openMainWindow.mock.calls]).toEqual([2, [['/dashboard/settings/integrations']]])
 })
 
 test('a pass that the server takes up is sealed, also after a lost answer, and then read', async () => {

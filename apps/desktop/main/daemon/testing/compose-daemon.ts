@@ -9,7 +9,9 @@ import { createSecretsVault } from '../../shell/storage/secrets-vault.ts'
 import { createUpdater } from '../../shell/updates/updater.ts'
 import { createDaemon, type Daemon, type DaemonDeps } from '../daemon.ts'
 
-interface Surroundings extends Partial<Pick<DaemonDeps, 'requestReprovision' | 'repeatReprovisionRequest'>> {
+interface Surroundings extends Partial<
+  Pick<DaemonDeps, 'requestReprovision' | 'repeatReprovisionRequest' | 'openMainWindow'>
+> {
   shell: FakeShell
   time: Time
   store: KeyValueStore
@@ -37,6 +39,7 @@ export function composeDaemon({ shell, time, store, transport, ...page }: Surrou
   const daemon: Daemon = createDaemon({
     requestReprovision() {},
     repeatReprovisionRequest() {},
+    openMainWindow() {},
     ...linkedIn,
     ...page,
     shell,
@@ -49,7 +52,6 @@ export function composeDaemon({ shell, time, store, transport, ...page }: Surrou
     devlog() {},
     openWindowAction() {},
     installUpdate() {},
-    openMainWindow() {},
   })
   return { ...linkedIn, daemon, provision }
 }

@@ -53,7 +53,7 @@ export function startDaemon({ store = createMemoryStore() } = {}) {
       return { status: typeof answer === 'number' ? answer : 200, headers: {}, text: () => JSON.stringify(answer) }
     },
   }
-  const page = { requestReprovision: vi.fn(), repeatReprovisionRequest: vi.fn() }
+  const page = { requestReprovision: vi.fn(), repeatReprovisionRequest: vi.fn(), openMainWindow: vi.fn() }
   const composed = composeDaemon({ ...page, shell, time, store, transport })
   const { daemon, site } = composed
   site.answer = healthySite

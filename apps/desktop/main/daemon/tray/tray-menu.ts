@@ -15,7 +15,7 @@ export interface TrayActions {
   onCheckForUpdates(): void
 }
 
-const INTEGRATIONS = '/dashboard/settings/integrations'
+export const INTEGRATIONS = '/dashboard/settings/integrations'
 const SEPARATOR: MenuItem = { kind: 'separator' }
 
 export function buildTrayMenu(
