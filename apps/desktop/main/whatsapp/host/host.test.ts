@@ -114,6 +114,17 @@ test('a resume without an answer is retried, and a disconnect meanwhile discards
   expect([bench.postedSeqs(), bench.login()]).toEqual([[], null])
 })
 
+test('a resume before the computer is online is retried soon, and then less and less often', async () => {
+  const bench = await withWaitingBatch()
+  bench.server.status.mockClear().mockResolvedValue(transient(null))
+  await bench.restart()
+  await bench.time.advance(30 * 60_000)
+  expect(bench.server.status.mock.calls.length).toBe(10)
+  bench.server.status.mockResolvedValue(verdict('active'))
+  await bench.time.advance(300_000)
+  expect(bench.host.getState().state).toBe('connecting')
+})
+
 test.each(['pumpUploads', 'connect', 'resume'] as const)(
   'one user’s chats never go out with the next user’s credential, when %s runs first',
   async operation => {

@@ -16,6 +16,8 @@ import { HEARTBEAT_MS, isOwnershipLoss } from './status-reports.ts'
 
 const DISCONNECT_FLUSH_MS = 5000
 const DRAIN_TIMEOUT_MS = 3000
+/** Doubled with each failure, up to the time between two heartbeats. */
+const RESUME_RETRY_MS = 10_000
 
 const CLAIM_ERRORS: Record<string, HostError> = {
   unauthorized: 'not_signed_in',
@@ -33,6 +35,8 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
   const { vault, server, readCredential, logger, time, newPairingId = randomUUID } = deps
   const capture = createCapture(deps)
   const { tasks, outbox, link, reports, pump } = capture
+
+  let failedResumes = 0
 
   /** Queues the work, and turns its failure into an error that the page is shown. */
   const guarded = (work: () => Promise<unknown>): Promise<DesktopWhatsAppState> =>
@@ -127,8 +131,13 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
       return 'forgotten'
     }
     if (isOwnershipLoss(verdict)) return capture.suspendOwnership(pairingId, verdict)
-    if (verdict !== 'active') return reports.schedule(retryAfterMs ?? HEARTBEAT_MS, () => guarded(resumeWork))
+    if (verdict !== 'active') {
+      // The application opens at login, often before the computer is online.
+      const backoffMs = verdict === 'transient' ? RESUME_RETRY_MS * 2 ** failedResumes++ : HEARTBEAT_MS
+      return reports.schedule(retryAfterMs ?? Math.min(backoffMs, HEARTBEAT_MS), () => guarded(resumeWork))
+    }
 
+    failedResumes = 0
     reports.cancelTimer()
     const runtime = await deps.loadRuntime()
     if (link.current()) return
