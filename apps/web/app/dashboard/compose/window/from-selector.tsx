@@ -2,6 +2,7 @@ import { Badge } from '@zenqo/ui/buttons/badge.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { DropdownMenuItem, DropdownMenuRadioGroup, DropdownMenuRadioItem } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { useState } from 'react'
 import { signInAgain } from '../../connections/connect-provider.ts'
 import { ConnectionTile } from '../../connections/connection-tile.tsx'
 import { mailKind } from '../../connections/kinds.ts'
@@ -24,15 +25,20 @@ function linkedInReasonOf(core: ComposeCore, person: ComposePerson | null): stri
 function useComposeFrom(core: ComposeCore, person: ComposePerson | null, locked: boolean) {
   const { connections, isLinkedIn, selectedAccountId } = core
   const account = connections.find(({ id }) => id === selectedAccountId)
-  const isAccountGone = selectedAccountId !== null && !account
+  const isAccountGone = connections.length > 0 && selectedAccountId !== null && !account
+  // It stays true: a row that went with the choice would take the focus out of the window.
+  const [needsChoice, setNeedsChoice] = useState(isAccountGone)
+  if (isAccountGone && !needsChoice) setNeedsChoice(true)
+  const accountLabel = isAccountGone ? CHOOSE_ACCOUNT : (account?.email ?? '')
   const signIn = useProviderIdentities().filter(({ accountState }) => accountState === 'needs_sign_in')
   const linkedInReason = linkedInReasonOf(core, person)
   const linkedInOff = linkedInReason !== null || (locked && !isLinkedIn)
   return {
     choice:
+      needsChoice ||
       connections.length + signIn.length >= 2 ||
-      (connections.length > 0 && (isLinkedIn || !linkedInOff || isAccountGone)),
-    label: isLinkedIn ? LINKEDIN : (account?.email ?? CHOOSE_ACCOUNT),
+      (connections.length > 0 && (isLinkedIn || !linkedInOff)),
+    label: isLinkedIn ? LINKEDIN : accountLabel,
     emailOff: locked && isLinkedIn,
     linkedInOff,
     linkedInReason,
