@@ -105,6 +105,7 @@ test('finds tasks, and a note about a person whose page was never open', LONG, a
 test('finds a mail, and archives it', LONG, async () => {
   const id = await openSomeMail()
   await choose('arch', 'Actions', 'Archive thread')
+  await page.getByText('Archived. Undo available.').waitFor()
   await soon(() => stateOf(id)).toEqual({ folder: 'archive', snoozed_until: null })
 })
 

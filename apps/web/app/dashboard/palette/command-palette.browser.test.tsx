@@ -114,13 +114,6 @@ test('the rows for one mail are gone when the palette opens over the next', asyn
   await expect.element(archive).toBeVisible()
 })
 
-test('a failed archive shows an error', async () => {
-  publishSelection({ kind: 'thread', id: 'first' })
-  openCommandPalette()
-  await page.getByRole('option', { name: 'Archive thread' }).click()
-  await expect.element(page.getByText('Could not archive this mail. Try again.')).toBeVisible()
-})
-
 test('Enter on a scope narrows the search, and typing goes on', async () => {
   answer()
   openCommandPalette()

@@ -1,5 +1,4 @@
 import {
-  useDispatchArchive,
   useDispatchMarkRead,
   useDispatchMarkUnread,
   useDispatchSnooze,
@@ -9,10 +8,10 @@ import {
 import { useDispatchSnoozeCreate, useDispatchSnoozeReschedule } from '@zenqo/hooks/local-actions/work.ts'
 import { useMemo } from 'react'
 import { v7 as newId } from 'uuid'
+import { requestThreadArchive } from '../shell-signals/signals.ts'
 import type { PaletteActions } from './intents/dispatch-intent.ts'
 
 export function usePaletteActions(): PaletteActions {
-  const archive = useDispatchArchive()
   const markRead = useDispatchMarkRead()
   const markUnread = useDispatchMarkUnread()
   const star = useDispatchStar()
@@ -22,17 +21,20 @@ export function usePaletteActions(): PaletteActions {
   const rescheduleSnooze = useDispatchSnoozeReschedule()
   return useMemo(() => {
     const mail = {
-      'mail.archive': archive,
       'mail.markRead': markRead,
       'mail.markUnread': markUnread,
       'mail.star': star,
       'mail.unstar': unstar,
     }
     return {
-      mail: async (op, messageId) => (await mail[op](messageId)).ok,
+      async mail(op, messageId) {
+        if (op !== 'mail.archive') return (await mail[op](messageId)).ok
+        requestThreadArchive(messageId)
+        return true
+      },
       snoozeMail: async (messageId, until) => (await snoozeMail(messageId, until)).ok,
       createSnooze: async snooze => (await createSnooze({ ...snooze, id: newId() })).ok,
       rescheduleSnooze: async (id, until) => (await rescheduleSnooze(id, until)).ok,
     }
-  }, [archive, markRead, markUnread, star, unstar, snoozeMail, createSnooze, rescheduleSnooze])
+  }, [markRead, markUnread, star, unstar, snoozeMail, createSnooze, rescheduleSnooze])
 }

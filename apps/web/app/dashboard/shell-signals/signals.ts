@@ -7,6 +7,7 @@ export const OPEN_COMMAND_PALETTE_EVENT = 'zenqo:open-command-palette'
 export const HOME_REST_EVENT = 'zenqo:home-rest'
 export const OPEN_FEEDBACK_EVENT = 'zenqo:open-feedback'
 export const FOCUS_NOTE_COMPOSER_EVENT = 'zenqo:focus-note-composer'
+export const ARCHIVE_THREAD_EVENT = 'zenqo:archive-thread'
 export const SELF_IDENTITY_UPDATED_EVENT = 'zenqo:self-identity-updated'
 
 export interface OpenPaletteRequest {
@@ -23,6 +24,10 @@ export function openCommandPalette(request: Partial<OpenPaletteRequest> = {}): v
 }
 
 export const openSnoozePalette = (target: SnoozeTarget): void => openCommandPalette({ mode: 'snooze', target })
+
+/** Has the reader of that message archive its whole conversation, as its own button does. */
+export const requestThreadArchive = (messageId: string): void =>
+  void window.dispatchEvent(new CustomEvent(ARCHIVE_THREAD_EVENT, { detail: messageId }))
 
 /** Brings the home screen from a conversation back to its beginning. */
 export const requestHomeRest = (): void => void window.dispatchEvent(new Event(HOME_REST_EVENT))

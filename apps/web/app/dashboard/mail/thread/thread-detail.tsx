@@ -1,6 +1,7 @@
 import type { VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
+import { ARCHIVE_THREAD_EVENT } from '../../shell-signals/signals.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
 import type { ReplyMode } from '../dock/reply-prefill.ts'
@@ -71,6 +72,15 @@ function ThreadReader(props: ThreadDetailProps) {
       u: () => actions.markThreadUnread?.(),
     }),
   }
+  const handleArchiveRequest = useEffectEvent((event: Event) => {
+    if (event instanceof CustomEvent && event.detail === messageId) actions.archiveThread?.()
+  })
+  useEffect(() => {
+    const listener = (event: Event) => handleArchiveRequest(event)
+    window.addEventListener(ARCHIVE_THREAD_EVENT, listener)
+    return () => window.removeEventListener(ARCHIVE_THREAD_EVENT, listener)
+  }, [])
+
   // While a dock is on its way, the user may be typing for it already.
   useThreadKeys({ Escape: onClose, ...(handoff.entry?.status !== 'loading' && letterKeys) })
 
