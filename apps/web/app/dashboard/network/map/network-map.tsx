@@ -50,6 +50,11 @@ export function NetworkMap({ contacts, viewState, onViewStateChange }: NetworkMa
     change({ lens: next })
   }
 
+  function filter(fields: Pick<MapViewState, 'selectedListId'> | Pick<MapViewState, 'near'>) {
+    panels.onFilterChange()
+    change(fields)
+  }
+
   const { lensData, pairs } = model
   const { picked, pinnedKey } = panels
   const { scene, failure, retry } = useScene(
@@ -76,14 +81,14 @@ export function NetworkMap({ contacts, viewState, onViewStateChange }: NetworkMa
         lists={model.lists}
         listCounts={model.listCounts}
         selectedListId={selectedListId}
-        onSelectList={id => change({ selectedListId: id })}
+        onSelectList={id => filter({ selectedListId: id })}
         period={period}
         onPeriodChange={days => change({ period: days })}
         movedCount={model.moves.status === 'ready' ? model.periodMoves.length : null}
         movedOpen={panels.movedOpen}
         onOpenMoved={panels.openMoved}
         nearCount={near && model.filtered.length}
-        onClearNear={() => change({ near: null })}
+        onClearNear={() => filter({ near: null })}
       />
     </div>
   )

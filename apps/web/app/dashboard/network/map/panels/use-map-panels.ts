@@ -74,6 +74,10 @@ export function useMapPanels(model: MapModel) {
     pinnedKey: sticky.pinnedKey,
     movedOpen,
     openMoved: () => sticky.pin(MOVED_PLACE_KEY, movedList),
+    onFilterChange() {
+      // A place goes on listing the people of the last filter; the list of moves follows.
+      if (!movedOpen) sticky.close()
+    },
     onLensChange() {
       lensChangedAt.current = performance.now()
       setHoveredSpot(null)
