@@ -1,7 +1,9 @@
 import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { type ReactElement, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { changesToSave, holdsValues, valuesFromContact } from './editor/contact-changes.ts'
@@ -13,6 +15,7 @@ import { useCompanyChoices } from './use-company-choices.ts'
 
 const COPY = {
   loadFailed: 'Could not load this contact. Try again.',
+  notSent: 'This contact is still being saved. Try again in a moment.',
   notLoaded: 'Reopen Edit to load this contact.',
   conflict:
     'This contact changed while you were editing. Your text is still here. Close and reopen Edit to review the latest record.',
@@ -31,10 +34,11 @@ export function EditContactPopover(props: EditContactPopoverProps) {
   return <ContactEditing key={`${scope?.userId}:${scope?.workspaceId}:${props.contactId}`} {...props} />
 }
 
-type Read = { kind: 'loading' } | { kind: 'failed' } | { kind: 'loaded'; record: ContactEditorRecord }
+type Read = { kind: 'loading' } | { kind: 'failed'; message: string } | { kind: 'loaded'; record: ContactEditorRecord }
 
 function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps) {
   const scope = useDashboardScope()
+  const { db } = useLocalDb()
   const lifetime = useViewLifetime()
   const [open, setOpen] = useState(false)
   const [read, setRead] = useState<Read>({ kind: 'loading' })
@@ -44,13 +48,16 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
 
   // Not an effect: that would run again when the hidden page is shown, and drop the typed text.
   function load() {
-    if (!scope) return setRead({ kind: 'failed' })
+    if (!scope) return setRead({ kind: 'failed', message: COPY.loadFailed })
     reading.current = new AbortController()
     const signal = AbortSignal.any([lifetime, reading.current.signal])
     setRead({ kind: 'loading' })
     readContact(scope, contactId, signal).then(
       loaded => signal.aborted || setRead({ kind: 'loaded', record: loaded }),
-      () => signal.aborted || setRead({ kind: 'failed' }),
+      async error => {
+        const isNotSent = errorStatus(error) === 404 && (await isCreationWaiting(db, contactId).catch(() => false))
+        if (!signal.aborted) setRead({ kind: 'failed', message: isNotSent ? COPY.notSent : COPY.loadFailed })
+      },
     )
   }
 
@@ -65,7 +72,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
     const changes = changesToSave(values, record)
     if (Object.keys(changes).length === 0) return { saved: true }
     try {
-      const saved = await updateContact(scope, record, changes)
+      const saved = await updateContact(scope, { id: record.id, revision: values.revision }, changes)
       if (lifetime.aborted) return { saved: true }
       if (changes.locationName && saved.latitude === null) toast(COPY.notPlaced)
       onSaved?.()
@@ -92,9 +99,15 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
       photoUrl={record?.photoUrl}
       companies={companies.items}
       loading={read.kind === 'loading'}
-      loadError={read.kind === 'failed' ? COPY.loadFailed : null}
+      loadError={read.kind === 'failed' ? read.message : null}
       onRetry={load}
       onSave={save}
     />
   )
+}
+
+/** Whether the server can't know the contact yet. */
+async function isCreationWaiting(db: LocalDb | null, contactId: string) {
+  const sql = `SELECT FROM _outbox WHERE op = 'contact.create' AND status <> 'synced' AND payload ->> 'id' = $1`
+  return db !== null && (await db.query(sql, [contactId])).rows.length > 0
 }

@@ -14,6 +14,7 @@ const CLEARABLE_FIELDS = [
 ] as const
 
 export const valuesFromContact = (record: ContactEditorRecord): ContactEditorValues => ({
+  revision: record.revision,
   linkedChannels: record.linkedChannels ?? [],
   removedIdentityIds: [],
   fullName: record.fullName,

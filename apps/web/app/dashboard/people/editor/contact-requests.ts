@@ -20,10 +20,14 @@ async function requestContact(scope: AccountScope, contactId: string, request: S
 export const readContact = (scope: AccountScope, contactId: string, signal?: AbortSignal) =>
   requestContact(scope, contactId, { signal, timeoutMs: READ_TIMEOUT_MS })
 
-/** Fails with status 409 when the contact has changed since `record` was read. */
-export const updateContact = (scope: AccountScope, record: ContactEditorRecord, changes: ContactChanges) =>
-  requestContact(scope, record.id, {
+/** Fails with status 409 when the contact has changed since that revision. */
+export const updateContact = (
+  scope: AccountScope,
+  { id, revision }: Pick<ContactEditorRecord, 'id' | 'revision'>,
+  changes: ContactChanges,
+) =>
+  requestContact(scope, id, {
     method: 'PATCH',
-    body: { ...changes, expectedRevision: record.revision },
+    body: { ...changes, expectedRevision: revision },
     timeoutMs: SAVE_TIMEOUT_MS,
   })

@@ -6,6 +6,8 @@ const MAX_MATCHES = 3
 export type EditorMode = 'add' | 'edit'
 
 export interface ContactEditorValues {
+  /** Of the record over which the values were typed. Empty for a new contact. */
+  revision: string
   linkedChannels: readonly ContactChannel[]
   /** The channels that the user has unlinked while editing. */
   removedIdentityIds: readonly string[]
@@ -34,6 +36,7 @@ export interface CompanyChoice {
 }
 
 export const blankContactEditor = (): ContactEditorValues => ({
+  revision: '',
   linkedChannels: [],
   removedIdentityIds: [],
   fullName: '',
