@@ -86,35 +86,31 @@ test('what was typed into a note that is deleted elsewhere can be copied', LONG,
   await button('Close').click()
 })
 
-test(
-  'a conflicting edit keeps the typed text, even over a reload, and the next one is saved though its answer is lost',
-  LONG,
-  async () => {
-    await button('Edit contact').click()
-    await field('Role').fill('Pilot')
-    await page.evaluate(() =>
-      fetch(location.pathname.replace('/dashboard/profile', '/api/contacts'), {
-        method: 'PATCH',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({ phoneNumber: '+44 1' }),
-      }),
-    )
-    await page.reload()
-    await button('Edit contact').click()
-    await button('Save changes').click()
-    await shown(/This contact changed while you were editing/).waitFor()
-    expect(await field('Role').inputValue()).toBe('Pilot')
-    await button('Discard').click()
-    await button('Discard changes').click()
+test('a conflicting edit outlasts a reload, and the next one is saved though its answer is lost', LONG, async () => {
+  await button('Edit contact').click()
+  await field('Role').fill('Pilot')
+  await page.evaluate(() =>
+    fetch(location.pathname.replace('/dashboard/profile', '/api/contacts'), {
+      method: 'PATCH',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ phoneNumber: '+44 1' }),
+    }),
+  )
+  await page.reload()
+  await button('Edit contact').click()
+  await button('Save changes').click()
+  await shown(/This contact changed while you were editing/).waitFor()
+  expect(await field('Role').inputValue()).toBe('Pilot')
+  await button('Discard').click()
+  await button('Discard changes').click()
 
-    await button('Edit').click()
-    await field('Role').fill('Harbour pilot')
-    await setFault({ path: '/api/contacts/', method: 'PATCH', losesResponse: true })
-    await button('Save changes').click()
-    await page.getByRole('dialog').waitFor({ state: 'hidden' })
-    await shown('Harbour pilot').waitFor()
-  },
-)
+  await button('Edit').click()
+  await field('Role').fill('Harbour pilot')
+  await setFault({ path: '/api/contacts/', method: 'PATCH', losesResponse: true })
+  await button('Save changes').click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await shown('Harbour pilot').waitFor()
+})
 
 test('a sentence becomes a reminder without its date and priority', LONG, async () => {
   await button('Reminder').click()
