@@ -185,6 +185,14 @@ describe('booking', () => {
     expect(store.getState()).toMatchObject({ approval: { status }, error: expect.any(String) })
   })
 
+  test('a decline that was lost and is repeated ends without an error', async () => {
+    stubServer(noConnection(), refusal(409, { approval: { ...pending, status: 'rejected' }, message: 'Decided.' }))
+    const store = createBookingStore(pending, server)
+    await store.decide('reject')
+    await store.decide('reject')
+    expect(store.getState()).toMatchObject({ approval: { status: 'rejected' }, error: null })
+  })
+
   test.each([
     [ended('failed'), { receipt: { outcome: 'unresolved' }, approval: { status: 'indeterminate' } }],
     [ended('booked', 'failed'), { receipt: { outcome: 'failed' }, approval: { status: 'failed' } }],

@@ -96,5 +96,12 @@ function ApprovalResult({ approval, callbacks }: { approval: Approval; callbacks
   const { onOpenComposer, onUndoReceipt } = callbacks
   if (isSendApproval(approval)) return <SendApprovalCard approval={approval} onOpenComposer={onOpenComposer} />
   if (approval.operationKind === 'calendar') return <BookingApprovalCard approval={approval} />
-  return <ApprovalActionCard approval={approval} onUndoReceipt={onUndoReceipt} onOpenGroup={groupOpener(callbacks)} />
+  return (
+    <ApprovalActionCard
+      approval={approval}
+      onOutdated={callbacks.onOutdated}
+      onUndoReceipt={onUndoReceipt}
+      onOpenGroup={groupOpener(callbacks)}
+    />
+  )
 }

@@ -21,7 +21,7 @@ export function useMessageCallbacks({
   const { push } = useLocalRouter()
   const rail = useContextPanelDispatch()
   const scope = useDashboardScope()
-  const { sendMessage } = useAgentChatDispatch()
+  const { sendMessage, reconcileConversation } = useAgentChatDispatch()
   const getPageContext = useChatPageContext()
   const onUndoReceipt = useReceiptUndo()
 
@@ -32,6 +32,7 @@ export function useMessageCallbacks({
       onOpenComposer,
       onVote,
       onUndoReceipt,
+      onOutdated: () => void reconcileConversation(),
       onOpenPerson,
       onOpenFile: file => openComputerFile(file, scope),
       onOpenCompany: ({ companyId, name }) => rail.showCompany(companyId, name),
@@ -42,5 +43,5 @@ export function useMessageCallbacks({
       renderPersonChip: person => <ChatPersonHoverChip person={person} onOpen={onOpenPerson} />,
       renderPendingJob: payload => <PendingJobCardLive payload={payload} />,
     }
-  }, [push, rail, scope, sendMessage, getPageContext, onUndoReceipt, onOpenComposer, onVote])
+  }, [push, rail, scope, sendMessage, reconcileConversation, getPageContext, onUndoReceipt, onOpenComposer, onVote])
 }

@@ -29,6 +29,8 @@ export interface ChatMessageCallbacks extends ReferenceCallbacks {
   onDispatchUserTurn?: ((text: string) => void) | undefined
   onOpenComposer?: OpenComposer | undefined
   onUndoReceipt?: UndoReceipt | undefined
+  /** The server has more of this message than is shown. */
+  onOutdated?: (() => void) | undefined
   onRetryTool?: ((toolName: string, input: unknown) => void) | undefined
   onNavigate?: ((page: string, entityId?: string) => void) | undefined
   /** Returns whether the action was applied. */

@@ -1,5 +1,6 @@
 import type { Approval } from '@zenqo/contracts/chat/approval.ts'
 import type { UndoReceipt } from '../../message/callbacks.ts'
+import { useEffect } from 'react'
 import { TRY_AGAIN_COPY } from '../../transcript/turn-error-row.tsx'
 import { CardLine, ChatActionCard, HiddenStatus, PrimaryButton, QuietButton } from '../card-parts.tsx'
 import { ReceiptCard } from '../receipts/receipt-card.tsx'
@@ -19,14 +20,21 @@ import { SendApprovalCard } from './send-approval-card.tsx'
 
 interface ApprovalActionCardProps {
   approval: Approval
+  onOutdated?: (() => void) | undefined
   onUndoReceipt?: UndoReceipt | undefined
   onOpenGroup?: ((groupId: string) => void) | undefined
 }
 
 /** A change that waits for the user's decision, and then its receipt. */
-export function ApprovalActionCard({ approval: given, ...receiptCallbacks }: ApprovalActionCardProps) {
+export function ApprovalActionCard({ approval: given, onOutdated, ...receiptCallbacks }: ApprovalActionCardProps) {
   const [{ approval, receipt, notice, busy, error }, store] = useCardStore(given, createActionApprovalStore)
   const { status, title, subject, action, preview } = approval
+
+  // The answer to the confirm was lost. The history has the receipt, and with it the Undo.
+  const lacksReceipt = given.status === 'pending' && status === 'confirmed' && !receipt
+  useEffect(() => {
+    if (lacksReceipt) onOutdated?.()
+  }, [lacksReceipt, onOutdated])
 
   if (isSendApproval(approval)) return <SendApprovalCard approval={approval} />
   if (receipt) return <ReceiptCard receipt={receipt} {...receiptCallbacks} />

@@ -25,6 +25,7 @@ function afterDecision(approval: Approval, decision: Decision, reply: Reply<Appr
     const shown = body.approval ?? approval
     const mayHaveRun = isConfirm && errorStatus !== null && (errorStatus === 408 || errorStatus >= 500)
     if (mayHaveRun) return { approval: unconfirmed(shown), error: body.message || COPY.refused }
+    if (!isConfirm && shown.status === 'rejected') return initialBooking(shown)
     // An approval that was confirmed in another view comes back with its operation, which is then followed.
     return { ...initialBooking(shown), error: body.message || COPY.refused }
   }
