@@ -20,13 +20,15 @@ export async function endTurnOnServer(
 }
 
 /**
- * Drops checkpoints, so that their questions are never posted again. A turn that paused for this device is ended too:
- * the server would go on waiting, and refuse every further question in its conversation.
+ * Drops checkpoints, so that their questions are never posted again. A turn that paused for this device, or that was
+ * interrupted too often, is ended too: the server may go on with it, and refuse every further question in its
+ * conversation.
  */
 export function dropCheckpoints(session: SessionCore, matches: (turn: PendingInitialTurn) => boolean): void {
   for (const turn of session.checkpoints.clearWhere(matches)) {
-    const { localToolHandle, body } = turn
-    const paused = { conversationId: conversationOf(turn), turnId: body.turnId, phase: 'waiting_for_device' } as const
-    if (localToolHandle) void endTurnOnServer(session, paused, 'stopped')
+    const { localToolHandle, recoveryState, body } = turn
+    if (!localToolHandle && recoveryState !== 'needs_attention') continue
+    const phase = localToolHandle ? 'waiting_for_device' : 'answering'
+    void endTurnOnServer(session, { conversationId: conversationOf(turn), turnId: body.turnId, phase }, 'stopped')
   }
 }

@@ -111,6 +111,7 @@ test('an interrupted turn is sent again unchanged three times, then needs attent
   expect(server.posts).toEqual(Array(4).fill(server.posts[0]))
   expect(chat.getState().error).toContain('needs your attention')
   chat.newConversation()
+  expect(server.stops).toMatchObject([{ turnId: server.posts[0]!.turnId, reason: 'stopped' }])
   expect((await openSession()).getState().error).toBeNull()
 })
 
