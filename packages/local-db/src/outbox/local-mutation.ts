@@ -51,8 +51,9 @@ export const createLocalMutationFactory =
           const intentCreatedAt = time.now()
           const scope = { userId, workspaceId }
           const context: LocalMutationContext = { ...scope, localDb: transaction, intentCreatedAt, delivered: null }
-          const { outboxPayload, value } = await operation.apply(context, payload.data)
-          const targets = await operation.targets(outboxPayload, context)
+          const { outboxPayload, value, replacedText } = await operation.apply(context, payload.data)
+          const touched = await operation.targets(outboxPayload, context)
+          const targets = replacedText === undefined ? touched : touched.map(row => ({ ...row, replacedText }))
           const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
           const { id } = await enqueueOp(transaction, made, { ...scope, targets })
           return { id, value }

@@ -50,12 +50,16 @@ export interface LocalMutationOutcome<Payload, Value> {
   outboxPayload: Payload
   /** What the screen gets. */
   value: Value
+  /** The text in whose place the change puts another. */
+  replacedText?: string | undefined
 }
 
 export interface AffectedRow {
   table: string
   /** As `rowIdentity` has it. */
   id: string
+  /** See `LocalMutationOutcome`. */
+  replacedText?: string
 }
 
 /** Lets TypeScript infer an operation's types from its schema. */

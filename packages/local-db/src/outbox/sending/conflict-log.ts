@@ -5,11 +5,18 @@ import type { Rejection } from './send-outcome.ts'
 
 export const CONFLICT_LOG_CAPACITY = 50
 
+/** The payload has a text of the server's, whose place a change of this device has taken. */
+interface Replacement {
+  code: 'REPLACED'
+  recovery?: undefined
+}
+export type Conflict = Rejection | Replacement
+
 /** Keeps a refused change where screens find it, as one of the latest, and once however often it is refused. */
 export async function recordConflict(
   transaction: Pick<SqlRunner, 'query'>,
   op: OutboxOp,
-  { code, recovery }: Rejection,
+  { code, recovery }: Conflict,
   now: number,
 ) {
   await transaction.query(

@@ -16,6 +16,8 @@ let mirror: TestMirror
 let time: ReturnType<typeof createFakeTime>
 /** Tables whose rows the server returns only later. */
 const unreadable = new Map<string, Promise<void>>()
+/** What the server has of notes, by their ids. */
+const serverNotes = new Map<unknown, { content: string }>()
 beforeAll(async () => {
   mirror = await openTestMirror()
 })
@@ -67,10 +69,11 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
       time,
     },
     {
-      async snapshot(table, _slice, complete: Complete = async () => {}) {
+      async snapshot(table, slice, complete: Complete = async () => {}) {
         await unreadable.get(table)
         await mirror.db.transaction(complete)
-        return []
+        const ids = slice.kind === 'ids' ? slice.ids : []
+        return ids.map(id => ({ key: '', value: { ...serverNotes.get(id) }, headers: { operation: 'insert' } }))
       },
       refreshStale() {},
     },
@@ -219,6 +222,29 @@ test('what the server refuses is kept among the latest conflicts', async () => {
   expect(await read('SELECT min(ts)::int AS oldest, count(*)::int FROM _conflict_log')).toEqual([
     { oldest: 2, count: CONFLICT_LOG_CAPACITY },
   ])
+})
+
+test('a text from elsewhere that a change replaces after a long wait is kept', async () => {
+  const edit = (content: string, { waits = true } = {}) => {
+    const id = crypto.randomUUID()
+    serverNotes.set(id, { content })
+    const targets = [{ table: 'contact_notes', id, replacedText: 'Before' }]
+    return {
+      op: 'note.update',
+      payload: { id, content: 'Mine' },
+      targets,
+      createdAt: waits ? time.now() - HOUR_MS : time.now(),
+    }
+  }
+  const edits = [edit('Theirs'), edit('Before'), edit('Mine'), edit('Theirs, at the same time', { waits: false })]
+  await enqueue(...edits)
+  startFlusher(() => ({ kind: 'success' }))
+  await untilRead('SELECT FROM _outbox', [])
+  expect(
+    await read(
+      `SELECT dropped_payload -> 'code' AS code, dropped_payload #> '{op,payload}' AS payload FROM _conflict_log`,
+    ),
+  ).toEqual([{ code: 'REPLACED', payload: { id: edits[0]!.payload.id, content: 'Theirs' } }])
 })
 
 test('a change that waits for a session is sent as soon as there is one', async () => {

@@ -14,12 +14,13 @@ import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } fro
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
 import { recordConflict } from './conflict-log.ts'
+import { keepReplacedText } from './keep-replaced-text.ts'
 import { postpone } from './postpone.ts'
 import type { SendOutcome, Verdict } from './send-outcome.ts'
 
 /** Every change is announced. This finds those of a window that ended before it could do so. */
 const IDLE_INTERVAL_MS = 15_000
-/** How long the queue waits for the rows of a change on which the server has decided. */
+/** How long the queue waits for the rows of a change. */
 const REFRESH_TIMEOUT_MS = 5000
 
 export interface FlusherOptions {
@@ -108,6 +109,12 @@ export async function flushOutbox(
   }
 
   async function sendNow(op: OutboxOp, isOrdered: boolean) {
+    if (isOrdered) {
+      const keeping = keepReplacedText(db, delivery, op, time.now()).catch((error: unknown) =>
+        logger.warn('outbox.replaced-text-unknown', { op: op.op, error: asError(error).message }),
+      )
+      await untilOver(keeping)
+    }
     const outcome = await send(op, signal).catch((error): SendOutcome => ({
       kind: 'transient',
       message: asError(error).message,
@@ -139,14 +146,19 @@ export async function flushOutbox(
     void over.then(() => settling.delete(entry))
     // Until then, later changes can name the group that the server has replaced.
     if (verdict.recovery?.resolvedGroupId) return over
-    const timeout = new AbortController()
-    await Promise.race([over, earlier.length === 0 && pause(REFRESH_TIMEOUT_MS, timeout.signal)])
-    timeout.abort()
+    if (earlier.length === 0) await untilOver(over)
     if (!settling.has(entry) || signal.aborted) return
     await db.replayableTransaction(async transaction => {
       if (verdict.kind === 'rejected') await recordConflict(transaction, op, verdict, time.now())
       await transaction.query(`UPDATE _outbox SET status = 'synced' WHERE id = $1`, [op.id])
     })
+  }
+
+  /** Or until the queue has waited for long enough. */
+  async function untilOver(reading: Promise<void>) {
+    const timeout = new AbortController()
+    await Promise.race([reading, pause(REFRESH_TIMEOUT_MS, timeout.signal)])
+    timeout.abort()
   }
 
   /** Laid over rows that have a later change already, an earlier one would undo it. */

@@ -1,14 +1,14 @@
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
-import type { Rejection } from '@zenqo/local-db/outbox/sending/send-outcome.ts'
+import type { Conflict } from '@zenqo/local-db/outbox/sending/conflict-log.ts'
 import { sql } from '@zenqo/local-db/schema/sql.ts'
 
-/** A change that the server refused, as the conflict log keeps it. */
+/** A change that the server refused, or that one from here replaced, as the conflict log keeps it. */
 interface RefusedChange {
   logId: string
   op: string
   /** Null in entries that were written before it was kept. */
-  code: Rejection['code'] | null
+  code: Conflict['code'] | null
   payload: Record<string, unknown>
 }
 
@@ -56,6 +56,7 @@ const REASONS = {
   NOT_FOUND: 'It was deleted meanwhile.',
   VALIDATION: 'The server could not accept its text.',
   AUTH_FORBIDDEN: 'You can no longer change it.',
+  REPLACED: 'An edit that had waited on this computer replaced it.',
 }
 const EXCERPT_CHARS = 60
 const MAX_LINES = 3

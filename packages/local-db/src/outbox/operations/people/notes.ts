@@ -52,6 +52,10 @@ const updateNote = (name: string, table: NotesTable) =>
     targets: ({ id }) => rowsOf(table.name, [id]),
     async apply(context, payload) {
       const { id, content, contentPlain, mentions, companyMentions } = payload
+      const { rows } = await context.localDb.query<{ content: string }>(
+        `SELECT content FROM ${table.name} WHERE id = $1`,
+        [id],
+      )
       await updateRows(context, table, [id], {
         content,
         is_ai_generated: content === undefined ? undefined : false,
@@ -60,7 +64,8 @@ const updateNote = (name: string, table: NotesTable) =>
         company_mentions: companyMentions,
       })
       if (mentions || companyMentions) await tagMentioned(context, table.name, id)
-      return { outboxPayload: payload, value: { id } }
+      const replacedText = content === undefined ? undefined : rows[0]?.content
+      return { outboxPayload: payload, value: { id }, replacedText }
     },
   })
 

@@ -1,0 +1,35 @@
+import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
+import type { AffectedRow } from '../operations/operation.ts'
+import type { OutboxOp } from '../queue/outbox-op.ts'
+import { recordConflict } from './conflict-log.ts'
+
+/** Nobody rewrites a text on another device sooner after an edit here. */
+const MIN_WAIT_MS = 60_000
+
+/**
+ * The server takes changes as they arrive, so one that waited offline replaces a text that was written elsewhere meanwhile.
+ * To be called before it is sent: the user can get that text from the conflict log.
+ */
+export async function keepReplacedText(
+  db: AdmittedDb,
+  delivery: Pick<ShapeDelivery, 'snapshot'>,
+  op: OutboxOp,
+  now: number,
+) {
+  if (now - op.createdAt < MIN_WAIT_MS) return
+  const { rows } = await db.query<{ target: Required<AffectedRow> }>(
+    `SELECT affected_rows -> 0 AS target FROM _outbox_submissions
+     WHERE operation_id = $1 AND affected_rows -> 0 ? 'replacedText'`,
+    [op.id],
+  )
+  if (!rows[0]) return
+  const { table, id, replacedText } = rows[0].target
+  const [current] = await delivery.snapshot(table, { kind: 'ids', ids: [id] })
+  const content = current?.value['content']
+  const { content: newText } = op.payload as { content: string }
+  if (typeof content !== 'string' || content === replacedText || content === newText) return
+  // Not under the change's own id: it can still be refused, and until it arrives the text can be rewritten once more.
+  const replaced = { ...op, id: `${op.id}:${String(current?.value['updated_at'])}`, payload: { id, content } }
+  await db.transaction(transaction => recordConflict(transaction, replaced, { code: 'REPLACED' }, now))
+}
