@@ -37,7 +37,7 @@ test('only a minimised, untouched dock that nobody aimed follows a newer message
   expect(follows(open, { type: 'continue', draftId: 'saved' })).toBe(true)
 })
 
-test('a draft is parked under its message and opened there again, but not by a forward or once it is sent', () => {
+test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {
   const moved: HandoffEvent[] = [
     { type: 'retarget', from: 'new', to: 'old', mode: 'reply', draftId: 'mine' },
     latch('old'),
@@ -46,6 +46,9 @@ test('a draft is parked under its message and opened there again, but not by a f
   expect(lookup(ask('new'))).toBe('mine')
   expect(lookup(ask('new', true, 'forward'))).toBeNull()
   expect(lookup({ type: 'end', draftId: 'mine' })).toBeNull()
+
+  const forwarded = after({ type: 'restart', mode: 'forward' }, latch('new'), ...moved)
+  expect(draftLookupId(handoffReducer(forwarded, ask('new')), FACTS)).toBeNull()
 })
 
 test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {

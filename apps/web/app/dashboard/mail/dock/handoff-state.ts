@@ -109,7 +109,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, retarget } }
     }
     case 'retarget': {
-      const parked = event.draftId ? { ...state.parked, [event.from]: event.draftId } : state.parked
+      // A reply to the same message must not open its forward.
+      const isParked = event.draftId !== null && dock?.mode !== 'forward'
+      const parked = isParked ? { ...state.parked, [event.from]: event.draftId! } : state.parked
       return relatch({ ...state, parked }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'restart':

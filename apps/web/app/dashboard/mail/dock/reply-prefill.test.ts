@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { ME, testMail } from '../thread/test-mail.ts'
-import { recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
+import { ME, people, testMail } from '../thread/test-mail.ts'
+import { fitsMode, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
 
 test.each([
   [testMail('Ann', 'Me'), 'to Ann', 'to Ann'],
@@ -40,4 +40,17 @@ test.each([
   [{ email: 'bob@x.example' }, 'bob@x.example'],
 ])('a reply to %j is led by %s', (chip, lead) => {
   expect(replyLead([chip], testMail('Ann', 'Me', '', { replyTo: 'list@x.example' }), 'Annie')).toBe(lead)
+})
+
+test.each([
+  ['Ann', '', true, false],
+  ['Ann', 'Boss', true, false],
+  ['Ann', 'Bob', false, true],
+  ['Ann Carl', '', false, true],
+])('a saved reply to "%s" with Cc "%s"', (to, cc, isReply, isReplyAll) => {
+  const draft = { to: people(to), cc: people(cc), bcc: [] }
+  const fits = (['reply', 'reply-all'] as const).map(mode =>
+    fitsMode(draft, testMail('Ann', 'Me Bob', 'Carl'), mode, ME),
+  )
+  expect(fits).toEqual([isReply, isReplyAll])
 })

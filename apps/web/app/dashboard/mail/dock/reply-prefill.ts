@@ -38,6 +38,18 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
+/** Whether a saved reply goes to the others of the conversation just when `mode` does. */
+export function fitsMode(
+  { to, cc, bcc }: Pick<DraftRecord, 'to' | 'cc' | 'bcc'>,
+  parent: MailboxMessage,
+  mode: ReplyMode,
+  myEmails: SelfEmails,
+) {
+  const others = replyRecipients(parent, 'reply-all', myEmails).cc.map(keyOf)
+  const hasOthers = [...to, ...cc, ...bcc].some(chip => others.includes(keyOf(toChip(chip))))
+  return others.length === 0 || hasOthers === (mode === 'reply-all')
+}
+
 export const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>
   hasOtherRecipients(parent, myEmails) ? 'reply-all' : 'reply'
 

@@ -12,6 +12,7 @@ import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {
   defaultReplyMode,
+  fitsMode,
   hasOtherRecipients,
   replyLead,
   type ReplyMode,
@@ -48,7 +49,8 @@ function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
   const mode = record.mode ?? draftMode ?? defaultReplyMode(row, myEmails)
   const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: body !== null })
   const seed = seedFor({ parent: row, mode, draft, myEmails, carried })
-  return { mode, seed, hasOthers: hasOtherRecipients(row, myEmails) }
+  const isOtherMode = record.mode !== null && draft !== null && !fitsMode(draft, row, mode, myEmails)
+  return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
 }
 
 /** Sanitises the whole parent, so it waits until it is needed: most threads are only read. */
@@ -79,7 +81,7 @@ export function useReplyDock(props: ReplyDockProps) {
   const hasDraft = record.draft !== null
   const lifetime = useViewLifetime()
   const { push } = useLocalRouter()
-  const [{ seed, hasOthers, mode: firstMode }] = useState(() => openDock(props))
+  const [{ seed, hasOthers, isOtherMode, mode: firstMode }] = useState(() => openDock(props))
   const [mode, setMode] = useState(firstMode)
   const layout = useDockLayout(thread, record.focus, hasDraft)
 
@@ -127,13 +129,19 @@ export function useReplyDock(props: ReplyDockProps) {
   const isOpen = layout.shape !== 'bar'
   useEffect(() => report({ type: 'open', isOpen }), [report, isOpen])
 
+  function addressFor(next: ReplyMode) {
+    const { to, cc } = replyRecipients(parent.row, next, myEmails)
+    core.setTo(to)
+    core.setCc(cc)
+  }
+  // An edit, and no part of the seed: an unedited composer follows the stored draft.
+  useLifetimeEffect(() => void (isOtherMode && addressFor(firstMode)), [])
+
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)
     if (next !== mode) {
       if (next === 'forward' || mode === 'forward' || !isTouched) return report({ type: 'restart', mode: next })
-      const { to, cc } = replyRecipients(parent.row, next, myEmails)
-      core.setTo(to)
-      core.setCc(cc)
+      addressFor(next)
       setMode(next)
     }
     layout.focus('start')
