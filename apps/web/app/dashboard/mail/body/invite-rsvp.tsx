@@ -13,8 +13,15 @@ const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
 }
 const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.' }
 
+const isRefusal = (error: unknown) => error instanceof ServerError && error.kind === 'refused'
+
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
-  const body = await callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
+  const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
+  // The organiser may have a response whose confirmation was lost, and takes the same one twice.
+  const body = await post().catch(error => {
+    if (isRefusal(error)) throw error
+    return post()
+  })
   if (isRecord(body) && body['ok'] === false) throw new ServerError('refused', { body })
 }
 
@@ -29,7 +36,10 @@ export function InviteRsvp({ messageId }: { messageId: string }) {
     setError(null)
     await respond(messageId, response).then(
       () => setChosen(response),
-      (cause: unknown) => setError(errorField(cause, 'message') || COPY.failed),
+      (cause: unknown) => {
+        setError(errorField(cause, 'message') || COPY.failed)
+        if (!isRefusal(cause)) setChosen(null)
+      },
     )
     setPending(null)
   }
