@@ -97,10 +97,16 @@ test('a refused mail waits beside another one that is being written', LONG, asyn
   await soon(() => onServer('Refused again')).toEqual([])
 })
 
-test('a scheduled mail leaves Drafts unsent, with an address that was still being typed', LONG, async () => {
-  await write('For later')
+async function postpone() {
   await button('Send later').click()
   await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
+}
+
+test('a postponed mail keeps its time while it is closed, and an address that is still being typed', LONG, async () => {
+  await write('For later')
+  await postpone()
+  await button('Close').click()
+  await toast('Saved to Drafts').getByRole('button', { name: 'Open' }).click()
   await button('Cc/Bcc').click()
   await composer().getByRole('combobox', { name: 'Cc', exact: true }).fill('typed@engines.example')
   await page.keyboard.press('ControlOrMeta+Enter')
@@ -130,12 +136,15 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   )
 })
 
-test('reloading during the undo window sends at once', LONG, async () => {
-  await write('Before the reload')
-  await button('Send').click()
-  await toast('Sending…').waitFor()
+test.each(['sent', 'scheduled'])('a mail whose undo window is cut off by a reload is %s', LONG, async folder => {
+  const subject = `To be ${folder}`
+  const isPostponed = folder === 'scheduled'
+  await write(subject)
+  if (isPostponed) await postpone()
+  await button(isPostponed ? 'Schedule' : 'Send').click()
+  await toast(isPostponed ? 'Scheduling…' : 'Sending…').waitFor()
   await page.reload()
-  await soon(() => onServer('Before the reload')).toEqual([{ folder: 'sent', text: 'Hello' }])
+  await soon(() => onServer(subject)).toEqual([{ folder, text: 'Hello' }])
   await page.getByRole('link', { name: 'Inbox', exact: true }).waitFor()
 })
 

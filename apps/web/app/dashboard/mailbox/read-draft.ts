@@ -17,3 +17,7 @@ export async function readDraft(db: LocalDb, scope: AccountScope, draftId: strin
 
 export const isDraftSent = async (db: LocalDb, scope: AccountScope, draftId: string) =>
   (await readOne(db, sentComposeDraftSql(draftId, scope))) !== undefined
+
+/** Whether a draft that was saved here has been deleted elsewhere. */
+export const isDraftGone = async (db: LocalDb, scope: AccountScope, draftId: string) =>
+  (await readDraft(db, scope, draftId)) === null && !(await isDraftSent(db, scope, draftId))

@@ -12,6 +12,7 @@ const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
 const UNSAVED_TEXT_KEYS = [
   'zenqo.compose.unsaved-drafts.v1',
   'zenqo.compose.held-sends.v1',
+  'zenqo.compose.send-times.v1',
   'zenqo.chat.drafts.v1',
   'zenqo.unsaved-input.v1',
 ]

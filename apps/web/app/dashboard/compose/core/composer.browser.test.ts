@@ -16,8 +16,11 @@ function open(initial: ComposeInitial = READY) {
   const time = createFakeTime()
   const admission = { accessState: 'active' }
   const environment = {
-    // Its outbox is empty, so every save counts as synced.
-    db: { admission, query: async () => ({ rows: [] as object[] }) } as unknown as LocalDb,
+    // It has the draft, and an empty outbox, so that every save counts as synced.
+    db: {
+      admission,
+      query: async (sql: string) => ({ rows: sql.includes('provider_message_id') ? [{ id: 'draft' }] : [] }),
+    } as unknown as LocalDb,
     scope: { userId: 'user', workspaceId: 'workspace' },
     saveDraft: vi.fn<ComposerEnvironment['saveDraft']>(async () => ({ ok: true })),
     deleteDraft: vi.fn<ComposerEnvironment['deleteDraft']>(async () => {}),
@@ -144,6 +147,24 @@ test('a changed From is saved before a send, though it is no edit by itself', as
   expect(saved()).toMatchObject([{ connectionId: 'home' }])
 })
 
+test('a draft that was deleted elsewhere is saved again when it is closed', async () => {
+  const { composer, environment, saved, autosave } = open()
+  composer.change({ subject: 'Hi' })
+  await autosave()
+  vi.spyOn(environment.db, 'query').mockResolvedValue({ rows: [] } as never)
+  expect(await composer.close()).toBe(true)
+  expect(saved()).toMatchObject([{ subject: 'Hi' }, { subject: 'Hi' }])
+})
+
+test('a mail that was not sent because its save failed is not called saved afterwards', async () => {
+  const { composer, environment, saved, autosave } = open()
+  composer.change({ subject: 'Hi' })
+  environment.saveDraft.mockResolvedValueOnce({ ok: false })
+  expect(await composer.prepareSend()).toBe(false)
+  await autosave()
+  expect([saved().length, composer.getState().issue?.kind]).toEqual([2, 'send'])
+})
+
 test.each([
   { edit: {}, stage: 'finished' },
   { edit: { subject: 'Newer' }, stage: 'sent-elsewhere' },
@@ -162,9 +183,12 @@ test('a draft that was changed elsewhere is shown as it is stored, but never in 
       rows: [{ id: 'draft', subject, body_text: 'Theirs', to_recipients: [{ email: 'bo@x.example' }] }],
     } as never)
   store('Theirs')
+  const scheduledFor = '2099-01-01T08:00:00.000Z'
+  composer.change({ scheduledFor })
   await composer.refresh()
   const shown = () => composer.getState().values
-  expect(shown()).toMatchObject({ subject: 'Theirs', to: [{ email: 'bo@x.example' }], body: { text: 'Theirs' } })
+  const to = [{ email: 'bo@x.example' }]
+  expect(shown()).toMatchObject({ subject: 'Theirs', to, body: { text: 'Theirs' }, scheduledFor })
   composer.change({ subject: 'Mine' })
   store('Theirs again')
   await composer.refresh()

@@ -2,6 +2,7 @@ import { createObservable } from '@zenqo/contracts/observable.ts'
 import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import { v7 as newId } from 'uuid'
 import type { Quote } from '../../mail-body/quotes.ts'
+import { isDraftGone } from '../../mailbox/read-draft.ts'
 import { isOwnedBy } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { createAttachmentList } from './attachments.ts'
@@ -15,6 +16,7 @@ import {
 import { createDraftSaves } from './draft-saves.ts'
 import { createDraftSend } from './draft-send.ts'
 import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts'
+import { keepSendTime, keptSendTime } from './send-times.ts'
 import { createDraftRefresh } from './stored-draft.ts'
 
 const DEPARTURE_POLL_MS = 20
@@ -34,7 +36,10 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     target: () =>
       environment.scope && { draftId, userId: environment.scope.userId, workspaceId: environment.scope.workspaceId },
   })
-  const first = initialValues(initial, attachments.latest())
+  const given = initialValues(initial, attachments.latest())
+  /** The server stores the time of the assistant's drafts. */
+  const timeScope = initial.chatHandoff ? null : owner.scope
+  const first = timeScope ? { ...given, scheduledFor: keptSendTime(timeScope, draftId, time.now()) } : given
   const {
     getState: state,
     setState,
@@ -79,6 +84,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
   function change(changes: Partial<DraftValues>) {
     update({ values: { ...state().values, ...changes } })
+    const { scheduledFor } = changes
+    if (timeScope && scheduledFor !== undefined) keepSendTime(timeScope, draftId, scheduledFor, time.now())
     saves.schedule()
   }
   attachments.subscribe(() => change({ attachments: attachments.latest() }))
@@ -88,6 +95,13 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     update({ values: { ...state().values, ...changes }, saved: { ...state().saved, ...changes } })
 
   const hasSavedEdits = () => state().savedAt !== null && state().stage !== 'sent-elsewhere'
+
+  /** Whether what was saved here has been deleted elsewhere. */
+  async function isGone(): Promise<boolean> {
+    const { db, scope } = environment
+    if (!db || !scope || state().handoff || state().savedAt === null || ownership() !== 'owned') return false
+    return isDraftGone(db, scope, draftId).catch(() => false)
+  }
 
   /** Saves now, and returns whether the composer can go away without losing an edit. */
   async function flush(): Promise<boolean> {
@@ -99,6 +113,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       return false
     }
     saves.save()
+    const isSaved = await saves.drain()
+    if (isSaved && (await isGone())) saves.save({ force: true })
     return (await saves.drain()) && state().stage !== 'sending'
   }
 

@@ -1,17 +1,18 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { isDraftSent } from '../../mailbox/read-draft.ts'
+import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
-import { releaseComposerDraft } from '../sending/release-draft.ts'
-import { scheduleSavedDraft } from '../sending/schedule-draft.ts'
-import { refused, type SendResult } from '../sending/send-result.ts'
+import { type Confirm, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
+import { prepareSchedule } from '../sending/schedule-draft.ts'
+import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
 import { hasBadAddress, validateDraft } from './draft-values.ts'
 import { noteSend } from './send-notes.ts'
+import { keepSendTime } from './send-times.ts'
 
 const SEND_FAILED = 'Send failed'
 
@@ -20,18 +21,34 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   const { draftId, initial, time, state, update, environment } = context
 
   let forgetSend: Stop | undefined
+  let confirm: Confirm | undefined
 
   function refuse(issue: ComposeIssue): false {
     update({ issue })
     return false
   }
 
+  function fail({ message, retrySafe }: SendFailure): false {
+    update({ blockedMessage: retrySafe ? null : message })
+    return refuse({ kind: 'send', message })
+  }
+
+  /** The next successful save clears the issue of a failed one, but the mail still was not sent. */
+  async function drain(): Promise<boolean> {
+    const isSaved = await saves.drain()
+    return isSaved || (state().issue?.kind === 'save' && refuse(ISSUES.pending))
+  }
+
   /** A send that leaves with the page names only the draft, so the server must hold every edit first. */
   async function settle(): Promise<boolean> {
     const { db, scope } = environment()
-    const isSaved = await saves.drain()
+    const isSaved = await drain()
     if (!db || !scope) return refuse(ISSUES.noStorage)
     if (!isSaved) return false
+    if (await isDraftGone(db, scope, draftId)) {
+      saves.enqueue(state().values)
+      if (!(await drain())) return false
+    }
     const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, undefined, time)
     if (context.ownership() === 'lost') return false
     if (settlement !== 'settled') return refuse(ISSUES[settlement])
@@ -51,7 +68,21 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (problem) return refuse({ kind: 'send', message: problem })
     if (!handoff) return values.channel === 'linkedin' || settle()
     saves.enqueue(values)
-    return saves.drain()
+    return drain()
+  }
+
+  /** The server takes a scheduled mail or a draft of its own in several steps, and a page that is left can only make the last. */
+  async function prepareConfirm(): Promise<boolean> {
+    const { handoff, values } = state()
+    const { scope } = environment()
+    confirm = undefined
+    if (values.channel === 'linkedin' || !(handoff || values.scheduledFor)) return true
+    if (!scope) return refuse(ISSUES.noStorage)
+    const { scheduledFor } = values
+    const prepared = await (handoff ? prepareRelease(handoff) : prepareSchedule({ ...scope, draftId, scheduledFor }))
+    if (typeof prepared !== 'function') return fail(prepared)
+    confirm = prepared
+    return true
   }
 
   async function prepareSend(): Promise<boolean> {
@@ -64,7 +95,9 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     update({ stage: 'sending', issue: null })
     // The page can be left while the draft is still being saved.
     if (scope && values.channel === 'email') forgetSend = noteSend(scope, draftId, values.scheduledFor !== '')
-    const isReady = await check().catch(error => refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }))
+    const isReady = await check()
+      .then(isChecked => isChecked && prepareConfirm())
+      .catch(error => refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }))
     if (!isReady) cancelSend()
     return isReady
   }
@@ -84,31 +117,28 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
 
   async function deliver(leaving: boolean): Promise<SendResult> {
     const { handoff, values } = state()
-    const { scope } = environment()
+    if (confirm) return confirm()
     if (handoff) return releaseComposerDraft(handoff)
     if (values.channel === 'linkedin') return sendOnLinkedIn()
-    if (values.scheduledFor) {
-      if (!scope) return refused(ISSUES.noStorage.message)
-      const { userId, workspaceId } = scope
-      return scheduleSavedDraft({ draftId, scheduledFor: values.scheduledFor, userId, workspaceId })
-    }
     if (leaving) return postMail('mail.sendDraft', { draftId })
     return postMail('mail.send', { draftId, ...mailFields(values, initial) })
   }
 
   async function dispatchSend({ leaving = false } = {}): Promise<boolean> {
     if (state().stage !== 'sending') return false
+    const { scope } = environment()
     const result = await deliver(leaving).catch(error => refused(errorMessage(error) || SEND_FAILED))
     if (!result.ok) {
-      const { message, retrySafe } = result
-      const blockedMessage = retrySafe ? null : message
-      update({ issue: { kind: 'send', message }, blockedMessage, hasTriedSending: true })
+      fail(result)
+      update({ hasTriedSending: true })
       // Nobody sees the reason on a page that is being left: the next one reports the mail.
       if (leaving) forgetSend = undefined
       cancelSend()
       return false
     }
     forgetSend?.()
+    // Should the user cancel the scheduled mail, it is a draft without a time.
+    if (scope && state().values.scheduledFor) keepSendTime(scope, draftId, '', time.now())
     update({ stage: 'finished' })
     environment().onSent?.()
     environment().onClose()

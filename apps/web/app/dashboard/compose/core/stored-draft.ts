@@ -61,8 +61,8 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const stored = storedValues(draft)
     attachments.replace(stored.attachments ?? [])
     const { accountId, ...values } = initialValues(stored, attachments.latest())
-    const { typed } = state().values
-    const next = { ...state().values, ...values, ...(accountId && { accountId }), typed }
+    const { typed, scheduledFor } = state().values
+    const next = { ...state().values, ...values, ...(accountId && { accountId }), typed, scheduledFor }
     update({ values: next, saved: next, refreshes: state().refreshes + 1 })
   }
 

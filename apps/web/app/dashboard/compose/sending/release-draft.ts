@@ -22,14 +22,20 @@ const COPY = {
 
 export type ReleaseResult = { ok: true; status: 'sent' | 'queued'; scheduledEmailId?: string } | SendFailure
 
-/** The step that sends. It is returned only after checks that send nothing have passed. */
-type Confirm = () => Promise<ReleaseResult>
+/** The step that sends: for a mail, one request that outlives the page. */
+export type Confirm = () => Promise<ReleaseResult>
+
+/** Makes the checks that send nothing, and returns the step that sends. Neither throws. */
+export async function prepareRelease(handoff: ComposerHandoff): Promise<Confirm | SendFailure> {
+  const checked = handoff.askId ? checkAsk(handoff.askId, handoff.draft) : propose(handoff)
+  const confirm = await checked.catch(() => refused(SERVER_UNREACHABLE))
+  return typeof confirm === 'function' ? () => confirm().catch(() => uncertain(COPY.lost)) : confirm
+}
 
 /** Sends a draft that lives on the server, but only if the server would send exactly what the user saw. Never throws. */
 export async function releaseComposerDraft(handoff: ComposerHandoff): Promise<ReleaseResult> {
-  const checked = handoff.askId ? checkAsk(handoff.askId, handoff.draft) : propose(handoff)
-  const confirm = await checked.catch(() => refused(SERVER_UNREACHABLE))
-  return typeof confirm === 'function' ? confirm().catch(() => uncertain(COPY.lost)) : confirm
+  const confirm = await prepareRelease(handoff)
+  return typeof confirm === 'function' ? confirm() : confirm
 }
 
 async function checkAsk(askId: string, draft: OutboundDraft): Promise<Confirm | SendFailure> {
@@ -44,6 +50,7 @@ async function checkAsk(askId: string, draft: OutboundDraft): Promise<Confirm | 
   return async () => {
     const { ok, body } = await requestJsonReply(`${askPath(askId)}/answer`, {
       body: { decision: 'approve', proof: 'session', expected: { actionHash, nonce } },
+      keepalive: true,
     })
     const status = body['status']
     if (ok && status === 'done') return { ok, status: 'sent' }
@@ -72,7 +79,8 @@ async function propose(handoff: ComposerHandoff): Promise<Confirm | SendFailure>
 
   return async () => {
     const { approvalId } = approval
-    const reply = await requestJsonReply(ACTIONS_PATH, { body: { operation: 'confirm', approvalId } })
+    const request = { body: { operation: 'confirm', approvalId }, keepalive: true }
+    const reply = await requestJsonReply(ACTIONS_PATH, request)
     const { ok, retrySafe, clientExecute, status, scheduledEmailId } = reply.body as ApprovalAnswer
     if (!reply.ok || ok === false)
       return {

@@ -3,8 +3,8 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
 import { chatDraftPath } from '../server/paths.ts'
 import { requestReply, textField } from '../server/reply.ts'
-import { releaseComposerDraft } from './release-draft.ts'
-import { refused, type SendResult, SERVER_UNREACHABLE } from './send-result.ts'
+import { type Confirm, prepareRelease } from './release-draft.ts'
+import { refused, type SendFailure, SERVER_UNREACHABLE } from './send-result.ts'
 
 const COPY = {
   notOpened: 'Could not schedule this draft. Your draft is still here.',
@@ -21,16 +21,16 @@ async function openSavedDraft(draftId: string, owner: AccountScope): Promise<Com
   return isOwnedBy(handoff, owner) && draft.draftId === draftId && draft.channel === 'email' ? handoff : COPY.otherDraft
 }
 
-/** Has the server send a saved draft later. Never throws. */
-export async function scheduleSavedDraft({
+/** Returns the step that has the server send a saved draft later. Never throws. */
+export async function prepareSchedule({
   draftId,
   scheduledFor,
   ...owner
-}: AccountScope & { draftId: string; scheduledFor: string }): Promise<SendResult> {
+}: AccountScope & { draftId: string; scheduledFor: string }): Promise<Confirm | SendFailure> {
   const opened = await openSavedDraft(draftId, owner).catch(() => SERVER_UNREACHABLE)
   if (typeof opened === 'string') return refused(opened)
   const timed = await prepareChatComposer({ ...owner, draft: opened.draft, scheduledFor })
   if (!timed.ok) return refused(timed.message)
   if (Date.parse(timed.handoff.draft.scheduledFor ?? '') !== Date.parse(scheduledFor)) return refused(COPY.otherTime)
-  return releaseComposerDraft(timed.handoff)
+  return prepareRelease(timed.handoff)
 }
