@@ -175,6 +175,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   })
   setLastMirror({
     userId: scope.userId,
+    isUsable: () => value.db !== null && value.status !== 'error',
     async close(preserveUnsentChanges) {
       const { isClosed, isSaved } = await close()
       return isClosed && (isSaved || !preserveUnsentChanges)

@@ -14,7 +14,7 @@ import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
 import { finishSignOut, SIGN_OUT_KEY } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
-import { resumeSignOut } from './sign-out.ts'
+import { resumeSignOut, signOutAs } from './sign-out.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
 
 const mara = { userId: '00000000-0000-4000-8000-00000000000a', sessionId: '00000000-0000-4000-8000-000000000001' }
@@ -23,7 +23,7 @@ const jon = { userId: '00000000-0000-4000-8000-00000000000b', sessionId: '000000
 const signIn = (identity: SessionIdentity) =>
   localStorage.setItem(DESKTOP_AUTH_STORAGE_KEY, JSON.stringify({ ...identity, expiresAt: 1 }))
 const closeMirrorWith = (isSaved: boolean) =>
-  setLastMirror({ userId: mara.userId, close: async preserve => isSaved || !preserve })
+  setLastMirror({ userId: mara.userId, isUsable: () => isSaved, close: async preserve => isSaved || !preserve })
 const request = (changes: Partial<SessionRequest> = {}): SessionRequest => ({
   type: 'session-prepare-request',
   identity: mara,
@@ -197,6 +197,20 @@ test.each([
   expect(readCurrentSessionIdentity()).toEqual(left)
   expect(await databaseNames()).toContain(database)
   expect(localStorage.getItem(SIGN_OUT_KEY)).toBeNull()
+})
+
+test('a sign-out that was cut off deletes nothing that could not be sent', async () => {
+  const server = vi.fn(() => new Promise<Response>(() => {}))
+  vi.stubGlobal('fetch', server)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const database = await createDatabase()
+  // Its lease has lapsed, or it was lost.
+  closeMirrorWith(false)
+  void signOutAs(mara)
+  await vi.waitFor(() => expect(server).toHaveBeenCalled())
+  server.mockImplementation(async () => new Response())
+  await resumeSignOut()
+  expect([readCurrentSessionIdentity(), await databaseNames()]).toEqual([null, expect.arrayContaining([database])])
 })
 
 test('the host and the browser extension can do nothing for the user after any end of a session', async () => {

@@ -1,5 +1,6 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
+import { hasUsableMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { rejectSavedAdmission } from '../saved-admission.ts'
 import { z } from 'zod'
@@ -29,7 +30,7 @@ export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutco
   let outcome: SignOutOutcome = departure ? 'superseded' : 'refused'
   try {
     if (!departure) return outcome
-    noteSignOut({ ...identity, isPrepared: true })
+    noteSignOut({ ...identity, isPrepared: hasUsableMirror(identity.userId) })
     return (outcome = await leave(identity))
   } finally {
     if (outcome === 'superseded') departure?.cancel()
@@ -39,7 +40,7 @@ export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutco
 
 /** For the next start, in case the application is closed meanwhile. */
 const PendingSignOut = SessionIdentity.extend({
-  /** Every window has saved and sent all it had, and stands still. */
+  /** Every window has saved and sent all it had, and stands still. False also when the local database could not say so. */
   isPrepared: z.boolean(),
 })
 const noteSignOut = (pending: z.infer<typeof PendingSignOut>) =>

@@ -2,6 +2,8 @@ import { closePreopenedEngine } from '../../engine/opening/preopen.ts'
 
 export interface ClosableMirror {
   userId: string
+  /** Whether its store can still be looked into, and sent from. */
+  isUsable(): boolean
   /** Returns whether the store can be deleted now without losing anything of the user's. */
   close(preserveUnsentChanges: boolean): Promise<boolean>
 }
@@ -12,6 +14,9 @@ let lastMirror: ClosableMirror | null = null
 export function setLastMirror(mirror: ClosableMirror) {
   lastMirror = mirror
 }
+
+/** Without one, nobody knows whether the user's store holds something unsent. */
+export const hasUsableMirror = (userId: string): boolean => lastMirror?.userId === userId && lastMirror.isUsable()
 
 /**
  * Closes what this window has open of the local database. True only when it left nothing unsent, or when that doesn't
