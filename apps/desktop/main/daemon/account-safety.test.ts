@@ -134,7 +134,7 @@ test('25 fleet jobs ask once who is signed in, and read a profile every 3 to 7 s
   expect(questions).toBe(1)
 })
 
-test('a fleet job whose report the server refuses is read once', async () => {
+test('a fleet job is read once until the server takes its report, and again for another attempt', async () => {
   const started = start()
   const { routes, sent, time } = started
   offerProfiles(started)
@@ -142,7 +142,11 @@ test('a fleet job whose report the server refuses is read once', async () => {
   routes['poll'] = ({ claim, result }) => (result ? 500 : { next: claim ? next : null })
   await time.advance(10 * MINUTE_MS)
   expect(sent('poll').filter(({ body }) => body['result']).length).toBeGreaterThan(3)
-  expect(sent('identity').filter(({ body }) => body['priorityContactId'] === uuidOf(4))).toHaveLength(1)
+  const claims = () => sent('identity').filter(({ body }) => body['priorityContactId'] === uuidOf(4)).length
+  expect(claims()).toBe(1)
+  routes['poll'] = ({ claim, result }) => ({ next: claim && !result ? next : null })
+  await time.advance(3 * MINUTE_MS)
+  expect(claims()).toBeGreaterThan(1)
 })
 
 test('with nothing to read, LinkedIn is hardly asked who is signed in', async () => {

@@ -76,6 +76,8 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
     let hasActed = false
     async function poll(body: FleetPollRequest) {
       const answer = await pollWithAccessCheck(body)
+      // From now on the same job is another attempt.
+      if (body.result) last = null
       if (answer.linkedinAccessAllowed && !hasActed) {
         hasActed = true
         void deps.actOnSync(answer.sync)
