@@ -206,11 +206,11 @@ test('a batch that keeps failing is set aside only while the server is healthy',
   )
   await receive('A')
   await receive('B')
-  await time.advance(55_000)
-  expect(host.getState().pendingBatches).toBe(2)
+  await time.advance(60 * 60_000)
+  expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([false, 2])
   server.status.mockReset()
-  await time.advance(60_000)
-  expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[0, 0, 0, 0, 0, 0, 0, 1], 0])
+  await time.advance(600_000)
+  expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([true, 0])
 })
 
 test('batches wait for as long as the server takes none of them', async () => {
@@ -227,6 +227,22 @@ test('batches wait for as long as the server takes none of them', async () => {
   })
   await time.advance(300_000)
   expect([stored, host.getState().pendingBatches]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], 0])
+})
+
+test('a batch that failed just before the server came back is not set aside', async () => {
+  const { link, receive, server, time } = createTestHost()
+  await link()
+  const stored = new Set<number>()
+  let posts = 0
+  server.events.mockImplementation(async ({ seq }) => {
+    if (++posts <= 6) return transient(504)
+    stored.add(seq)
+    return { kind: 'ok', data: { ok: true, ackSeq: seq } }
+  })
+  await receive('A')
+  await receive('B')
+  await time.advance(300_000)
+  expect([...stored].sort()).toEqual([0, 1])
 })
 
 test.each([

@@ -53,10 +53,12 @@ export function createUploadPump(deps: PumpDeps) {
     deps.onBatchGone()
   }
 
+  const post = ({ pairingId, seq, ops }: SealedBatch) => deps.postBatch({ pairingId, seq, ops })
+
   /** Returns whether the pump goes on. */
   async function upload(batch: SealedBatch): Promise<boolean> {
-    const { pairingId, seq, ops } = batch
-    const outcome = await deps.postBatch({ pairingId, seq, ops })
+    const { pairingId, seq } = batch
+    const outcome = await post(batch)
     if (!isEnabled) return false
     switch (outcome.kind) {
       case 'ok':
@@ -110,18 +112,26 @@ export function createUploadPump(deps: PumpDeps) {
    * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
    * of them wait, since nothing else has these messages.
    */
-  async function isPoison({ file }: SealedBatch, status: number | null) {
+  async function isPoison(batch: SealedBatch, status: number | null) {
     if (status === null || status < 500) return false
-    failing = { file, count: failing.file === file ? failing.count + 1 : 1 }
+    failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
     if (failing.count < POISON_SERVER_FAILURES || !(await deps.isServerHealthy()) || !isEnabled) return false
     // The next one may be poison too, and then gets as many attempts.
     const other = outbox.peek(Math.floor(failing.count / POISON_SERVER_FAILURES))
-    if (!other) return false
-    const { pairingId, seq, ops } = other
-    const outcome = await deps.postBatch({ pairingId, seq, ops })
-    if (outcome.kind !== 'ok' || outcome.data.ackSeq !== seq) return false
+    if (!other) {
+      // All of them have failed, perhaps for the server's own reasons: they are tried again from the next one on.
+      failing.count = POISON_SERVER_FAILURES - 1
+      return false
+    }
+    const outcome = await post(other)
+    if (outcome.kind !== 'ok' || outcome.data.ackSeq !== other.seq) return false
+    inStep.add(other.pairingId)
     outbox.remove(other)
-    return true
+    backoffIndex = 0
+    if (!isEnabled) return false
+    // The server may have come back only now.
+    const again = await post(batch)
+    return isEnabled && again.kind === 'transient' && again.status !== null && again.status >= 500
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {
