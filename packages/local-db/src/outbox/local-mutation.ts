@@ -83,15 +83,14 @@ async function saveAcrossOwners<Saved extends { id: string }>(
   save: (transaction: LocalDbTransaction) => Promise<Saved>,
 ): Promise<Saved> {
   const isQueued = async ({ id }: Saved) => (await db.query('SELECT FROM _outbox WHERE id = $1', [id])).rows.length > 0
+  let done: Saved | null = null
   for (let attempt = 1; ; attempt++) {
-    const done: Saved[] = []
     try {
-      await db.transaction(async transaction => done.push(await save(transaction)))
-      return done[0]!
+      if (done && (await isQueued(done))) return done
+      done = null
+      return await db.transaction(async transaction => (done = await save(transaction)))
     } catch (error) {
-      if (!isOwnerRetirement(error)) throw error
-      if (done[0] && (await isQueued(done[0]))) return done[0]
-      if (attempt === MAX_ATTEMPTS) throw error
+      if (!isOwnerRetirement(error) || attempt === MAX_ATTEMPTS) throw error
     }
     await sleep(time, OWNER_RETRY_MS)
   }

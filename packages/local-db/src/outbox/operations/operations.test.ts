@@ -203,8 +203,17 @@ test.each<[string, Operation, unknown, string]>([
 
 test.each(['before', 'after'])("a change is saved once when the database's owner goes %s its commit", async when => {
   let hasGone = false
+  let isPassing = true
   const db: LocalDb = {
     ...mirror.db,
+    async query(...statement: Parameters<LocalDb['query']>) {
+      // Other work of the last owner's has yet to end.
+      if (hasGone && isPassing) {
+        isPassing = false
+        throw new LeaderChangedError()
+      }
+      return mirror.db.query(...statement)
+    },
     async transaction(work) {
       if (hasGone) return mirror.db.transaction(work)
       hasGone = true
