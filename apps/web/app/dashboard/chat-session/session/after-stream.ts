@@ -37,7 +37,7 @@ async function confirmTurn(session: SessionCore, conversationId: string, { threa
 
 async function followDroppedTurn(session: SessionCore, conversationId: string, { turn, thread, evidence }: EndedTurn) {
   const questionCount = session.turns.filter(
-    ({ id, role }) => role === 'user' && !session.refusedQuestionIds.has(id),
+    ({ id, role }) => role === 'user' && !session.refusedQuestions.has(id),
   ).length
   for await (const messages of pollHistory(session, conversationId, thread, DROPPED_STREAM_DELAYS_MS)) {
     const outcome = droppedTurnOutcome(messages, evidence.userText, questionCount)

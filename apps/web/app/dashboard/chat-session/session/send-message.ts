@@ -20,7 +20,9 @@ export function sendMessage(session: SessionCore, typed: string, options: SendOp
   const authored = voice?.transcript ?? typed
   if (!authored.trim() || session.isClosed) return
   const text = groupCreation ? authored : authored.trim()
-  const refusedIds = session.turns.some(isRefused(session, text)) ? (session.lastSend?.options.inputIds ?? []) : []
+  const refusedIds = session.turns
+    .filter(isRefused(session, text))
+    .flatMap(({ id }) => session.refusedQuestions.get(id) ?? [])
   void send(session, text, {
     ...options,
     inputIds: voice ? [voice.inputId] : limitInputIds([...refusedIds, ...inputIds, ...takeQueuedInputs()]),
@@ -29,7 +31,7 @@ export function sendMessage(session: SessionCore, typed: string, options: SendOp
 
 /** Finds the refused question that `text` repeats. It is replaced, and its files go along again. */
 const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
-  turn.text === text && session.refusedQuestionIds.has(turn.id)
+  turn.text === text && session.refusedQuestions.has(turn.id)
 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)

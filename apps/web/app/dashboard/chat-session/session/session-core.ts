@@ -69,8 +69,8 @@ export class SessionCore {
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
   readonly startedTurnIds = new Set<string>()
-  /** Questions that are on screen but not in the history, because the server refused them. */
-  readonly refusedQuestionIds = new Set<string>()
+  /** The files of questions that are on screen but not in the history, because the server refused them. */
+  readonly refusedQuestions = new Map<string, readonly string[]>()
   /** The failed turn that the server may have carried out, because only its answer was lost. */
   lostTurnId: string | null = null
   /** The interrupted turn that the user was told needs attention. */
@@ -141,7 +141,7 @@ export class SessionCore {
   showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
     const turns = canonicalToTurns(messages)
     const last = this.turns.at(-1)
-    if (last && this.refusedQuestionIds.has(last.id) && latestMemberTurn(turns)?.text !== last.text) turns.push(last)
+    if (last && this.refusedQuestions.has(last.id) && latestMemberTurn(turns)?.text !== last.text) turns.push(last)
     this.update({ ...change, turns: replaceEqualDeep(this.turns, turns) })
   }
 

@@ -238,6 +238,9 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(chat.getState().draft).toBe('Typed since')
   expect(chat.texts()).toEqual(['Hi'])
   expect(server.posts[1]).toMatchObject({ messages: [{ content: 'Hi' }], inputIds: ['a'] })
+  await chat.ask('And this', { inputIds: ['b'] })
+  await chat.ask('Hi')
+  expect(server.posts[3]!.inputIds).toEqual(['a'])
 })
 
 test('a question in a conversation that was deleted elsewhere waits in a new chat', async () => {
