@@ -23,13 +23,19 @@ export type LinkedInTrouble = keyof typeof LINKEDIN_TROUBLES
 /** A LinkedIn that takes its time, and that can be in trouble. */
 export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules; isConnecting(): boolean }) {
   const { time, chance, rules } = deps
-  const site = { trouble: null as LinkedInTrouble | null, answer }
+  const site = {
+    trouble: null as LinkedInTrouble | null,
+    /** Of the application. The answers to earlier requests are lost with each. */
+    restarts: 0,
+    answer,
+  }
 
   async function answer(url: URL): Promise<SiteAnswer> {
     const read = classify(url, deps.isConnecting())
     rules.onRead(read)
+    const { restarts } = site
     await sleep(time, chance.between(50, 4000))
-    if (site.trouble === 'hangs') return new Promise(() => {})
+    if (site.trouble === 'hangs' || restarts < site.restarts) return new Promise(() => {})
     const troubled = site.trouble && LINKEDIN_TROUBLES[site.trouble]
     if (troubled && 'status' in troubled && (troubled.status === 429 || troubled.status === 999)) {
       rules.onThrottled(troubled.status)

@@ -17,6 +17,7 @@ interface Body {
 
 export const SERVER_TROUBLES = [
   'is away',
+  'loses answers',
   'fails',
   'garbles',
   'denies access',
@@ -123,7 +124,9 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     const resumeAfter = new Date(time.now() - 300_000).toISOString()
     return { job: { id: 'a', state: 'paused', stateReason: 'budget', resumeAfter }, ops: [] }
   }
-  function takeOp({ result }: Body) {
+  function takeOp(seq: number, { result }: Body) {
+    // It comes again when its answer was lost.
+    if (seq !== job.seq) return jobWith()
     if (result?.outcome !== 'ok') rules.onReportedFailure(`job-${job.seq}`)
     job.seq++
     if (chance.next() < 0.9) return jobWith()
@@ -143,8 +146,10 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     })
     if (server.trouble === 'fails') return answered(503, {})
     if (server.trouble === 'garbles') return answered(200, '<html>')
-    const isResult = /\/ops\/\d+$/.test(pathname)
-    return answered(200, (await (isResult ? takeOp(body) : routes[pathname.split('/').at(-1)!]?.(body))) ?? {})
+    const seq = /\/ops\/(\d+)$/.exec(pathname)?.[1]
+    const answer = (await (seq ? takeOp(Number(seq), body) : routes[pathname.split('/').at(-1)!]?.(body))) ?? {}
+    if (server.trouble === 'loses answers' && chance.next() < 0.3) throw new Error('Connection closed')
+    return answered(200, answer)
   }
   return server
 }

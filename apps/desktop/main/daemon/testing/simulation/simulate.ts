@@ -102,6 +102,7 @@ export async function simulate(seed: number, hours: number) {
     },
     'the application restarts'() {
       life.end()
+      linkedIn.restarts++
       isConnecting = false
       life = begin()
     },
