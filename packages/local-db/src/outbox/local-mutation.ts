@@ -92,6 +92,7 @@ async function saveAcrossOwners<Saved extends { id: string }>(
     } catch (error) {
       if (!isOwnerRetirement(error) || attempt === MAX_ATTEMPTS) throw error
     }
-    await sleep(time, OWNER_RETRY_MS)
+    // The queue is asked at once, before the next owner can have sent the change.
+    if (done === null || attempt > 1) await sleep(time, OWNER_RETRY_MS)
   }
 }
