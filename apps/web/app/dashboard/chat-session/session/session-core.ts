@@ -71,7 +71,7 @@ export class SessionCore {
   readonly startedTurnIds = new Set<string>()
   /** The files of questions that are on screen but not in the history, because the server refused them. */
   readonly refusedQuestions = new Map<string, readonly string[]>()
-  /** The failed turn that the server may have carried out, because only its answer was lost. */
+  /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */
   lostTurnId: string | null = null
   /** The interrupted turn that the user was told needs attention. */
   attentionTurnId: string | null = null
@@ -161,6 +161,7 @@ export class SessionCore {
     this.abortThread()
     this.#generation += 1
     this.activeTurn = null
+    this.lostTurnId = null
     this.isOpening = false
     this.settlingGeneration = null
     return this.currentThread()

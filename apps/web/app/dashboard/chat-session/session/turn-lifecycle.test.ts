@@ -227,6 +227,22 @@ test.each([200, 503])(
   },
 )
 
+test('a question whose answer was found when its conversation opened again can be asked once more', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onRead = noConnection
+  await chat.ask('More')
+  await server.cut()
+  server.onRead = null
+  server.history = saved('More', 'Answer')
+  await chat.hydrateConversation(CONVERSATION)
+  await time.advance(60_000)
+  expect(chat.texts()).toEqual(['More', 'Answer'])
+  await chat.ask('More')
+  expect(server.posts[1]!.turnId).not.toBe(server.posts[0]!.turnId)
+})
+
 test('a refused question returns to the draft, and is asked again in its own place with its files', async () => {
   const { server, openSession } = createTestChat()
   const chat = await openSession()
