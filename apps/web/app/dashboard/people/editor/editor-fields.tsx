@@ -16,7 +16,7 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 
 type TextField = Exclude<
   keyof ContactEditorValues,
-  'linkedChannels' | 'removedIdentityIds' | 'currentCompanyGid' | 'relationshipType'
+  'base' | 'linkedChannels' | 'removedIdentityIds' | 'currentCompanyGid' | 'relationshipType'
 >
 
 export interface EditorFieldsProps {

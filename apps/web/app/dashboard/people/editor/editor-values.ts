@@ -1,4 +1,5 @@
 import type { ContactChannel } from '@zenqo/contracts/contact-channel.ts'
+import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
 
 const MIN_MATCH_LENGTH = 2
 const MAX_MATCHES = 3
@@ -6,8 +7,8 @@ const MAX_MATCHES = 3
 export type EditorMode = 'add' | 'edit'
 
 export interface ContactEditorValues {
-  /** Of the record over which the values were typed. Empty for a new contact. */
-  revision: string
+  /** The record over which the values were typed. Null for a new contact. */
+  base: ContactEditorRecord | null
   linkedChannels: readonly ContactChannel[]
   /** The channels that the user has unlinked while editing. */
   removedIdentityIds: readonly string[]
@@ -36,7 +37,7 @@ export interface CompanyChoice {
 }
 
 export const blankContactEditor = (): ContactEditorValues => ({
-  revision: '',
+  base: null,
   linkedChannels: [],
   removedIdentityIds: [],
   fullName: '',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createFakeServer } from '../testing/fake-server.ts'
-import { fetchVaultIndex } from './vault-index.ts'
+import { createVaultIndex, fetchVaultIndex } from './vault-index.ts'
 
 test.each([
   [200, { enabled: true, sites: [] }, []],
@@ -20,4 +20,17 @@ test('a request that hangs fails after 20 seconds', async () => {
   const index = fetchVaultIndex(context.call, {}).catch(() => 'failed')
   await time.advance(20_000)
   expect(await index).toBe('failed')
+})
+
+const site = { origin: 'https://bank.example', label: 'Bank', state: 'signed_in' }
+test.each([
+  ['gone', [], true],
+  ['signing out', [{ ...site, state: 'signing_out' }], true],
+  ['as before', [site], false],
+])('after a sign-out without an answer the site is %s', async (_, sites, isDone) => {
+  const server = createFakeServer()
+  const ending = createVaultIndex(server.context).signOut(site.origin)
+  await server.last().disconnect()
+  await server.last().respond({ enabled: true, sites })
+  expect(await ending).toBe(isDone)
 })

@@ -41,19 +41,21 @@ export function createVaultIndex({ call, lifetime }: StoreContext) {
   async function load() {
     const signal = nextSignal()
     const sites = await fetchVaultIndex(call, { signal }).catch(() => null)
-    if (!signal.aborted) update({ sites: sites ?? 'failed' })
+    // A list that is there stays.
+    if (!signal.aborted && (sites || !Array.isArray(store.getState().sites))) update({ sites: sites ?? 'failed' })
   }
 
   /** Returns whether the server accepted it. */
   async function signOut(origin: string): Promise<boolean> {
-    try {
-      await call(SIGN_OUT_PATH, { body: { origin } })
-      return true
-    } catch {
-      return false
-    } finally {
-      void load()
-    }
+    const isAnswered = await call(SIGN_OUT_PATH, { body: { origin } }).then(
+      () => true,
+      () => false,
+    )
+    await load()
+    // Perhaps only the answer was lost.
+    const { sites } = store.getState()
+    const isSignedIn = (site: VaultSite) => site.origin === origin && site.state !== 'signing_out'
+    return isAnswered || (Array.isArray(sites) && !sites.some(isSignedIn))
   }
 
   return { ...store, load, signOut }

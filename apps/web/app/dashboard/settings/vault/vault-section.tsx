@@ -5,10 +5,10 @@ import { toast } from 'sonner'
 import { QrCode } from '../../../sign-in/qr-code/qr-code.tsx'
 import { websiteUrl } from '../../../window/website.ts'
 import { SettingsGroup } from '../../pieces/settings-rows.tsx'
-import { useSettingsPanelActive, useSettingsViewReady } from '../frame/settings-panel.tsx'
+import { useSettingsPanelActive, useSettingsViewReady, useWhenShown } from '../frame/settings-panel.tsx'
 import { Note, SettingsLoadError, StatusLine, TRY_LATER } from '../parts/notices.tsx'
 import { Icon, Tile, TileRow } from '../parts/rows.tsx'
-import { useLoadedViewStore } from '../store/use-view-store.ts'
+import { useViewStore } from '../store/use-view-store.ts'
 import { createVaultIndex } from './vault-index.ts'
 
 const APP_PAGE_URL = websiteUrl('/app')
@@ -33,9 +33,10 @@ const COPY = {
 const isSigningOut = (site: VaultSite) => site.state === 'signing_out'
 
 export function VaultSection() {
-  const [{ sites }, vault] = useLoadedViewStore(createVaultIndex)
+  const [{ sites }, vault] = useViewStore(createVaultIndex)
   const isShown = useSettingsPanelActive()
   useSettingsViewReady(Array.isArray(sites))
+  useWhenShown(vault.load)
   // The section stays mounted, so without polling a finished sign-out would read "Signing out…" for good.
   useEffect(() => {
     if (!isShown || !Array.isArray(sites) || !sites.some(isSigningOut)) return
