@@ -31,6 +31,8 @@ const SEARCH_PACING_SPREAD_MS = 3000
 const PROFILE_BATCH_PACING_MS = 4000
 const OP_UNSTARTED_ATTEMPTS = 3
 const SERVER_FAILURES_BEFORE_PAUSE = 3
+/** After any other outcome the op may be run again. */
+const ANSWERS: DeviceJobOpResult['result']['outcome'][] = ['ok', 'not_found']
 /** Ends a drain in which the server's answers lead to no op. */
 const MAX_TURNS = 1000
 
@@ -40,6 +42,11 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   let isRunning = false
   /** The pace holds between ticks too: a wake can start one right after another. */
   let lastExecutedAt = -Infinity
+  /**
+   * The last result of each job that says what LinkedIn answered. When the server hands its op out again, the result was
+   * turned away on the way there, and is posted again.
+   */
+  const answered = new Map<string, PendingResult>()
 
   async function drainQueue(drain: Drain): Promise<StopReason> {
     await sendHeartbeats(deps)
@@ -71,10 +78,12 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
       // The user may have disconnected LinkedIn meanwhile, which releases every job.
       if (!(await queue.list()).some(({ id }) => id === job.id)) return null
     }
-    const result = await execute(job, op)
+    const known = answered.get(job.id)
+    const result = known?.seq === op.seq ? known : await execute(job, op)
     lastExecutedAt = time.monotonic()
     if (!result) return 'transient'
     const pending = { ...result, seq: op.seq, failures: 0 }
+    if (ANSWERS.includes(result.result.outcome)) answered.set(job.id, pending)
     // A job that was released meanwhile may have been another user's.
     const held = await queue.stash(job.id, pending)
     return held && deliver(job, op, pending, drain)
@@ -111,7 +120,9 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     }
     await queue.delivered(job.id)
     drain.opsPosted += 1
-    await applyAnswer(deps, job, answer, op)
+    if (answer.kind === 'done') answered.delete(job.id)
+    // After the second answer to the same result a job without further ops rests, instead of being claimed in a loop.
+    await applyAnswer(deps, job, answer, op.seq === job.cursor.lastSeq ? undefined : op)
     // A message sync is long, so look for more urgent jobs after each page. The next tick makes up for a failure here.
     if (answer.kind === 'ops' && isMessageOp(op)) await reconcile(deps).catch(() => {})
     return null
