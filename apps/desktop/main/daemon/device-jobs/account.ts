@@ -13,6 +13,8 @@ export interface LinkedInAccount {
   /** Never asks LinkedIn, and so can be out of date. */
   known(): string | null
   read(): Promise<Result<string, IdentityReadFailure>>
+  /** Lets the next `read` ask LinkedIn. */
+  forget(): void
 }
 
 export const openAccount = ({ engine, member, time }: Pick<DaemonContext, 'engine' | 'member' | 'time'>) =>
@@ -28,6 +30,7 @@ export function createLinkedInAccount(deps: {
   const known = () => (cached && time.monotonic() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
   return {
     known,
+    forget: () => void (cached = null),
     async read() {
       // Another member may have signed in, whose mailbox the old URN would not open.
       const fingerprint = presenceFingerprint(await deps.credentials())

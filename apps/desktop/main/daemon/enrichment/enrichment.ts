@@ -39,8 +39,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   const { account, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
-  /** Kept while there is nothing to read, or LinkedIn would be asked each minute who is signed in. */
-  let source = openAccount(context)
+  /** Shared by all runs, or LinkedIn would be asked each minute who is signed in. */
+  const source = openAccount(context)
   const fetchCompanyProfile = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
 
@@ -63,7 +63,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     const { initialContext, isRunning } = await stored.read()
     if (initialContext && isRunning) return firstPass.tick(owner)
 
-    const result = await whileShowing('enriching your contacts', 'enrichment', () =>
+    return whileShowing('enriching your contacts', 'enrichment', () =>
       runEnrichmentSync({
         ...enrichmentBudget(context),
         clock,
@@ -78,8 +78,6 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
         },
       }),
     )
-    if (result.status !== 'no-work') source = openAccount(context)
-    return result
   }
 
   function enrichCompanies(owner: Owner): Promise<EnrichmentRunResult> {

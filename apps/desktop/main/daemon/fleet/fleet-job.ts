@@ -1,14 +1,13 @@
 import { runFleetEnrichContact } from '../../linkedin/fleet/enrich-contact.ts'
 import type { FleetJob, FleetJobOutcome } from '../../linkedin/fleet/fleet-lane.ts'
 import type { DaemonContext } from '../context.ts'
-import { openAccount } from '../device-jobs/account.ts'
+import type { LinkedInAccount } from '../device-jobs/account.ts'
 import { enrichmentBudget, identityReadPort } from '../enrichment/ports.ts'
 import { ENRICH_CONTACT_JOB } from './fleet-device.ts'
 
-/** Runs the jobs of one poll. They share one answer of who is signed in, until a read fails. */
-export function createFleetJobs(context: DaemonContext, signal: AbortSignal) {
+/** Runs the jobs of one poll. `source` is shared by all polls. */
+export function createFleetJobs(context: DaemonContext, source: LinkedInAccount, signal: AbortSignal) {
   const { account, engine, clock, devlog } = context
-  let source = openAccount(context)
 
   return async (job: FleetJob): Promise<FleetJobOutcome | null> => {
     if (job.kind !== ENRICH_CONTACT_JOB) return { ok: false, errorCode: 'unsupported_kind' }
@@ -22,15 +21,12 @@ export function createFleetJobs(context: DaemonContext, signal: AbortSignal) {
           contacts: { fetchProfile: engine.client.fetchProfile, getNextEnrichment: account.server().getNextEnrichment },
         }
     const owns = () => owner?.owns() ?? !signal.aborted
-    const outcome = await runFleetEnrichContact(contactId, {
+    return runFleetEnrichContact(contactId, {
       ...enrichmentBudget(context),
       source: reads,
       owns,
       clock,
       log: devlog,
     })
-    // An expired session also fails like this, and only the question who is signed in notices it.
-    if (!outcome?.ok) source = openAccount(context)
-    return outcome
   }
 }

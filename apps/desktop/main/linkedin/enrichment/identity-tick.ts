@@ -25,6 +25,7 @@ export interface IdentityPort extends ProfileReads {
   pace: ReadPace
   /** Whether `readSourceProfileUrn` would answer without a request. */
   isSourceKnown(): boolean
+  forgetSource(): void
   /** The signed-in member; null when LinkedIn does not say. */
   readSourceProfileUrn(): Promise<string | null>
   recordChallenge(): Promise<void>
@@ -147,6 +148,11 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     } finally {
       const earliest = clock.monotonic() + selected.length * policy.minDelayMs
       port.pace.nextStartAt = Math.max(port.pace.nextStartAt, earliest)
+    }
+    // The session has expired, which only the question who is signed in reports.
+    if (submissions.some(({ receipt }) => receipt.httpStatus === 401)) {
+      port.forgetSource()
+      verifiedSource = null
     }
     await save({ submissions, readingIds: [] })
     if (anyClassified(submissions, 'challenge')) await port.recordChallenge()
