@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
@@ -102,6 +102,38 @@ test(
     await soon(() => editor().innerText()).toBe('New words')
   },
 )
+
+test('a reply comes back with its people after another one, unless another mode is chosen', LONG, async () => {
+  const parent = await openThread('Building berth 4: the running log')
+  const [other] = parent.to_recipients.filter(({ email }: { email: string }) => !email.startsWith('robin'))
+  await press('k', 'o')
+  await soon(() => rows('open').count()).toBe(2)
+  const [older, newest] = [rows('open').first(), rows('open').last()]
+  async function replyTo(message: Locator, mode: string) {
+    await message.getByRole('button', { name: /^More, / }).click()
+    await page.getByRole('menuitem', { name: mode, exact: true }).click()
+    await soon(() => editor().evaluate(element => element === document.activeElement)).toBe(true)
+  }
+  const people = () => dock().getByTitle('Edit recipients').innerText()
+  await replyTo(newest, 'Reply')
+  await page.keyboard.type('Both of you')
+  const sender = await people()
+  await dock().getByTitle('Edit recipients').click()
+  await dock().getByRole('button', { name: 'Cc/Bcc' }).click()
+  await dock().getByRole('combobox', { name: 'Cc', exact: true }).fill(`${other.email}, boss@harbour.example,`)
+
+  await replyTo(older, 'Reply')
+  await soon(() => editor().innerText()).toMatch(/^\s*$/)
+  await replyTo(newest, 'Reply')
+  await soon(() => editor().innerText()).toContain('Both of you')
+  expect(await people()).toMatch(new RegExp(`^${sender} · cc .+, boss@harbour.example$`))
+
+  await replyTo(older, 'Reply')
+  await soon(() => editor().innerText()).toMatch(/^\s*$/)
+  await replyTo(newest, 'Reply all')
+  await soon(() => editor().innerText()).toContain('Both of you')
+  await soon(people).not.toContain('boss')
+})
 
 test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
   await openThread('Site diary')

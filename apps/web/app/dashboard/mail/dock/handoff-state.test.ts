@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { DraftRecord } from '../../mailbox/draft-record.ts'
 import {
   draftLookupId,
   type HandoffEvent,
@@ -7,6 +8,7 @@ import {
   offeredDraftId,
   outdatedDockIntent,
 } from './handoff-state.ts'
+import type { ReplyMode } from './reply-prefill.ts'
 
 const FACTS = { loadedIds: ['old', 'new'], projectedDraftId: 'saved' }
 const TYPED: HandoffEvent = { type: 'touched', isTouched: true }
@@ -38,17 +40,19 @@ test('only a minimised, untouched dock that nobody aimed follows a newer message
 })
 
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {
-  const moved: HandoffEvent[] = [
-    { type: 'retarget', from: 'new', to: 'old', mode: 'reply', draftId: 'mine' },
+  const moved = (mode: ReplyMode): HandoffEvent[] => [
+    { type: 'retarget', from: 'new', to: 'old', mode: 'reply', parked: { draftId: 'mine', mode } },
     latch('old'),
   ]
-  const lookup = (...events: HandoffEvent[]) => draftLookupId(after(...moved, ...events), FACTS)
+  const lookup = (...events: HandoffEvent[]) => draftLookupId(after(...moved('reply'), ...events), FACTS)
   expect(lookup(ask('new'))).toBe('mine')
   expect(lookup(ask('new', true, 'forward'))).toBeNull()
   expect(lookup({ type: 'end', draftId: 'mine' })).toBeNull()
+  expect(draftLookupId(after(...moved('forward'), ask('new')), FACTS)).toBeNull()
 
-  const forwarded = after({ type: 'restart', mode: 'forward' }, latch('new'), ...moved)
-  expect(draftLookupId(handoffReducer(forwarded, ask('new')), FACTS)).toBeNull()
+  const draft = { id: 'mine' } as DraftRecord
+  const reopened = after(...moved('reply-all'), ask('new'), { type: 'latch', parent: 'new', draft })
+  expect(reopened.dock).toMatchObject({ mode: 'reply', draftMode: 'reply-all' })
 })
 
 test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {

@@ -15,6 +15,8 @@ export interface LatchedDock extends DockIntent {
   seq: number
   parent: string
   draft: DraftRecord | null
+  /** The mode that the draft was parked in. */
+  draftMode: ReplyMode | null
 }
 
 export interface DockRequest {
@@ -30,6 +32,11 @@ export interface PendingReply {
   text: string
 }
 
+interface ParkedReply {
+  draftId: string
+  mode: ReplyMode
+}
+
 export interface HandoffState {
   dock: LatchedDock | null
   intent: DockIntent
@@ -43,8 +50,8 @@ export interface HandoffState {
   /** Draft ids: not to be offered again, and chosen to be continued. */
   dismissed: readonly string[]
   continued: readonly string[]
-  /** Draft ids by the message that they answer. */
-  parked: Readonly<Record<string, string>>
+  /** By the message that they answer. */
+  parked: Readonly<Record<string, ParkedReply>>
   sending: (PendingReply & { sent: boolean }) | null
 }
 
@@ -52,7 +59,7 @@ export type HandoffEvent =
   | { type: 'latch'; parent: string; draft: DraftRecord | null }
   | { type: 'relatch'; intent: DockIntent }
   | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
-  | { type: 'retarget'; from: string; to: string; mode: ReplyMode; draftId: string | null }
+  | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'restart'; mode: ReplyMode }
   | { type: 'end'; draftId: string }
   | { type: 'pending'; reply: PendingReply | null }
@@ -97,7 +104,10 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'latch': {
       const seq = state.latches + 1
       const { parent, draft } = event
-      return { ...state, latches: seq, dock: { ...state.intent, seq, parent, draft }, isTouched: draft !== null }
+      const parked = state.parked[parent]
+      const draftMode = parked && parked.draftId === draft?.id ? parked.mode : null
+      const next = { ...state.intent, seq, parent, draft, draftMode }
+      return { ...state, latches: seq, dock: next, isTouched: draft !== null }
     }
     case 'relatch':
       return relatch(state, event.intent)
@@ -110,8 +120,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.
-      const isParked = event.draftId !== null && dock?.mode !== 'forward'
-      const parked = isParked ? { ...state.parked, [event.from]: event.draftId! } : state.parked
+      const isForward = event.parked?.mode === 'forward'
+      const parked = event.parked && !isForward ? { ...state.parked, [event.from]: event.parked } : state.parked
       return relatch({ ...state, parked }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'restart':
@@ -137,7 +147,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return { ...state, dismissed: [...state.dismissed, event.draftId] }
     case 'let-go': {
       const isOther = (id: string) => id !== event.draftId
-      const parked = Object.fromEntries(Object.entries(state.parked).filter(([, id]) => isOther(id)))
+      const parked = Object.fromEntries(Object.entries(state.parked).filter(([, { draftId }]) => isOther(draftId)))
       return { ...state, parked, continued: state.continued.filter(isOther) }
     }
   }
@@ -147,7 +157,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
 function draftFor(state: HandoffState, facts: ThreadFacts, parentId: string | undefined, mode: ReplyMode | null) {
   if (!parentId || mode === 'forward') return null
   const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === facts.loadedIds.at(-1))
-  return [state.parked[parentId], continued].find(id => id && !state.dismissed.includes(id)) ?? null
+  return [state.parked[parentId]?.draftId, continued].find(id => id && !state.dismissed.includes(id)) ?? null
 }
 
 /** The draft that must be read before the next dock is built. */

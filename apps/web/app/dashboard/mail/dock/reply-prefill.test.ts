@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ME, people, testMail } from '../thread/test-mail.ts'
-import { fitsMode, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
+import { openingMode, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
 
 test.each([
   [testMail('Ann', 'Me'), 'to Ann', 'to Ann'],
@@ -43,14 +43,19 @@ test.each([
 })
 
 test.each([
-  ['Ann', '', true, false],
-  ['Ann', 'Boss', true, false],
-  ['Ann', 'Bob', false, true],
-  ['Ann Carl', '', false, true],
-])('a saved reply to "%s" with Cc "%s"', (to, cc, isReply, isReplyAll) => {
-  const draft = { to: people(to), cc: people(cc), bcc: [] }
-  const fits = (['reply', 'reply-all'] as const).map(mode =>
-    fitsMode(draft, testMail('Ann', 'Me Bob', 'Carl'), mode, ME),
-  )
-  expect(fits).toEqual([isReply, isReplyAll])
-})
+  ['reply', 'reply', 'reply', false],
+  ['reply-all', 'reply', 'reply-all', true],
+  ['reply', 'reply-all', 'reply', true],
+  [null, 'reply', 'reply', false],
+  [null, null, 'reply-all', false],
+  ['reply', null, 'reply', true],
+] as const)(
+  'asked for as %s, a draft with a Cc that was parked as %s opens as %s',
+  (mode, draftMode, opened, isOtherMode) => {
+    const draft = { cc: people('Bob') }
+    expect(openingMode({ mode, draft, draftMode }, testMail('Ann', 'Me Bob'), ME)).toEqual({
+      mode: opened,
+      isOtherMode,
+    })
+  },
+)

@@ -38,16 +38,19 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
-/** Whether a saved reply goes to the others of the conversation just when `mode` does. */
-export function fitsMode(
-  { to, cc, bcc }: Pick<DraftRecord, 'to' | 'cc' | 'bcc'>,
-  parent: MailboxMessage,
-  mode: ReplyMode,
-  myEmails: SelfEmails,
-) {
-  const others = replyRecipients(parent, 'reply-all', myEmails).cc.map(keyOf)
-  const hasOthers = [...to, ...cc, ...bcc].some(chip => others.includes(keyOf(toChip(chip))))
-  return others.length === 0 || hasOthers === (mode === 'reply-all')
+interface Opening {
+  /** Chosen by the user. */
+  mode: ReplyMode | null
+  draft: Pick<DraftRecord, 'cc'> | null
+  /** Null when the draft was not written in this reader. */
+  draftMode: ReplyMode | null
+}
+
+/** The mode that a dock opens in, and whether its draft was written in another one, and so to other people. */
+export function openingMode({ mode, draft, draftMode }: Opening, parent: MailboxMessage, myEmails: SelfEmails) {
+  const written = draftMode ?? (draft && (draft.cc.length > 0 ? 'reply-all' : 'reply'))
+  const opened = mode ?? written ?? defaultReplyMode(parent, myEmails)
+  return { mode: opened, isOtherMode: written !== null && written !== opened }
 }
 
 export const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>

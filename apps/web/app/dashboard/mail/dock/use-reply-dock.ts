@@ -11,9 +11,8 @@ import { forwardedAttachments } from '../attachments/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {
-  defaultReplyMode,
-  fitsMode,
   hasOtherRecipients,
+  openingMode,
   replyLead,
   type ReplyMode,
   replyRecipients,
@@ -44,12 +43,9 @@ export interface ReplyDockProps {
 export type Dock = ReturnType<typeof useReplyDock>
 
 function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
-  const { draft } = record
-  const draftMode = draft && (draft.cc.length > 0 ? 'reply-all' : 'reply')
-  const mode = record.mode ?? draftMode ?? defaultReplyMode(row, myEmails)
+  const { mode, isOtherMode } = openingMode(record, row, myEmails)
   const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: body !== null })
-  const seed = seedFor({ parent: row, mode, draft, myEmails, carried })
-  const isOtherMode = record.mode !== null && draft !== null && !fitsMode(draft, row, mode, myEmails)
+  const seed = seedFor({ parent: row, mode, draft: record.draft, myEmails, carried })
   return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
 }
 
@@ -152,8 +148,8 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.expand(true)
     if (to) {
       void core.flushThen(hasSaved => {
-        const draftId = hasSaved || hasDraft ? core.draftId : null
-        if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, draftId })
+        const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
+        if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
       })
     } else if (discarding.isDiscarding) discarding.complete()
     else switchMode(next)
