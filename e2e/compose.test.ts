@@ -51,6 +51,19 @@ test('a mail survives minimising, closing and an undone send, and then goes out 
   await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
 })
 
+test('a draft that is deleted in Drafts takes its minimised window along', LONG, async () => {
+  await write('Not worth it')
+  await button('Minimize').click()
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  await page.getByRole('button', { name: 'Mailboxes' }).click()
+  await page.getByRole('button', { name: /^Drafts/ }).click()
+  const row = page.locator('[data-inbox-row-id]:visible', { hasText: 'Not worth it' })
+  await row.hover()
+  await row.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Open draft' }).waitFor({ state: 'detached' })
+  await soon(() => onServer('Not worth it')).toEqual([])
+})
+
 test('a mail goes to everybody whom its address fields name, or not at all', LONG, async () => {
   await write('To the right people')
   const to = composer().getByRole('combobox', { name: 'To' })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  closeDraftWindow,
   composeSessions,
   minimizeCompose,
   openCompose,
@@ -20,6 +21,16 @@ test('a draft has one session, which is not reopened while its send is held', ()
   expect([openCompose(request), phases()]).toEqual([id, ['open', 'closing']])
   setComposePhase(id, 'holding')
   expect([openCompose(request), phases()]).toEqual([id, ['holding', 'closing']])
+})
+
+test('a deleted draft ends its window, unless that is sending it', () => {
+  const id = openCompose({ initial: { draftId: 'd' } })
+  minimizeCompose(id)
+  closeDraftWindow('d')
+  expect(phases()).toEqual(['closing'])
+  setComposePhase(id, 'holding')
+  closeDraftWindow('d')
+  expect(phases()).toEqual(['holding'])
 })
 
 test('a draft comes forward where it was begun, whatever opens it', () => {

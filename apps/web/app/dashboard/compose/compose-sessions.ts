@@ -112,6 +112,12 @@ export function showDraftWindow(draftId: string): boolean {
   return known !== undefined
 }
 
+/** Lets the draft's window save and end, unless it is sending or deleting the draft. */
+export function closeDraftWindow(draftId: string): void {
+  const known = findDraft(draftId)
+  if (known?.phase === 'open' || known?.phase === 'minimized') setComposePhase(known.id, 'closing')
+}
+
 /** Returns the session's id. */
 export function openCompose(request: ComposeRequest = {}): string {
   const key = requestKey(request)

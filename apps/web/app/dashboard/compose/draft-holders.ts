@@ -14,6 +14,11 @@ export function registerDraftHolder(holder: DraftHolder): Stop {
   return () => void holders.delete(holder)
 }
 
+/** Lets every holder save its last edits and forget the draft. */
+export function letGoOfDraft(draftId: string): void {
+  for (const holder of holders) holder.letGo(draftId)
+}
+
 /**
  * Frees a draft for another composer: with two, one would send or save the text that the other has replaced. Returns
  * false when its holder has to keep it.
@@ -22,6 +27,6 @@ export async function takeOverDraft(draftId: string): Promise<boolean> {
   const saves = await Promise.all([...holders].map(holder => holder.save(draftId)))
   if (!saves.every(Boolean)) return false
   // All at once, or a reader could open it again in between.
-  for (const holder of holders) holder.letGo(draftId)
+  letGoOfDraft(draftId)
   return true
 }

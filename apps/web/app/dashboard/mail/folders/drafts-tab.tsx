@@ -6,7 +6,8 @@ import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useCallback, useMemo, useState, useSyncExternalStore } from 'react'
-import { draftComposeKey, openCompose } from '../../compose/compose-sessions.ts'
+import { closeDraftWindow, draftComposeKey, openCompose } from '../../compose/compose-sessions.ts'
+import { letGoOfDraft } from '../../compose/draft-holders.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
 import type { DraftRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
@@ -51,6 +52,12 @@ function openDraft(scope: AccountScope, { id, subject, bodyText, bodyHtml, threa
   })
 }
 
+/** One that stays open would save the deleted draft again when it closes. */
+function endComposer(draftId: string) {
+  closeDraftWindow(draftId)
+  letGoOfDraft(draftId)
+}
+
 export function DraftsTab(view: EmptyListProps) {
   const scope = useDashboardScope()
   const { drafts, ...state } = useDrafts()
@@ -81,7 +88,15 @@ export function DraftsTab(view: EmptyListProps) {
       pill: draftAccountAddresses(identities).get(draft.connectionId),
       isSelected: draft.id === selectedId,
       isLeaving: leaving.includes(draft.id),
-      actions: [{ ...DELETE, onClick: () => deletions.start(draft.id) }],
+      actions: [
+        {
+          ...DELETE,
+          onClick() {
+            endComposer(draft.id)
+            deletions.start(draft.id)
+          },
+        },
+      ],
       onOpen() {
         setSelectedId(draft.id)
         if (scope) openDraft(scope, draft)
