@@ -1,7 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
+import { record } from '@zenqo/contracts/json.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
+import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { browserTranscriptStore } from '../../chat-session/transcript-store.ts'
 import { CONVERSATIONS_KEY } from '../conversation-queries.ts'
@@ -15,20 +17,30 @@ export function useHistoryEdits() {
   const scope = useDashboardScope()
   const cache = useQueryClient()
   const edits = useMemo(() => {
-    async function change(id: string, request: ServerRequest) {
+    const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}`
+    const read = (id: string) => callServer(pathOf(id), { scope })
+    const isGone = (id: string) =>
+      read(id).then(
+        () => false,
+        error => errorStatus(error) === 404,
+      )
+    const hasTitle = async (id: string, title: string) => record(record(await read(id))?.conversation)?.title === title
+
+    /** `isMade` tells after a failure whether only the answer was lost. */
+    async function change(id: string, request: ServerRequest, isMade: () => Promise<boolean>) {
       try {
-        await callServer(`/api/chat/${encodeURIComponent(id)}`, { ...request, scope })
+        await callServer(pathOf(id), { ...request, scope })
       } catch {
-        return false
+        if (!(await isMade().catch(() => false))) return false
       }
       void cache.invalidateQueries({ queryKey: [CONVERSATIONS_KEY] })
       return true
     }
     const server: HistoryServer = {
-      rename: (id, title) => change(id, { method: 'PATCH', body: { title } }),
+      rename: (id, title) => change(id, { method: 'PATCH', body: { title } }, () => hasTitle(id, title)),
       remove(id, keepalive) {
         if (scope) void browserTranscriptStore.forget(scope, id)
-        return change(id, { method: 'DELETE', keepalive })
+        return change(id, { method: 'DELETE', keepalive }, () => isGone(id))
       },
     }
     return createHistoryEdits(server, systemTime)
