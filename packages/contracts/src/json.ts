@@ -10,9 +10,10 @@ export function parseJsonAs<Value>(schema: z.ZodType<Value>, text: string | null
   }
 }
 
-/** Whether two JSON values are the same, in whatever order their keys are. */
+/** Whether two JSON values are the same, in whatever order their keys are. They may hold times. */
 export function isSameJson(a: unknown, b: unknown): boolean {
   if (!isObject(a) || !isObject(b)) return Object.is(a, b)
+  if (a instanceof Date || b instanceof Date) return Number(a) === Number(b)
   const keys = Object.keys(a)
   const isAlike = Array.isArray(a) === Array.isArray(b) && keys.length === Object.keys(b).length
   return isAlike && keys.every(key => Object.hasOwn(b, key) && isSameJson(a[key], b[key]))

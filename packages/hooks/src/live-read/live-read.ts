@@ -1,9 +1,9 @@
+import { isSameJson } from '@zenqo/contracts/json.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { asError } from '@zenqo/local-db/engine/as-error.ts'
 import type { ExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
 import type { LiveQueryHandle } from '@zenqo/local-db/engine/live/live-subscription.ts'
 import type { Completion } from './use-query-acquisitions.ts'
-import { isSameData } from './is-same-data.ts'
 import type { Query } from './query.ts'
 import { recordSubscription } from './record-subscription.ts'
 import { hasLapsed, type Lease } from './use-lease.ts'
@@ -59,7 +59,7 @@ export function createLiveRead<R>(lease: Lease, { sql, params }: Query, openings
         results += 1
         record.fired(rows.length)
         // Each visit of a view reads again. The same array spares it making the same items, and rendering them.
-        set({ rows: isSameData(state.rows, rows) ? state.rows : rows, error: null })
+        set({ rows: isSameJson(state.rows, rows) ? state.rows : rows, error: null })
       }
       handle = openings.run(async () => {
         if (isOver) return null

@@ -22,13 +22,15 @@ const profileAt = (expectedRevision: string, name = 'Robin') => ({
   photoSource: 'unavailable',
 })
 
-test('the draft outlasts hiding and a conflict, which blocks saving until the latest version is loaded', async () => {
+test('the draft outlasts hiding and a conflict, which blocks saving until the latest version is loaded; a lost answer is no failure', async () => {
   let revision = '1'
-  const saved: unknown[] = []
+  let losesAnswer = false
+  const saved: string[] = []
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
-    if (!body) return Response.json(profileAt(revision))
+    if (!body) return Response.json(profileAt(revision, saved.at(-1)))
     const draft = JSON.parse(String(body))
     saved.push(draft.name)
+    if (losesAnswer) throw new TypeError('Failed to fetch')
     return Response.json(profileAt('3', draft.name), { status: draft.expectedRevision === revision ? 200 : 409 })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
@@ -57,4 +59,6 @@ test('the draft outlasts hiding and a conflict, which blocks saving until the la
   await expect.poll(() => owner.stale).toBe(false)
   expect(await owner.save({ ...owner.draft!, name: 'Rob' })).toMatchObject({ name: 'Rob' })
   expect(saved).toEqual(['Robyn', 'Rob'])
+  losesAnswer = true
+  expect(await owner.save({ ...owner.draft!, name: 'Robin' })).toMatchObject({ name: 'Robin' })
 })

@@ -68,6 +68,22 @@ export function useOwnerProfile(scope: AccountScope) {
     return () => controller.abort()
   }, [scope.userId, scope.workspaceId, reloads])
 
+  async function patch(body: OwnerProfileDraft, signal: AbortSignal): Promise<OwnerProfile> {
+    const request = { scope, signal, schema: ownerProfileSchema }
+    try {
+      return await callServer(DETAILS_PATH, { ...request, method: 'PATCH', body })
+    } catch (error) {
+      // Perhaps only the answer was lost.
+      const current =
+        error instanceof ServerError && error.kind === 'refused'
+          ? null
+          : await callServer(DETAILS_PATH, { ...request, timeoutMs: LOAD_TIMEOUT_MS }).catch(() => null)
+      const { expectedRevision } = body
+      if (current && isSameJson({ ...ownerProfileDraft(current), expectedRevision }, body)) return current
+      throw error
+    }
+  }
+
   /** Returns the saved profile, or null when nothing was saved. */
   async function save(next = state.draft): Promise<OwnerProfile | null> {
     const own = session.current
@@ -81,13 +97,7 @@ export function useOwnerProfile(scope: AccountScope) {
     own.isSaving = true
     update({ busy: true, error: null })
     try {
-      const profile = await callServer(DETAILS_PATH, {
-        method: 'PATCH',
-        body,
-        scope,
-        signal,
-        schema: ownerProfileSchema,
-      })
+      const profile = await patch(body, signal)
       signal.throwIfAborted()
       update({ ...loaded(profile), busy: false })
       announceSelfIdentity()

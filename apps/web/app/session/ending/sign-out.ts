@@ -11,6 +11,8 @@ import { revokeDeviceCredential } from './revoke-device-credential.ts'
 import { isStillSession, tearDownLocalSession, type TeardownOptions } from './tear-down-session.ts'
 
 const TIMEOUT_MS = 10_000
+/** The window shows nothing while a start waits for it. */
+const RESUME_TIMEOUT_MS = 3000
 
 /**
  * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
@@ -49,19 +51,26 @@ const noteSignOut = (pending: z.infer<typeof PendingSignOut>) =>
 /** Goes on with a sign-out during which the application was closed. To be called before anything of the user is shown. */
 export async function resumeSignOut(): Promise<void> {
   const pending = parseJsonAs(PendingSignOut, localStorage.getItem(SIGN_OUT_KEY))
+  if (pending && isStillSession(pending)) await finish(pending)
+  // Only now: this start can be cut off as well.
   localStorage.removeItem(SIGN_OUT_KEY)
-  if (!pending || !isStillSession(pending)) return
-  const { isPrepared, ...identity } = pending
-  if (isPrepared) return void (await leave(identity, { discardUnsentChanges: true }))
+}
+
+async function finish({ isPrepared, ...identity }: z.infer<typeof PendingSignOut>): Promise<void> {
+  if (isPrepared) return void (await leave(identity, { discardUnsentChanges: true }, RESUME_TIMEOUT_MS))
   // Something may be unsaved, and waits for the user's return.
-  await endSessionOnServer(identity)
+  await endSessionOnServer(identity, RESUME_TIMEOUT_MS)
   rejectSavedAdmission(identity.sessionId)
   await Promise.all([revokeDeviceCredential(identity.userId), clearLocalSessionCredential()])
 }
 
-async function leave(identity: SessionIdentity, options?: TeardownOptions): Promise<SignOutOutcome> {
+async function leave(
+  identity: SessionIdentity,
+  options?: TeardownOptions,
+  timeoutMs = TIMEOUT_MS,
+): Promise<SignOutOutcome> {
   if (!isStillSession(identity)) return 'superseded'
-  const isConfirmed = await endSessionOnServer(identity)
+  const isConfirmed = await endSessionOnServer(identity, timeoutMs)
   if (!isStillSession(identity)) return 'superseded'
   const cleanup = await tearDownLocalSession(identity, options)
   if (cleanup === 'superseded') return cleanup
@@ -74,12 +83,12 @@ async function leave(identity: SessionIdentity, options?: TeardownOptions): Prom
   return isConfirmed ? 'signed-out' : 'local-only'
 }
 
-async function endSessionOnServer({ userId, sessionId }: SessionIdentity): Promise<boolean> {
+async function endSessionOnServer({ userId, sessionId }: SessionIdentity, timeoutMs: number): Promise<boolean> {
   try {
     const response = await fetch('/api/auth/sign-out', {
       method: 'POST',
       headers: { 'x-zenqo-expected-user-id': userId, 'x-zenqo-expected-session-id': sessionId },
-      signal: AbortSignal.timeout(TIMEOUT_MS),
+      signal: AbortSignal.timeout(timeoutMs),
     })
     return response.ok
   } catch {

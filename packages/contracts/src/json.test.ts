@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSameData } from './is-same-data.ts'
+import { isSameJson } from './json.ts'
 
 const row = (changes = {}) => ({ id: 'a', at: new Date(1), labels: [{ name: 'b' }], company: null, ...changes })
 
@@ -14,6 +14,6 @@ test.each([
   [false, { company: {} }],
   [false, { more: null }],
 ])('%s: the same data after the change %j', (expected, changes) => {
-  expect(isSameData([row()], [row(changes)])).toBe(expected)
-  expect(isSameData([row(changes)], [row()])).toBe(expected)
+  expect(isSameJson([row()], [row(changes)])).toBe(expected)
+  expect(isSameJson([row(changes)], [row()])).toBe(expected)
 })
