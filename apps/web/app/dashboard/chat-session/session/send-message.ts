@@ -1,4 +1,8 @@
-import { ANSWER_STREAM_VERSION, type ChatTurnRequest } from '@zenqo/contracts/chat/turn-request.ts'
+import {
+  ANSWER_STREAM_VERSION,
+  type ChatTurnRequest,
+  type TurnPageContext,
+} from '@zenqo/contracts/chat/turn-request.ts'
 import { ChatWorkingContext } from '@zenqo/contracts/chat/working-context.ts'
 import type { LocalToolHostIdentity } from '@zenqo/contracts/local-tools/host-answers.ts'
 import type { SendOptions } from '../chat-state.ts'
@@ -82,6 +86,10 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
   })
 }
 
+/** The person, mail or selection that a question may mean by "this" or "them". */
+const subjectOf = ({ pageEntityRef, workingContext }: TurnPageContext) =>
+  JSON.stringify([pageEntityRef?.id, ChatWorkingContext.safeParse(workingContext).data])
+
 /**
  * A question that is asked again because its answer was lost stays the same turn. The server runs each turn once, so it
  * neither acts twice nor saves the question twice.
@@ -92,6 +100,8 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
     ({ userText, body }) =>
       body.turnId === session.lostTurnId &&
       userText === text &&
+      // A question that is replaced in its own place says nothing of the page.
+      (options.truncateAfterMessageId !== undefined || subjectOf(options) === subjectOf(body)) &&
       body.groupCreation?.groupId === groupCreation?.groupId &&
       (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),
   )

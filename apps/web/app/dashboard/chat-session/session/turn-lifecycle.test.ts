@@ -221,9 +221,14 @@ test.each([200, 503])(
     await chat.ask('Remind me')
     expect(server.posts).toEqual([server.posts[0], server.posts[0]])
     expect(chat.texts()).toEqual(['Remind me'])
-    await server.cut()
-    await chat.ask('Remind Ann')
-    expect(server.posts[2]!.turnId).not.toBe(server.posts[0]!.turnId)
+    for (const [text, id] of [
+      ['Remind Ann', 1],
+      ['Remind Ann', 2],
+    ] as const) {
+      await server.cut()
+      await chat.ask(text, { pageContext: 'profile', pageEntityRef: { kind: 'contact', id: uuidOf(id) } })
+    }
+    expect(new Set(server.posts.map(({ turnId }) => turnId)).size).toBe(3)
   },
 )
 
