@@ -22,7 +22,11 @@ function deliver(answer: object, openConversation: string | null) {
     durationSeconds: 1,
     state: 'failed',
   })
-  return { fetch, send, outcome: deliverVoiceMessage('k', send, id => id === openConversation) }
+  return {
+    fetch,
+    send,
+    outcome: deliverVoiceMessage('k', { pageContext: 'profile' }, send, id => id === openConversation),
+  }
 }
 
 test('a recording is uploaded within its bounds, and follows a new chat to its id', async () => {
@@ -34,16 +38,16 @@ test('a recording is uploaded within its bounds, and follows a new chat to its i
     durationMs: '300000',
     peaks: JSON.stringify([100, ...Array(47).fill(0)]),
   })
-  expect(send.mock.calls).toMatchObject([[{ inputId: 'i', transcript: 'Hello', durationSeconds: 300 }]])
+  expect(send.mock.calls).toMatchObject([[{ inputId: 'i', transcript: 'Hello', durationSeconds: 300 }, {}]])
   expect(voiceOutbox.list()).toEqual([])
 })
 
-test('a recording that is heard while another conversation is open is sent later, without a second upload', async () => {
+test('a recording that is heard while another conversation is open is sent later, about the page that was open', async () => {
   const { fetch, send, outcome } = deliver(HEARD, 'other')
   await outcome
   expect(send).not.toHaveBeenCalled()
-  await deliverVoiceMessage('k', send, id => id === null)
-  expect(send).toHaveBeenCalledOnce()
+  await deliverVoiceMessage('k', { pageContext: 'inbox' }, send, id => id === null)
+  expect(send.mock.calls).toEqual([[expect.anything(), { pageContext: 'profile' }]])
   expect(fetch).toHaveBeenCalledOnce()
 })
 

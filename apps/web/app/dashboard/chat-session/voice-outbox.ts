@@ -1,3 +1,4 @@
+import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import type { VoiceMessage } from './chat-state.ts'
@@ -14,6 +15,8 @@ export interface VoiceOutboxEntry {
   peaks: readonly number[]
   durationSeconds: number
   state: 'transcribing' | 'no_speech' | 'failed'
+  /** What was open when it was first sent. The user may go on to another person while it is transcribed. */
+  page?: TurnPageContext
   /** The server has it, and it waits until it can be sent in its conversation. */
   upload?: HeardVoice | undefined
   /** On a dictation alone: where its words go in the conversation's draft. */
@@ -80,14 +83,16 @@ export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
  */
 export async function deliverVoiceMessage(
   key: string,
-  send: (voice: VoiceMessage) => void,
+  currentPage: TurnPageContext,
+  send: (voice: VoiceMessage, page: TurnPageContext) => void,
   canSendIn: (conversationId: string | null) => boolean,
 ): Promise<void> {
   const begun = voiceOutbox.find(key)
   if (!begun) return
   let { upload } = begun
+  const { page = currentPage } = begun
   if (!upload) {
-    voiceOutbox.patch(key, { state: 'transcribing' })
+    voiceOutbox.patch(key, { state: 'transcribing', page })
     const outcome = await uploadVoiceMessage(begun.recording)
     if (outcome.kind !== 'heard') return voiceOutbox.patch(key, { state: outcome.kind })
     upload = outcome
@@ -100,5 +105,5 @@ export async function deliverVoiceMessage(
   voiceOutbox.take(key)
   if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
   const onNoSpeech = () => voiceOutbox.put({ ...entry, state: 'no_speech', upload: undefined })
-  send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech })
+  send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech }, page)
 }

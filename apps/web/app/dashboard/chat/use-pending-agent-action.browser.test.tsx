@@ -1,3 +1,4 @@
+import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import { render } from '@zenqo/ui/testing/render.ts'
 import { useState, useImperativeHandle, createRef, type Ref } from 'react'
 import { flushSync } from 'react-dom'
@@ -9,13 +10,15 @@ import { usePendingAgentAction } from './use-pending-agent-action.ts'
 
 const ID = 'abcdef00-0000-4000-8000-000000000001'
 
+let openPage: TurnPageContext = {}
+
 function Holder({ ref }: { ref: Ref<(action: PendingAgentAction) => void> }) {
   const [action, setAction] = useState<PendingAgentAction | null>(null)
   useImperativeHandle(ref, () => setAction)
   usePendingAgentAction(
     action,
     () => setAction(null),
-    () => ({}),
+    () => openPage,
   )
   return null
 }
@@ -61,6 +64,15 @@ test('a prompt goes out after an error; a repeat is dropped during its turn, and
   request({ kind: 'prompt', text: 'Hi' })
   expect(sendMessage).toHaveBeenCalledTimes(2)
   expect(newConversation).not.toHaveBeenCalled()
+})
+
+test('a prompt that waits for the running turn is about the page on which it was asked', () => {
+  const { request, endTurn, sendMessage } = mount({ status: 'streaming' })
+  const asked = (openPage = { pageContext: 'profile' })
+  request({ kind: 'prompt', text: 'Hi' })
+  openPage = {}
+  endTurn()
+  expect(sendMessage.mock.calls).toEqual([['Hi', asked]])
 })
 
 const ask = { kind: 'prepared_ask', source: { tile: 'actions', rowId: 'r' }, act: 'reconnect' } as const

@@ -32,26 +32,30 @@ export function usePendingAgentAction(
   const isBusy = useIsChatBusy()
   const holdsConversation = useAgentChatSelector(state => state.conversationId !== null || state.messages.length > 0)
   const sent = useRef<{ key: string; wasCleared: boolean } | null>(null)
+  /** The page on which it was asked. The user may leave that while the action waits. */
+  const asked = useRef<{ action: PendingAgentAction; page: TurnPageContext } | null>(null)
 
   const notifySent = useEffectEvent(() => onSent())
-  const send = useEffectEvent((pending: PendingAgentAction) => {
-    const { text, context } = pendingActionTurn(pending, getPageContext())
-    sendMessage(text, context)
+  const pageOf = useEffectEvent((pending: PendingAgentAction) => {
+    if (asked.current?.action !== pending) asked.current = { action: pending, page: getPageContext() }
+    return asked.current.page
   })
 
   useEffect(() => {
     if (sent.current && !action) sent.current.wasCleared = true
     if (sent.current?.wasCleared && !isBusy) sent.current = null
     if (!action) return
+    const page = pageOf(action)
 
     const step = nextPendingActionStep({ action, sentKey: sent.current?.key, isBusy, holdsConversation })
     if (step === 'reset') newConversation()
     if (step === 'send') {
       sent.current = { key: pendingActionKey(action), wasCleared: false }
-      send(action)
+      const { text, context } = pendingActionTurn(action, page)
+      sendMessage(text, context)
     }
     if (step === 'send' || step === 'drop') notifySent()
-  }, [action, isBusy, holdsConversation, newConversation])
+  }, [action, isBusy, holdsConversation, newConversation, sendMessage])
 
   return useCallback(() => void (sent.current = null), [])
 }

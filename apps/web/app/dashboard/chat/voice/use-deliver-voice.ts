@@ -8,7 +8,8 @@ export function useDeliverVoice(): (key: string) => void {
   const { sendMessage, canSendIn } = useAgentChatDispatch()
   const getPageContext = useChatPageContext()
   return useCallback(
-    key => void deliverVoiceMessage(key, voice => sendMessage('', { ...getPageContext(), voice }), canSendIn),
+    key =>
+      void deliverVoiceMessage(key, getPageContext(), (voice, page) => sendMessage('', { ...page, voice }), canSendIn),
     [sendMessage, canSendIn, getPageContext],
   )
 }
