@@ -174,6 +174,21 @@ test.each([403, {}])(
   },
 )
 
+test('after a disconnect a device job is read again, since another member may have signed in', async () => {
+  const started = start()
+  const { daemon, routes, site, time, reads } = started
+  offerDeviceJob(started)
+  routes['1'] = () => 403
+  await time.advance(5 * MINUTE_MS)
+  expect(reads('/profiles')).toBe(1)
+  await daemon.disconnectLinkedIn()
+  void daemon.connectLinkedIn()
+  await time.advance(0)
+  site.signIn()
+  await time.advance(5 * MINUTE_MS)
+  expect(reads('/profiles')).toBe(2)
+})
+
 const NOTHING = { active: true, claims: [], acknowledgements: [] }
 test.each([NOTHING, 500])(
   'while %j is the answer to a claim, LinkedIn is hardly asked who is signed in',

@@ -75,6 +75,7 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
     async releaseAll(reason) {
       const jobs = await queue.list()
       for (const { id } of jobs) await queue.remove(id)
+      runner.forgetResults()
       // A job that the server fails to release ends there once its heartbeats have stopped.
       for (const { id } of jobs) await server.release(id, reason).catch(() => {})
       return jobs.length

@@ -83,10 +83,11 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     lastExecutedAt = time.monotonic()
     if (!result) return 'transient'
     const pending = { ...result, seq: op.seq, failures: 0 }
-    if (ANSWERS.includes(result.result.outcome)) answered.set(job.id, pending)
     // A job that was released meanwhile may have been another user's.
     const held = await queue.stash(job.id, pending)
-    return held && deliver(job, op, pending, drain)
+    if (!held) return null
+    if (ANSWERS.includes(result.result.outcome)) answered.set(job.id, pending)
+    return deliver(job, op, pending, drain)
   }
 
   const pacingMsFor = ({ op }: DeviceJobOp) =>
@@ -131,6 +132,8 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   return {
     claim: (target: ClaimTarget, priority?: number) => claim(deps, target, priority),
     reconcile: () => reconcile(deps),
+    /** Another member of LinkedIn may sign in next, for whom every op has to be run again. */
+    forgetResults: () => answered.clear(),
     async tick(budgetMs: number): Promise<DeviceJobTickReport> {
       if (isRunning) return { opsPosted: 0, stoppedBy: 'idle' }
       isRunning = true
