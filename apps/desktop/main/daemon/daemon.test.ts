@@ -52,6 +52,22 @@ test('a refused credential brings the window forward once, and pauses the polls 
   expect(status().accountConnection).toBe('ok')
 })
 
+test('a route that refuses every credential brings the window forward once, and gets few new ones', async () => {
+  const { daemon, routes, time, provision, requestReprovision, repeatReprovisionRequest } = startDaemon()
+  let credentials = 0
+  function renew() {
+    provision(`token ${++credentials}`)
+    void time.after(300, () => void daemon.credentialProvisioned())
+  }
+  requestReprovision.mockImplementation(renew)
+  repeatReprovisionRequest.mockImplementation(renew)
+  routes['poll'] = () => 404
+  await time.advance(180 * MINUTE_MS)
+  expect(requestReprovision).toHaveBeenCalledOnce()
+  expect(credentials).toBeGreaterThan(2)
+  expect(credentials).toBeLessThan(8)
+})
+
 test('the late refusal of a replaced token is ignored', async () => {
   const { daemon, routes, status, provision, requestReprovision } = startDaemon()
   routes['poll'] = () => (provision('second'), 403)

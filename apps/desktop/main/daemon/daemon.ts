@@ -81,6 +81,7 @@ const FIRST_KICKS: [job: string, delayMs: number][] = [
 ]
 /** After this long the status counts as known, whatever LinkedIn has said by then. */
 const BOOT_DEADLINE_MS = 20_000
+const REFUSAL_TTL_MS = 30 * MINUTE_MS
 
 export function createDaemon(deps: DaemonDeps): Daemon {
   const { shell, time, transport, engine, updates, devlog } = deps
@@ -132,15 +133,21 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   })
   /** Whatever ends with the daemon. */
   const stops: Stop[] = []
-  let lastRefusedToken: string | null = null
+  const lastRefusal = { token: '', at: -Infinity, askedAt: -Infinity }
 
   function onTokenRejected(path: string, token: string) {
     if (path === FLEET_POLL_PATH) fleetPoll.noteRefusal()
     if (status.get().state !== 'needs-reconnect') status.setState('idle', 'sign in to zenqo again')
+    const now = time.monotonic()
+    const isOngoing = token === lastRefusal.token || now - lastRefusal.at < REFUSAL_TTL_MS
+    lastRefusal.at = now
+    // A route that refuses every credential would otherwise get a new one without end.
+    if (token !== lastRefusal.token && now - lastRefusal.askedAt < REFUSAL_TTL_MS) return
+    lastRefusal.token = token
+    lastRefusal.askedAt = now
     // Refusals repeat every minute, and the window must not take the focus each time.
-    if (token === lastRefusedToken) return deps.repeatReprovisionRequest()
-    lastRefusedToken = token
-    deps.requestReprovision()
+    if (isOngoing) deps.repeatReprovisionRequest()
+    else deps.requestReprovision()
   }
 
   async function runDeviceJobs() {
