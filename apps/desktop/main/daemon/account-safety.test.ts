@@ -204,7 +204,7 @@ test.each([NOTHING, 500])(
   },
 )
 
-test.each([{ status: 500 }, null])(
+test.each([{ status: 500 }, { body: '<html>' }, null])(
   'after %j to the question who is signed in, it is asked every 5 minutes',
   async answer => {
     const started = start()

@@ -94,7 +94,7 @@ export function createVoyagerClient(deps: VoyagerClientDeps): VoyagerClient {
       )
       return value === null ? err({ kind: 'unreadable' }) : ok(value)
     } catch (error) {
-      return err(classifyIdentityFailure(error))
+      return err(error instanceof SyntaxError ? { kind: 'unreadable' } : classifyIdentityFailure(error))
     }
   }
   const orNull = <Value>(read: Result<Value, unknown>) => (read.ok ? read.data : null)
