@@ -1,7 +1,7 @@
 import { type CompanyTickDeps, RATE_LIMIT_COOLDOWN_MS, runCompanyEnrichmentTick } from './company-tick.ts'
 import { describeRun, type EnrichmentRunResult, toRunResult } from './run-result.ts'
 import { type CompanyEnrichmentState, EMPTY_COMPANY_ENRICHMENT_STATE } from './run-state.ts'
-import { backoff, ENRICHMENT_TICK_DEADLINE_MS, type TickEnding, type TickPolicy } from './tick-loop.ts'
+import { backoff, ENRICHMENT_TICK_DEADLINE_MS, stopped, type TickEnding, type TickPolicy } from './tick-loop.ts'
 
 export const COMPANY_POLICY: TickPolicy = {
   deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
@@ -34,11 +34,18 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   }
   const pause = cooldown(stored)
   if (pause) return toRunResult(pause, stored)
+  // LinkedIn may never serve this company's page.
+  const isStuck =
+    stored.errors >= COMPANY_POLICY.maxConsecutiveErrors && stored.pendingNext !== null && !stored.pendingResult
+  if (isStuck && Math.abs(clock.now() - (stored.lastRunAt ?? 0)) < RATE_LIMIT_COOLDOWN_MS) {
+    return toRunResult(stopped('company_unreadable'), { processed: 0, errors: 0 })
+  }
   const initial = stored.isRunning
     ? stored
     : {
         ...EMPTY_COMPANY_ENRICHMENT_STATE,
         isRunning: true,
+        errors: isStuck ? stored.errors : 0,
         lastRunAt: clock.now(),
         pendingNext: stored.pendingNext,
         pendingResult: stored.pendingResult,

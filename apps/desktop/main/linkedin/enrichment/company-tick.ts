@@ -78,6 +78,10 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
         pendingResult = { type: 'failed', linkedinId: pendingResult.linkedinId, error: 'company_not_found' }
       }
       errors++
+      // The run before this one has failed to read it too, half an hour ago.
+      if (errors > policy.maxConsecutiveErrors && kind === 'other' && pendingNext && !pendingResult) {
+        pendingResult = { type: 'failed', linkedinId: pendingNext.linkedinId, error: 'company_not_found' }
+      }
       if (kind === 'rate-limited') cooldownUntil = clock.now() + RATE_LIMIT_COOLDOWN_MS
       return { type: kind === 'rate-limited' || errors >= policy.maxConsecutiveErrors ? 'stop' : 'continue' }
     },
