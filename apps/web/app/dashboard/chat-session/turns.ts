@@ -19,6 +19,8 @@ export interface AgentChatTurn {
   /** On a user turn: why its answer stopped. */
   stop?: ChatTurnStopReason
   voice?: TurnVoice
+  /** On a user turn: the ids of the files that were sent with it. */
+  inputIds?: readonly string[]
   streaming?: boolean
 }
 

@@ -32,7 +32,13 @@ function questionFields({ content, turn, openWork, inputs }: CanonicalChatMessag
     ...(stop && { stop }),
     ...(work && { openWork: work }),
     ...(voice && { voice: { ...voice, transcript: voice.transcript || content } }),
+    ...(!voice && inputs?.length && { inputIds: inputs.flatMap(input => idOf(input) ?? []) }),
   }
+}
+
+function idOf(input: unknown): string | null {
+  const id = record(input)?.id
+  return typeof id === 'string' ? id : null
 }
 
 /** A message whose only input is a recording is a voice message. */

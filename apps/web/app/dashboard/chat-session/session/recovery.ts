@@ -58,7 +58,7 @@ const historyOf = ({ messages }: ChatTurnRequest) =>
 
 export async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
   const { body, userText: text, startedAt, localToolHandle } = checkpoint
-  const { turnId, groupCreation } = body
+  const { turnId, groupCreation, inputIds } = body
   // An outage leaves the conversation on screen, with more in it than the request says.
   const isShown = session.lastSend?.turnId === turnId
   const history = isShown
@@ -75,6 +75,7 @@ export async function resumeTurn(session: SessionCore, checkpoint: PendingInitia
     conversationId: conversationOf(checkpoint),
     history,
     groupCreation,
+    inputIds,
   })
 
   const { signal, isCurrent } = started.thread

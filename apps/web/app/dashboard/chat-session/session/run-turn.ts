@@ -128,7 +128,7 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   // After any other failure the next session resumes the turn.
   if (refusedWith >= 400 && refusedWith < 500) {
     session.checkpoints.clearTurn(turn.turnId)
-    session.refusedQuestions.set(turn.userTurnId, session.lastSend?.options.inputIds ?? [])
+    session.refusedQuestions.add(turn.userTurnId)
     if (!question.groupCreation) returnToDraft(session, question.text, turn.conversationId)
     // Deleted on another device. Opening it again says so, and the question waits in a new chat.
     if (refusedWith === 404 && turn.conversationId) {

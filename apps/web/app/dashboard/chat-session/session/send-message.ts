@@ -24,23 +24,25 @@ export function sendMessage(session: SessionCore, typed: string, options: SendOp
   const authored = voice?.transcript ?? typed
   if (!authored.trim() || session.isClosed) return
   const text = groupCreation ? authored : authored.trim()
-  const refusedIds = session.turns
-    .filter(isRefused(session, text))
-    .flatMap(({ id }) => session.refusedQuestions.get(id) ?? [])
+  const isRepeated = isRefused(session, text)
+  const keptIds = session.turns
+    .filter(turn => turn.id === options.truncateAfterMessageId || isRepeated(turn))
+    .flatMap(turn => turn.inputIds ?? [])
   void send(session, text, {
     ...options,
-    inputIds: voice ? [voice.inputId] : limitInputIds([...refusedIds, ...inputIds, ...takeQueuedInputs()]),
+    inputIds: voice ? [voice.inputId] : limitInputIds([...keptIds, ...inputIds, ...takeQueuedInputs()]),
   })
 }
 
-/** Finds the refused question that `text` repeats. It is replaced, and its files go along again. */
+/** Finds the refused question that `text` repeats or goes on with. It is replaced, and its files go along again. */
 const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
-  turn.text === text && session.refusedQuestions.has(turn.id)
+  text.startsWith(turn.text) && session.refusedQuestions.has(turn.id)
 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)
   if (!question || session.isClosed) return
-  const options = session.lastSend?.text === question.text ? session.lastSend.options : {}
+  const options =
+    session.lastSend?.text === question.text ? session.lastSend.options : { inputIds: question.inputIds ?? [] }
   void send(session, question.text, { ...options, truncateAfterMessageId: question.id })
 }
 
@@ -59,6 +61,7 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
     conversationId: session.state.conversationId,
     history: clearStreamingFlag(history.filter(turn => !isReplaced(turn))),
     voice: options.voice,
+    inputIds: options.inputIds,
     groupCreation: options.groupCreation,
   }
   clearSupersededCheckpoints(session)

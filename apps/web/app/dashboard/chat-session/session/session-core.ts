@@ -69,8 +69,8 @@ export class SessionCore {
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
   readonly startedTurnIds = new Set<string>()
-  /** The files of questions that are on screen but not in the history, because the server refused them. */
-  readonly refusedQuestions = new Map<string, readonly string[]>()
+  /** The questions that are on screen but not in the history, because the server refused them. */
+  readonly refusedQuestions = new Set<string>()
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */
   lostTurnId: string | null = null
   /** The interrupted turn that the user was told needs attention. */

@@ -14,6 +14,7 @@ export interface Question {
   /** The turns that come before it. */
   history: readonly AgentChatTurn[]
   voice?: VoiceMessage | undefined
+  inputIds?: readonly string[] | undefined
   groupCreation?: GroupCreation | undefined
 }
 
@@ -45,10 +46,10 @@ export function startTurn(session: SessionCore, question: Question): StartedTurn
   return { question, turn, thread, ...startGroupFill(session, question, thread) }
 }
 
-function optimisticTurn({ text, voice }: Question, now: number): AgentChatTurn {
+function optimisticTurn({ text, voice, inputIds = [] }: Question, now: number): AgentChatTurn {
   const id = `local-${now}-${String(Math.random()).slice(2, 8)}`
   const turn: AgentChatTurn = { id, role: 'user', text, toolParts: [], workSteps: [] }
-  if (!voice) return turn
+  if (!voice) return { ...turn, ...(inputIds.length > 0 && { inputIds }) }
   const { onNoSpeech: _, ...recording } = voice
   return { ...turn, voice: { ...recording, transcript: text } }
 }

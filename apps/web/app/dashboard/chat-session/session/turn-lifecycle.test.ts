@@ -260,8 +260,22 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(chat.texts()).toEqual(['Hi'])
   expect(server.posts[1]).toMatchObject({ messages: [{ content: 'Hi' }], inputIds: ['a'] })
   await chat.ask('And this', { inputIds: ['b'] })
-  await chat.ask('Hi')
+  await chat.ask('Hi there')
   expect(server.posts[3]!.inputIds).toEqual(['a'])
+})
+
+test.each<[string, (chat: Chat) => void]>([
+  ['edited', chat => chat.sendMessage('Hi there', { truncateAfterMessageId: uuidOf(100) })],
+  ['asked again', chat => chat.resendLatestTurn()],
+])('a saved question that is %s keeps its files', async (_, act) => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  const [question, answer] = saved('Hi', 'Hello')
+  server.history = [{ ...question!, inputs: [{ id: 'a', name: 'plan.pdf' }] }, answer!]
+  await chat.hydrateConversation(CONVERSATION)
+  act(chat)
+  await time.advance(0)
+  expect(server.posts).toMatchObject([{ truncateAfterMessageId: uuidOf(100), inputIds: ['a'] }])
 })
 
 test('a question in a conversation that was deleted elsewhere waits in a new chat', async () => {

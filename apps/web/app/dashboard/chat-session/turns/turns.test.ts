@@ -108,8 +108,9 @@ test('a saved question carries its stop reason, its running answer and its recor
     { ...question, turn: { state: 'running' } },
   ])
   expect(voice).toMatchObject({ stop: 'busy', voice: { inputId: 'i', peaks: [1], transcript: 'Hello' } })
-  expect(picture).toEqual({ id: 'q', role: 'user', text: 'Hello', toolParts: [], workSteps: [] })
-  expect(running).toEqual({ ...picture, openWork: { state: 'open' } })
+  const plain = { id: 'q', role: 'user', text: 'Hello', toolParts: [], workSteps: [] }
+  expect(picture).toEqual({ ...plain, inputIds: ['i'] })
+  expect(running).toEqual({ ...plain, openWork: { state: 'open' } })
 })
 
 test.each([
