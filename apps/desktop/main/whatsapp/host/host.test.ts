@@ -197,37 +197,45 @@ test('failed uploads back off; a retry-after doesn’t advance the backoff, and 
   expect(host.getState().pendingBatches).toBe(0)
 })
 
-test('a batch that keeps failing is set aside only while the server is healthy', async () => {
-  const { link, receive, server, time, host, postedSeqs } = createTestHost()
-  await link()
-  server.status.mockResolvedValue(transient(503))
-  server.events.mockImplementation(async ({ seq }) =>
-    seq === 0 ? transient(503) : { kind: 'ok', data: { ok: true, ackSeq: seq } },
-  )
-  await receive('A')
-  await receive('B')
-  await time.advance(60 * 60_000)
-  expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([false, 2])
-  server.status.mockReset()
-  await time.advance(600_000)
-  expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([true, 0])
-})
+const INVALID = { kind: 'invalid', status: 400, code: null } as const
 
-test('batches wait for as long as the server takes none of them', async () => {
-  const { link, receive, server, time, host } = createTestHost()
-  await link()
-  const stored: number[] = []
-  server.events.mockResolvedValue(transient(500))
-  for (const id of 'ABCDEFGH') await receive(id)
-  await time.advance(60 * 60_000)
-  expect(host.getState().pendingBatches).toBe(8)
-  server.events.mockImplementation(async ({ seq }) => {
-    stored.push(seq)
-    return { kind: 'ok', data: { ok: true, ackSeq: seq } }
-  })
-  await time.advance(300_000)
-  expect([stored, host.getState().pendingBatches]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], 0])
-})
+test.each([transient(503), INVALID])(
+  'a batch that gets %j is given up only while the server is healthy',
+  async failure => {
+    const { link, receive, server, time, host, postedSeqs } = createTestHost()
+    await link()
+    server.status.mockResolvedValue(transient(503))
+    server.events.mockImplementation(async ({ seq }) =>
+      seq === 0 ? failure : { kind: 'ok', data: { ok: true, ackSeq: seq } },
+    )
+    await receive('A')
+    await receive('B')
+    await time.advance(60 * 60_000)
+    expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([false, 2])
+    server.status.mockReset()
+    await time.advance(600_000)
+    expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([true, 0])
+  },
+)
+
+test.each([transient(500), INVALID])(
+  'batches wait for as long as the server answers %j to all of them',
+  async failure => {
+    const { link, receive, server, time, host } = createTestHost()
+    await link()
+    const stored: number[] = []
+    server.events.mockResolvedValue(failure)
+    for (const id of 'ABCDEFGH') await receive(id)
+    await time.advance(60 * 60_000)
+    expect(host.getState().pendingBatches).toBe(8)
+    server.events.mockImplementation(async ({ seq }) => {
+      stored.push(seq)
+      return { kind: 'ok', data: { ok: true, ackSeq: seq } }
+    })
+    await time.advance(300_000)
+    expect([stored, host.getState().pendingBatches]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], 0])
+  },
+)
 
 test('a batch that failed just before the server came back is not set aside', async () => {
   const { link, receive, server, time } = createTestHost()
@@ -286,7 +294,7 @@ test('a full outbox parks the session until it has drained below the low mark', 
   await link()
   server.events.mockResolvedValue({ kind: 'unauthorized', status: 401 })
   for (const id of ['A', 'B', 'C']) await receive(id)
-  server.events.mockResolvedValueOnce({ kind: 'invalid', status: 400, code: null })
+  server.events.mockResolvedValueOnce({ kind: 'ok', data: { ok: true, ackSeq: 0 } })
   await host.pumpUploads()
   expect(await settle(host.connect())).toMatchObject({ state: 'parked', error: 'outbox_full', pendingBatches: 2 })
   server.events.mockReset()

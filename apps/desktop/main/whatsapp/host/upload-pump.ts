@@ -8,6 +8,10 @@ const POISON_SERVER_FAILURES = 6
 /** The last delay repeats. */
 const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
 
+/** Whether the batch itself may be the cause. */
+const isFault = (outcome: Awaited<ReturnType<WhatsAppServerClient['events']>>) =>
+  outcome.kind === 'invalid' || (outcome.kind === 'transient' && (outcome.status ?? 0) >= 500)
+
 export type UploadRefusal = 'revoked' | 'other_device' | 'identity_required'
 
 interface PumpDeps {
@@ -77,16 +81,18 @@ export function createUploadPump(deps: PumpDeps) {
         deps.onRefused(outcome.kind, pairingId)
         return false
       case 'invalid':
-        logger.error(
-          { status: outcome.status, code: outcome.code, seq },
-          'whatsapp batch rejected as invalid; dropping it',
-        )
-        remove(batch)
+        if (await isPoison(batch, 1)) {
+          logger.error(
+            { status: outcome.status, code: outcome.code, seq },
+            'whatsapp batch rejected as invalid; dropping it',
+          )
+          remove(batch)
+        } else if (isEnabled) await wait()
         return true
       case 'unauthorized':
         return false
       case 'transient':
-        if (await isPoison(batch, outcome.status)) quarantine(batch, outcome.status)
+        if (isFault(outcome) && (await isPoison(batch, POISON_SERVER_FAILURES))) quarantine(batch, outcome.status)
         else if (isEnabled) await wait(outcome.retryAfterMs ?? undefined)
         return true
     }
@@ -112,15 +118,14 @@ export function createUploadPump(deps: PumpDeps) {
    * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
    * of them wait, since nothing else has these messages.
    */
-  async function isPoison(batch: SealedBatch, status: number | null) {
-    if (status === null || status < 500) return false
+  async function isPoison(batch: SealedBatch, attempts: number) {
     failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
-    if (failing.count < POISON_SERVER_FAILURES || !(await deps.isServerHealthy()) || !isEnabled) return false
+    if (failing.count < attempts || !(await deps.isServerHealthy()) || !isEnabled) return false
     // The next one may be poison too, and then gets as many attempts.
-    const other = outbox.peek(Math.floor(failing.count / POISON_SERVER_FAILURES))
+    const other = outbox.peek(Math.floor(failing.count / attempts))
     if (!other) {
       // All of them have failed, perhaps for the server's own reasons: they are tried again from the next one on.
-      failing.count = POISON_SERVER_FAILURES - 1
+      failing.count = attempts - 1
       return false
     }
     const outcome = await post(other)
@@ -131,7 +136,7 @@ export function createUploadPump(deps: PumpDeps) {
     if (!isEnabled) return false
     // The server may have come back only now.
     const again = await post(batch)
-    return isEnabled && again.kind === 'transient' && again.status !== null && again.status >= 500
+    return isEnabled && isFault(again)
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {
