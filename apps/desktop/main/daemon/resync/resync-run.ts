@@ -1,5 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
-import type { ConnectionsSyncDeps } from '../../linkedin/sweep/connections-sync.ts'
+import type { ConnectionsSyncDeps, ConnectionsSyncOutcome } from '../../linkedin/sweep/connections-sync.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, needsReconnect } from '../context.ts'
 import type { Enrichment } from '../enrichment/enrichment.ts'
@@ -13,15 +13,20 @@ export const LAST_SYNC_KEY = 'connections:last-sync'
 export const RETRY_SHORTLY_DETAIL = 'will retry shortly'
 const SWEEP_DETAIL = 'refreshing your network'
 const RESYNC_INTERVAL_MS = 86_400_000
+const MAX_PASS_RETRIES = 3
 
 /** One run of the resync job, as far as it has come. */
 export interface ResyncRun {
   signal: AbortSignal
   /** Asked once the gates are passed, so that a run which ends earlier leaves the request standing. */
   takeForce(): boolean
+  /** Runs in a row that have failed before it. */
+  failures: number
   isSweeping: boolean
   /** The sweep has completed. */
   captured: boolean
+  /** The pass of a completed sweep, until the server has sealed it. A retry only repeats that. */
+  unsealed: { sweepId: string; contactsSent: number; sweptAt: number } | null
 }
 
 export interface ResyncRunDeps {
@@ -32,10 +37,10 @@ export interface ResyncRunDeps {
 }
 
 /**
- * "failed" asks for a retry soon, and "paused" for one once LinkedIn may be read again; after "ended" the next hourly
- * check is early enough.
+ * "failed" and "unidentified" ask for a retry soon, and "paused" for one once LinkedIn may be read again; after "ended"
+ * the next hourly check is early enough.
  */
-type ResyncEnding = 'completed' | 'failed' | 'paused' | 'ended'
+export type ResyncEnding = 'completed' | 'failed' | 'unidentified' | 'paused' | 'ended'
 
 /** Sweeps the network when that is forced or due. The caller holds the automation lease. */
 export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run: ResyncRun): Promise<ResyncEnding> {
@@ -70,6 +75,10 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     // Reading the member may have met a checkpoint, after which LinkedIn gets no further request.
     if (!owner.owns() || needsReconnect(context)) return 'ended'
     status.setState('syncing', SWEEP_DETAIL)
+    const { sweepId, contactsSent: sentBefore = 0, sweptAt = -Infinity } = run.unsealed ?? {}
+    if (pass?.isActive() && pass.context.sweepId === sweepId && time.monotonic() - sweptAt < RESYNC_INTERVAL_MS) {
+      return complete(owner, pass, { pagesFetched: 0, contactsSent: sentBefore })
+    }
     run.isSweeping = true
     const onCheckpoint = readiness.raiseCheckpoint
     const outcome = await sweepNetwork(context, { ...deps, owner, pass, onCheckpoint })
@@ -78,14 +87,22 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     const { pagesFetched, contactsSent, dropped } = outcome
     devlog(`[daemon] sync ${outcome.status} pages=${pagesFetched} sent=${contactsSent} dropped=${dropped}`)
 
-    if (run.captured && owner.owns()) return complete(owner, pass, contactsSent)
+    if (run.captured && owner.owns()) {
+      run.unsealed = pass && { sweepId: pass.context.sweepId, contactsSent, sweptAt: time.monotonic() }
+      return complete(owner, pass, outcome)
+    }
     if (!owner.owns()) return 'ended'
     if (outcome.status === 'budget-exhausted' && (await isPaused())) return 'paused'
     return outcome.status === 'error' ? 'failed' : 'ended'
   }
 
-  async function complete(owner: Owner, pass: SweepPass | null, contactsSent: number): Promise<ResyncEnding> {
+  async function complete(
+    owner: Owner,
+    pass: SweepPass | null,
+    { pagesFetched, contactsSent }: Pick<ConnectionsSyncOutcome, 'pagesFetched' | 'contactsSent'>,
+  ): Promise<ResyncEnding> {
     await pass?.seal()
+    run.unsealed = null
     const presence = await context.engine.readiness.credentials()
     if (!owner.owns()) return 'ended'
     await store.set(LAST_SYNC_KEY, String(time.now()))
@@ -93,8 +110,10 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     // Other work may have met a checkpoint since the last page.
     if (needsReconnect(context)) return 'completed'
     // Pages that came back prove the session as well as a probe does.
-    readiness.recordVerdict('ready', presenceFingerprint(presence))
-    status.setCheckpoint(null)
+    if (pagesFetched > 0) {
+      readiness.recordVerdict('ready', presenceFingerprint(presence))
+      status.setCheckpoint(null)
+    }
     await deps.enrichment
       .enrichProfiles(owner)
       .catch(error => devlog(`[daemon] enrichment error: ${errorMessage(error)}`))
@@ -108,6 +127,8 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     if (!owner) return 'ended'
     if (await isPaused()) return 'paused'
     pass = await prepareSweepPass(context, owner)
+    // Later sweeps export only who has changed, so a first pass can begin with the first one alone.
+    if (!pass && run.failures < MAX_PASS_RETRIES && !(await store.get(LAST_SYNC_KEY))) return 'unidentified'
     return await sweep(owner, pass)
   } catch (error) {
     devlog(`[daemon] sync threw: ${errorMessage(error)}`)

@@ -64,6 +64,37 @@ test('a pass that the server takes up is sealed, also after a lost answer, and t
   ])
 })
 
+test('while the server refuses to seal a pass, the network is not read again unless that is asked for', async () => {
+  const { daemon, routes, time, reads, status } = start()
+  let sealing: 'refused' | 'possible' | 'done' = 'refused'
+  routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
+  routes['batch'] = ({ operation }) => {
+    if (operation === 'seal' && sealing === 'refused') return 500
+    if (operation === 'seal') sealing = 'done'
+    return { ...NO_BATCH, complete: sealing === 'done' }
+  }
+  await time.advance(90 * MINUTE_MS)
+  expect(reads('/connections')).toBe(1)
+  void daemon.connectLinkedIn()
+  await time.advance(MINUTE_MS)
+  expect(reads('/connections')).toBe(2)
+
+  sealing = 'possible'
+  await time.advance(60 * MINUTE_MS)
+  expect([reads('/connections'), sealing, status().detail]).toEqual([2, 'done', 'up to date'])
+})
+
+test('a first sweep waits a few minutes for who is signed in, without which there is no first pass', async () => {
+  const { daemon, sent, site, time } = start()
+  await daemon.connectLinkedIn()
+  site.answer = url => (url.pathname.endsWith('/me') ? { status: 500 } : healthySite(url))
+  await time.advance(20_000)
+  site.answer = healthySite
+  await time.advance(8 * MINUTE_MS)
+  expect(sent('bulk')).toMatchObject([{ body: { initialEnrichment: {} } }])
+  expect(sent('disarm')).toEqual([])
+})
+
 test.each([
   ['no answer', null, 2],
   ['a 500', { status: 500 }, 6],

@@ -4,7 +4,7 @@ import { admitSweep, type SweepAdmission } from '../arming/sweep-admission.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, RESYNC_CHECK } from '../context.ts'
 import { MIN_PAGE_GAP_MS } from './network-sweep.ts'
-import { type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
+import { type ResyncEnding, type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
 
 const FORCE_SWEEP_TTL_MS = 300_000
 const RETRY_BASE_MS = 60_000
@@ -43,10 +43,12 @@ export function createResync(
   let failures = 0
   let retryAt: number | null = null
   let current: ResyncRun | null = null
+  let unsealed: ResyncRun['unsealed'] = null
   /** Its end tells the server what became of the arm. "next" while LinkedIn may not be read yet. */
   let armed: ResyncRun | 'next' | null = null
 
   function force() {
+    unsealed = null
     forceSweepUntil = time.monotonic() + FORCE_SWEEP_TTL_MS
     return scheduler.kick(RESYNC_CHECK)
   }
@@ -57,8 +59,8 @@ export function createResync(
     void deps.receipts.report('armed')
   }
 
-  async function scheduleRetry(ending: 'failed' | 'paused') {
-    const backoffMs = ending === 'failed' ? Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS) : 0
+  async function scheduleRetry(ending: ResyncEnding) {
+    const backoffMs = ending === 'paused' ? 0 : Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
     const delayMs = Math.max(backoffMs, await context.engine.throttlePause.leftMs())
     retryAt = time.monotonic() + delayMs
     forceSweepUntil = retryAt + FORCE_SWEEP_TTL_MS
@@ -75,7 +77,7 @@ export function createResync(
       forceSweepUntil = -1
       return isForced
     }
-    const own: ResyncRun = { signal, takeForce, isSweeping: false, captured: false }
+    const own: ResyncRun = { signal, takeForce, failures, isSweeping: false, captured: false, unsealed }
     current = own
     retryAt = null
     if (armed === 'next') armed = own
@@ -85,10 +87,11 @@ export function createResync(
         runResync(context, { ...deps, fetchConnectionsPage }, own),
       )
       if (ending === 'completed') failures = 0
-      if (signal.aborted || (ending !== 'failed' && ending !== 'paused')) return
-      isPaused = ending === 'paused'
+      if (signal.aborted || !ending || ending === 'completed' || ending === 'ended') return
+      isPaused = ending !== 'failed'
       return await scheduleRetry(ending)
     } finally {
+      unsealed = own.unsealed
       if (current === own) current = null
       if (armed === own && isPaused) {
         armed = 'next'
