@@ -52,7 +52,7 @@ test('a refused credential brings the window forward once, and pauses the polls 
   expect(status().accountConnection).toBe('ok')
 })
 
-test('a route that refuses every credential brings the window forward once, and gets few new ones', async () => {
+test('a route that refuses every credential brings the window forward once, and gets a new one ever less often', async () => {
   const { daemon, routes, time, provision, requestReprovision, repeatReprovisionRequest } = startDaemon()
   let credentials = 0
   function renew() {
@@ -64,8 +64,7 @@ test('a route that refuses every credential brings the window forward once, and 
   routes['poll'] = () => 404
   await time.advance(180 * MINUTE_MS)
   expect(requestReprovision).toHaveBeenCalledOnce()
-  expect(credentials).toBeGreaterThan(2)
-  expect(credentials).toBeLessThan(8)
+  expect(credentials).toBe(3)
 })
 
 test('the late refusal of a replaced token is ignored', async () => {

@@ -133,19 +133,21 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   })
   /** Whatever ends with the daemon. */
   const stops: Stop[] = []
-  const lastRefusal = { token: '', at: -Infinity, askedAt: -Infinity }
+  let lastRefusal = { token: '', at: -Infinity, silentUntil: 0 }
+  let silenceMs = REFUSAL_TTL_MS
 
   function onTokenRejected(path: string, token: string) {
     if (path === FLEET_POLL_PATH) fleetPoll.noteRefusal()
     if (status.get().state !== 'needs-reconnect') status.setState('idle', 'sign in to zenqo again')
     const now = time.monotonic()
-    const isOngoing = token === lastRefusal.token || now - lastRefusal.at < REFUSAL_TTL_MS
+    const isOngoing = now - lastRefusal.at < REFUSAL_TTL_MS
     lastRefusal.at = now
-    // A route that refuses every credential would otherwise get a new one without end.
-    if (token !== lastRefusal.token && now - lastRefusal.askedAt < REFUSAL_TTL_MS) return
-    lastRefusal.token = token
-    lastRefusal.askedAt = now
     // Refusals repeat every minute, and the window must not take the focus each time.
+    if (token === lastRefusal.token) return deps.repeatReprovisionRequest()
+    // A route that refuses every credential would otherwise send the user to the browser without end.
+    if (isOngoing && now < lastRefusal.silentUntil) return
+    silenceMs = isOngoing ? silenceMs * 2 : REFUSAL_TTL_MS
+    lastRefusal = { token, at: now, silentUntil: now + silenceMs }
     if (isOngoing) deps.repeatReprovisionRequest()
     else deps.requestReprovision()
   }
