@@ -27,26 +27,42 @@ export async function runSignOut(): Promise<SignOutOutcome> {
 }
 
 export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutcome> {
-  noteSignOut({ ...identity, isPrepared: false })
-  const departure = await prepareBrowserSessionDeparture(identity)
-  let outcome: SignOutOutcome = departure ? 'superseded' : 'refused'
+  const departure = await withNote({ ...identity, isPrepared: false }, () => prepareBrowserSessionDeparture(identity))
+  if (!departure) return 'refused'
+  let outcome: SignOutOutcome = 'superseded'
   try {
-    if (!departure) return outcome
-    noteSignOut({ ...identity, isPrepared: hasUsableMirror(identity.userId) })
-    return (outcome = await leave(identity))
+    outcome = await whileLeaving(identity, () => leave(identity))
   } finally {
-    if (outcome === 'superseded') departure?.cancel()
-    localStorage.removeItem(SIGN_OUT_KEY)
+    if (outcome === 'superseded') departure.cancel()
   }
+  return outcome
 }
+
+/**
+ * Runs what ends a session. When the application is closed meanwhile, the next start goes on with it. `isPrepared`: whether
+ * the local data can go then; by default, when all that was in it has been sent.
+ */
+export const whileLeaving = <Outcome>(
+  identity: SessionIdentity,
+  end: () => Promise<Outcome>,
+  isPrepared = hasUsableMirror(identity.userId),
+): Promise<Outcome> => withNote({ ...identity, isPrepared }, end)
 
 /** For the next start, in case the application is closed meanwhile. */
 const PendingSignOut = SessionIdentity.extend({
   /** Every window has saved and sent all it had, and stands still. False also when the local database could not say so. */
   isPrepared: z.boolean(),
 })
-const noteSignOut = (pending: z.infer<typeof PendingSignOut>) =>
+type PendingSignOut = z.infer<typeof PendingSignOut>
+
+async function withNote<Outcome>(pending: PendingSignOut, work: () => Promise<Outcome>): Promise<Outcome> {
   localStorage.setItem(SIGN_OUT_KEY, JSON.stringify(pending))
+  try {
+    return await work()
+  } finally {
+    localStorage.removeItem(SIGN_OUT_KEY)
+  }
+}
 
 /** Goes on with a sign-out during which the application was closed. To be called before anything of the user is shown. */
 export async function resumeSignOut(): Promise<void> {
@@ -56,7 +72,7 @@ export async function resumeSignOut(): Promise<void> {
   localStorage.removeItem(SIGN_OUT_KEY)
 }
 
-async function finish({ isPrepared, ...identity }: z.infer<typeof PendingSignOut>): Promise<void> {
+async function finish({ isPrepared, ...identity }: PendingSignOut): Promise<void> {
   if (isPrepared) return void (await leave(identity, { discardUnsentChanges: true }, RESUME_TIMEOUT_MS))
   // Something may be unsaved, and waits for the user's return.
   await endSessionOnServer(identity, RESUME_TIMEOUT_MS)

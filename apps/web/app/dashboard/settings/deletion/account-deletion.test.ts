@@ -8,6 +8,7 @@ function armDeletion(userId: string = SCOPE.userId) {
   const session = {
     readIdentity: () => ({ userId, sessionId: 'own' }),
     hasEnded: async () => true,
+    whileLeaving: <Outcome>(_: unknown, end: () => Promise<Outcome>) => end(),
     tearDown: vi.fn(async () => 'preserved' as const),
     leave: vi.fn(),
   }

@@ -1,3 +1,4 @@
+import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
 import { errorField } from '@zenqo/hooks/server/server-error.ts'
 import type { LocalSession } from '../store/local-session.ts'
@@ -15,7 +16,7 @@ const COPY = {
 
 export interface DeletionOptions {
   email: string
-  session: Pick<LocalSession, 'readIdentity' | 'hasEnded' | 'tearDown' | 'leave'>
+  session: Pick<LocalSession, 'readIdentity' | 'hasEnded' | 'whileLeaving' | 'tearDown' | 'leave'>
   host: Pick<ZenqoDesktop, 'openLogin'> | undefined
   showError(message: string): void
 }
@@ -29,16 +30,20 @@ export function createAccountDeletion({ scope, call }: StoreContext, options: De
 
   /** Ignores the view's lifetime: the teardown's first step unmounts the dashboard, and the rest must still run. */
   async function confirm() {
-    const { busy, confirmEmail } = store.getState()
+    const { busy } = store.getState()
     if (busy || !isMatched()) return
     const identity = session.readIdentity()
     if (identity?.userId !== scope.userId) return showError(COPY.signInChanged)
     update({ busy: true, reauthenticate: false })
+    await session.whileLeaving(identity, () => deleteAccount(identity), true)
+  }
+
+  async function deleteAccount(identity: SessionIdentity) {
     let isConfirmed = true
     try {
       await call(DELETE_PATH, {
         headers: { 'x-zenqo-expected-session-id': identity.sessionId },
-        body: { confirmation: 'DELETE', email: confirmEmail.trim() },
+        body: { confirmation: 'DELETE', email: store.getState().confirmEmail.trim() },
       })
     } catch (error) {
       // Perhaps only the answer was lost. The session may also have ended by itself, so unsent changes stay.

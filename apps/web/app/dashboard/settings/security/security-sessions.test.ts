@@ -9,6 +9,7 @@ async function openSecurity({ hasEnded = false } = {}) {
   const cancel = vi.fn()
   const session = {
     hasEnded: async () => hasEnded,
+    whileLeaving: <Outcome>(_: unknown, end: () => Promise<Outcome>) => end(),
     prepareDeparture: async () => ({ cancel }),
     tearDown: vi.fn(async () => 'deleted' as const),
     leave: vi.fn(),

@@ -26,7 +26,7 @@ interface SecurityState {
 
 export function createSecuritySessions(
   { scope: { userId, workspaceId }, call, lifetime }: StoreContext,
-  session: Pick<LocalSession, 'hasEnded' | 'prepareDeparture' | 'tearDown' | 'leave'>,
+  session: Pick<LocalSession, 'hasEnded' | 'prepareDeparture' | 'whileLeaving' | 'tearDown' | 'leave'>,
 ) {
   const { update, ...store } = createViewState<SecurityState>({ snapshot: null, error: null, busy: false })
   const nextSignal = supersedingSignals(lifetime)
@@ -55,11 +55,13 @@ export function createSecuritySessions(
     let isLeaving = false
     try {
       if (lifetime.aborted) return
-      await endOnServer(sessionId, sessionId).catch(async error => {
-        // Perhaps only the answer was lost.
-        if (isRefusal(error) || !(await session.hasEnded())) throw error
+      const cleanup = await session.whileLeaving({ userId, sessionId }, async () => {
+        await endOnServer(sessionId, sessionId).catch(async error => {
+          // Perhaps only the answer was lost.
+          if (isRefusal(error) || !(await session.hasEnded())) throw error
+        })
+        return session.tearDown({ userId, sessionId })
       })
-      const cleanup = await session.tearDown({ userId, sessionId })
       if (cleanup === 'superseded') return
       isLeaving = true
       session.leave(cleanup)

@@ -1,5 +1,6 @@
 import { leaveForSignIn } from '../../../session/ending/leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from '../../../session/ending/prepare-departure.ts'
+import { whileLeaving } from '../../../session/ending/sign-out.ts'
 import { tearDownLocalSession, type Teardown } from '../../../session/ending/tear-down-session.ts'
 import { fetchDesktopContext } from '../../../session/fetch-desktop-context.ts'
 import { readCurrentSessionIdentity } from '../../../session/identity/current-session.ts'
@@ -10,6 +11,7 @@ export const localSession = {
   /** Whether the server has ended it. False also when the server can't be asked. */
   hasEnded: async () => (await fetchDesktopContext(new AbortController().signal)).kind === 'rejected',
   prepareDeparture: prepareBrowserSessionDeparture,
+  whileLeaving,
   tearDown: tearDownLocalSession,
   /** Loads the sign-in, which tells the user when the local database stayed. */
   leave: (cleanup: Exclude<Teardown, 'superseded'>) =>
