@@ -6,7 +6,7 @@ import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { type ReactElement, useRef, useState } from 'react'
 import { toast } from 'sonner'
-import { changesToSave, hasChanges, isConflict, valuesFromContact } from './editor/contact-changes.ts'
+import { changesToSave, holdsValues, valuesFromContact } from './editor/contact-changes.ts'
 import { readContact, updateContact } from './editor/contact-requests.ts'
 import { SAVE_FAILED } from './editor/editor-form.tsx'
 import { ContactEditorSurface } from './editor/editor-surface.tsx'
@@ -71,27 +71,21 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
     if (!record || !scope) return { error: COPY.notLoaded }
     const changes = changesToSave(values, record)
     if (Object.keys(changes).length === 0) return { saved: true }
-    let latest = record
-    while (!isConflict(changes, values.base ?? record, latest)) {
-      try {
-        const saved = await updateContact(scope, latest, changes)
-        if (lifetime.aborted) return { saved: true }
-        if (changes.locationName && saved.latitude === null) toast(COPY.notPlaced)
+    try {
+      const saved = await updateContact(scope, { id: record.id, revision: values.revision }, changes)
+      if (lifetime.aborted) return { saved: true }
+      if (changes.locationName && saved.latitude === null) toast(COPY.notPlaced)
+      onSaved?.()
+      return { saved: true }
+    } catch (error) {
+      // Perhaps only the answer was lost, to this request or to an earlier one.
+      const current = await readContact(scope, contactId, lifetime).catch(() => null)
+      if (current && holdsValues(current, values)) {
         onSaved?.()
         return { saved: true }
-      } catch (error) {
-        const current = await readContact(scope, contactId, lifetime).catch(() => null)
-        // Perhaps only the answer was lost, to this request or to an earlier one.
-        if (current && hasChanges(current, changes, values)) {
-          onSaved?.()
-          return { saved: true }
-        }
-        if (errorStatus(error) !== 409 || !current) return { error: SAVE_FAILED }
-        if (current.revision === latest.revision) break
-        latest = current
       }
+      return { error: errorStatus(error) === 409 ? COPY.conflict : SAVE_FAILED }
     }
-    return { error: COPY.conflict }
   }
 
   return (

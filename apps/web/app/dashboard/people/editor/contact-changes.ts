@@ -14,7 +14,7 @@ const CLEARABLE_FIELDS = [
 ] as const
 
 export const valuesFromContact = (record: ContactEditorRecord): ContactEditorValues => ({
-  base: record,
+  revision: record.revision,
   linkedChannels: record.linkedChannels ?? [],
   removedIdentityIds: [],
   fullName: record.fullName,
@@ -49,18 +49,11 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
   return changes
 }
 
-/** Whether `record` has these changes, which make `values`, already. */
-export function hasChanges(record: ContactEditorRecord, changes: ContactChanges, values: ContactEditorValues): boolean {
+/** Whether a save of `values` would change nothing. */
+export function holdsValues(record: ContactEditorRecord, values: ContactEditorValues): boolean {
   const isLinked = (id: string) => record.linkedChannels?.some(({ identityId }) => identityId === id) === true
   const removedIdentityIds = values.removedIdentityIds.filter(isLinked)
-  const missing = contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))
-  return !Object.keys(missing).some(field => field in changes)
-}
-
-/** Whether somebody else has changed one of these fields since `base`. Changes of other fields go well together. */
-export function isConflict(changes: ContactChanges, base: ContactEditorRecord, latest: ContactEditorRecord): boolean {
-  const others = contactEditorChanges(valuesFromContact(latest), valuesFromContact(base))
-  return Object.keys(others).some(field => field in changes)
+  return Object.keys(contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))).length === 0
 }
 
 /** Also sends an unchanged location that has no coordinates, so that the server tries to place it again. */

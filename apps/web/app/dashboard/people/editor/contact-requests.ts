@@ -20,8 +20,12 @@ async function requestContact(scope: AccountScope, contactId: string, request: S
 export const readContact = (scope: AccountScope, contactId: string, signal?: AbortSignal) =>
   requestContact(scope, contactId, { signal, timeoutMs: READ_TIMEOUT_MS })
 
-/** Fails with status 409 when the contact has changed since that record was read. */
-export const updateContact = (scope: AccountScope, { id, revision }: ContactEditorRecord, changes: ContactChanges) =>
+/** Fails with status 409 when the contact has changed since that revision. */
+export const updateContact = (
+  scope: AccountScope,
+  { id, revision }: Pick<ContactEditorRecord, 'id' | 'revision'>,
+  changes: ContactChanges,
+) =>
   requestContact(scope, id, {
     method: 'PATCH',
     body: { ...changes, expectedRevision: revision },

@@ -16,7 +16,7 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 
 type TextField = Exclude<
   keyof ContactEditorValues,
-  'base' | 'linkedChannels' | 'removedIdentityIds' | 'currentCompanyGid' | 'relationshipType'
+  'linkedChannels' | 'removedIdentityIds' | 'currentCompanyGid' | 'relationshipType'
 >
 
 export interface EditorFieldsProps {

@@ -77,8 +77,8 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
             key={visit.number}
             {...content}
             values={values}
-            // Kept changes can return over a newer record, and must not replace what has changed there.
-            onChange={next => setChanges({ base: content.initial.base, ...changes, ...next })}
+            // Kept changes can return over a newer record, and must not replace it unasked.
+            onChange={next => setChanges({ revision: content.initial.revision, ...changes, ...next })}
             hidesFooter={visit.asking !== null}
             pending={visit.isPending}
             onPendingChange={isPending => update({ isPending, asking: null })}

@@ -1,5 +1,4 @@
 import type { ContactChannel } from '@zenqo/contracts/contact-channel.ts'
-import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
 
 const MIN_MATCH_LENGTH = 2
 const MAX_MATCHES = 3
@@ -7,8 +6,8 @@ const MAX_MATCHES = 3
 export type EditorMode = 'add' | 'edit'
 
 export interface ContactEditorValues {
-  /** The record over which the values were typed. Null for a new contact. */
-  base: ContactEditorRecord | null
+  /** Of the record over which the values were typed. Empty for a new contact. */
+  revision: string
   linkedChannels: readonly ContactChannel[]
   /** The channels that the user has unlinked while editing. */
   removedIdentityIds: readonly string[]
@@ -37,7 +36,7 @@ export interface CompanyChoice {
 }
 
 export const blankContactEditor = (): ContactEditorValues => ({
-  base: null,
+  revision: '',
   linkedChannels: [],
   removedIdentityIds: [],
   fullName: '',
