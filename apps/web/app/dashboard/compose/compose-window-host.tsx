@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
 import { openCompose, useComposeSessions } from './compose-sessions.ts'
+import { isComposeShortcut } from './compose-shortcut.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
 import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
 import { useUnsentMails } from './use-unsent-mails.ts'
@@ -9,9 +10,8 @@ import { useComposeLayout } from './window/layout.ts'
 const ComposeWindows = lazy(async () => ({ default: (await import('./window/compose-windows.tsx')).ComposeWindows }))
 
 function openOnShortcut(event: KeyboardEvent) {
-  const isApple = /Mac|iPhone|iPad/.test(navigator.platform)
-  const hasOnlyCommand = event.metaKey === isApple && event.ctrlKey !== isApple && !event.shiftKey && !event.altKey
-  if (!hasOnlyCommand || event.key.toLowerCase() !== 'n') return
+  // The inbox writes from the account that it shows.
+  if (event.defaultPrevented || !isComposeShortcut(event)) return
   event.preventDefault()
   if (!event.repeat) openCompose()
 }

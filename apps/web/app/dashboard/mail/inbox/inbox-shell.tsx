@@ -1,5 +1,6 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { isComposeShortcut } from '../../compose/compose-shortcut.ts'
 import { MailAccountsDialog } from '../../connections/mail-accounts.tsx'
 import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
 import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
@@ -51,6 +52,17 @@ export function InboxShell() {
     else if (!(entersList && region.current && focusFirstRow(region.current))) return
     event.preventDefault()
   }
+
+  const handleShortcut = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    if (!isComposeShortcut(event)) return
+    event.preventDefault()
+    if (!event.repeat) composeNew()
+  })
+  useEffect(() => {
+    const listener = (event: globalThis.KeyboardEvent) => handleShortcut(event)
+    document.addEventListener('keydown', listener)
+    return () => document.removeEventListener('keydown', listener)
+  }, [])
 
   const navigation = { activeView, unread, onSelectView: selectView }
   const addTab = (sideOffset: number) => (

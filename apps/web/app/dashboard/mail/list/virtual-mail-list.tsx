@@ -43,6 +43,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
     ids,
     offset,
     total,
+    staysAtTop: true,
     request: window.setStart,
     scroll: (index, relative) => list.current?.scrollToIndex(index, { relative }) ?? false,
   })
