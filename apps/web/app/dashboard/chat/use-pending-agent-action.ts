@@ -19,6 +19,9 @@ export function nextPendingActionStep({ action, sentKey, isBusy, holdsConversati
   return action.kind !== 'prompt' && holdsConversation ? 'reset' : 'send'
 }
 
+/** The page on which an action was asked. While it waits, the user may leave that, and Home may take it over. */
+const askedOn = new WeakMap<PendingAgentAction, TurnPageContext>()
+
 /**
  * Turns a pending action into exactly one turn, then calls `onSent`, at which the holder clears the action. A repeat is
  * dropped until that turn has ended. The returned function forgets what was sent at once.
@@ -32,13 +35,12 @@ export function usePendingAgentAction(
   const isBusy = useIsChatBusy()
   const holdsConversation = useAgentChatSelector(state => state.conversationId !== null || state.messages.length > 0)
   const sent = useRef<{ key: string; wasCleared: boolean } | null>(null)
-  /** The page on which it was asked. The user may leave that while the action waits. */
-  const asked = useRef<{ action: PendingAgentAction; page: TurnPageContext } | null>(null)
 
   const notifySent = useEffectEvent(() => onSent())
   const pageOf = useEffectEvent((pending: PendingAgentAction) => {
-    if (asked.current?.action !== pending) asked.current = { action: pending, page: getPageContext() }
-    return asked.current.page
+    const page = askedOn.get(pending) ?? getPageContext()
+    askedOn.set(pending, page)
+    return page
   })
 
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useChatPageContext } from '../chat/use-chat-page-context.ts'
 import { usePendingAgentAction } from '../chat/use-pending-agent-action.ts'
+import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
 import {
   OPEN_AGENT_PANEL_EVENT,
   type OpenAgentPanelRequest,
@@ -13,7 +14,11 @@ import {
  */
 export function useAssistantRequests(onRequest: () => void): (text: string) => void {
   const [action, setAction] = useState<PendingAgentAction | null>(null)
-  usePendingAgentAction(action, () => setAction(null), useChatPageContext())
+  // Home hides the panel, where a request may still wait for the running answer.
+  const panelAction = useContextPanelState().state.agent?.pendingAction
+  const { clearAgentPendingAction } = useContextPanelDispatch()
+  const handleSent = () => (action ? setAction(null) : clearAgentPendingAction())
+  usePendingAgentAction(action ?? panelAction, handleSent, useChatPageContext())
   const ask = (text: string) => setAction({ kind: 'prompt', text })
 
   const handleRequest = useEffectEvent(({ pendingAction, pendingPrompt }: OpenAgentPanelRequest) => {

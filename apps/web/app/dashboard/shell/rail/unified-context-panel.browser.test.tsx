@@ -4,6 +4,7 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { TimezoneProvider } from '@zenqo/ui/time/timezone-provider.tsx'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { AgentChatContext, type AgentChatStore } from '../../chat-session/use-agent-chat.ts'
 import { LocalRouterProvider } from '../../navigation/router-provider.tsx'
 import { type LocalRouter, useLocalRouter } from '../../navigation/router.ts'
 import { type ContextPanelDispatch, useContextPanelDispatch } from '../../rail/context-panel.tsx'
@@ -15,6 +16,7 @@ import { UnifiedContextPanel } from './unified-context-panel.tsx'
 
 vi.mock('../../chat/use-chat-rail.ts', () => ({ useChatRail: () => 'none' }))
 
+const NO_CHAT = { getState: () => ({}), subscribe: () => () => {}, dispatch: {} } as unknown as AgentChatStore
 const ANN = crypto.randomUUID()
 const SENDER = 'kim.berg@port.example'
 const rail = page.getByRole('complementary', { name: 'Context panel' })
@@ -51,7 +53,9 @@ function show({ canWrite = true, senderId = () => null as string | null } = {}) 
           <button type="button">Row</button>
         </HoverContact>
         <p className="flex-1">Elsewhere</p>
-        <UnifiedContextPanel />
+        <AgentChatContext value={NO_CHAT}>
+          <UnifiedContextPanel />
+        </AgentChatContext>
       </div>
     )
   }

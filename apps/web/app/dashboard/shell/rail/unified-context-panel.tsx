@@ -5,6 +5,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCover } from '@zenqo/ui/layers/covered.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
+import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
@@ -44,10 +45,18 @@ export function UnifiedContextPanel() {
   const { agent, view, isVisible, railClass, isOverlay, isOverMap } = layout
   const [width, setWidth] = useRailWidth(railClass)
   useMapInset(isOverMap ? width + MAP_PANEL_GAP : null)
-  useEscape((agent && panel.hideAgent) ?? (view && panel.escape))
+  const { editDraft } = useAgentChatDispatch()
+  const conversationId = useAgentChatSelector(state => state.conversationId)
+  function closeAgent() {
+    const waiting = agent?.pendingAction
+    // A question that waits for the running answer would be lost with the panel.
+    if (waiting?.kind === 'prompt') editDraft(conversationId, draft => [draft.trim(), waiting.text].join('\n').trim())
+    panel.hideAgent()
+  }
+  useEscape((agent && closeAgent) ?? (view && panel.escape))
 
   function content() {
-    if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={panel.hideAgent} /> }
+    if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={closeAgent} /> }
     if (view) return { key: viewIdentity(view), node: <ViewPanelSlot view={view} onClose={panel.escape} /> }
     return isVisible ? { key: 'chat', node: <ChatConversationContextPanel /> } : { key: null, node: null }
   }
