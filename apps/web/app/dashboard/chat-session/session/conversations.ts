@@ -90,6 +90,7 @@ export function assignConversationId(session: SessionCore, conversationId: strin
 }
 
 export function setDraft(session: SessionCore, draft: string): void {
+  if (!draft.trim()) session.returnedQuestionId = null
   const { scope, storage } = session.options
   saveChatDraft(scope.userId, session.state.conversationId, draft, storage, session.time.now())
   session.update({ draft })

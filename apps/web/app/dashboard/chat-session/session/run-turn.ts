@@ -129,7 +129,10 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   if (refusedWith >= 400 && refusedWith < 500) {
     session.checkpoints.clearTurn(turn.turnId)
     session.refusedQuestions.add(turn.userTurnId)
-    if (!question.groupCreation) returnToDraft(session, question.text, turn.conversationId)
+    if (!question.groupCreation) {
+      if (!session.state.draft.trim()) session.returnedQuestionId = turn.userTurnId
+      returnToDraft(session, question.text, turn.conversationId)
+    }
     // Deleted on another device. Opening it again says so, and the question waits in a new chat.
     if (refusedWith === 404 && turn.conversationId) {
       returnToDraft(session, question.text, null)

@@ -34,9 +34,10 @@ export function sendMessage(session: SessionCore, typed: string, options: SendOp
   })
 }
 
-/** Finds the refused question that `text` repeats or goes on with. It is replaced, and its files go along again. */
+/** Finds the refused question that `text` repeats or corrects. It is replaced, and its files go along again. */
 const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
-  text.startsWith(turn.text) && session.refusedQuestions.has(turn.id)
+  session.refusedQuestions.has(turn.id) &&
+  (turn.text === text || (turn.id === session.returnedQuestionId && session.state.draft.trim() === text))
 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)
@@ -103,8 +104,8 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
     ({ userText, body }) =>
       body.turnId === session.lostTurnId &&
       userText === text &&
-      // A question that is replaced in its own place says nothing of the page.
-      (options.truncateAfterMessageId !== undefined || subjectOf(options) === subjectOf(body)) &&
+      // With nothing open, as on Home, or replaced in its own place, it is still about the same.
+      [subjectOf({}), subjectOf(body)].includes(subjectOf(options)) &&
       body.groupCreation?.groupId === groupCreation?.groupId &&
       (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),
   )

@@ -71,6 +71,8 @@ export class SessionCore {
   readonly startedTurnIds = new Set<string>()
   /** The questions that are on screen but not in the history, because the server refused them. */
   readonly refusedQuestions = new Set<string>()
+  /** The refused question that has returned to the draft, until that is emptied. */
+  returnedQuestionId: string | null = null
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */
   lostTurnId: string | null = null
   /** The interrupted turn that the user was told needs attention. */

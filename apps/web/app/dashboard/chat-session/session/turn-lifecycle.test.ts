@@ -215,7 +215,8 @@ test.each([200, 503])(
     await chat.hydrateConversation(CONVERSATION)
     server.onRead = noConnection
     if (status !== 200) server.onPost = () => Response.json({}, { status })
-    await chat.ask('Remind me', { inputIds: ['a'] })
+    const pageEntityRef = { kind: 'contact', id: uuidOf(1) } as const
+    await chat.ask('Remind me', { inputIds: ['a'], pageContext: 'profile', pageEntityRef })
     await server.cut()
     server.onPost = null
     await chat.ask('Remind me')
@@ -260,8 +261,11 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(chat.texts()).toEqual(['Hi'])
   expect(server.posts[1]).toMatchObject({ messages: [{ content: 'Hi' }], inputIds: ['a'] })
   await chat.ask('And this', { inputIds: ['b'] })
-  await chat.ask('Hi there')
-  expect(server.posts[3]!.inputIds).toEqual(['a'])
+  chat.setDraft('')
+  await chat.ask('Hi')
+  chat.setDraft('Oh, hi')
+  await chat.ask('Oh, hi')
+  expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
 })
 
 test.each<[string, (chat: Chat) => void]>([
