@@ -34,11 +34,13 @@ export function HomeAskBar(props: HomeAskBarProps) {
 
   function submit(text: string) {
     if (isTexting) {
+      // Before the new chat opens, which has a draft of its own.
+      composer.onDraftChange('')
       queueInputsForNextMessage(composer.files.take())
       onAskInNewChat(text)
     } else send(text)
     onAsked()
-    return true
+    return !isTexting
   }
   const onVoiceMessage: typeof voice.onVoiceMessage = (...recorded) => {
     voice.onVoiceMessage(...recorded)
