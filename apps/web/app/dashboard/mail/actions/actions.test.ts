@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { composeSessions, resetCompose } from '../../compose/compose-sessions.ts'
 import { composeToasts } from '../../compose/compose-toasts.ts'
+import { conversationChanges } from './conversation-changes.ts'
 import { type MailAction, runMailActions } from './run-mail-actions.ts'
 import { runUnsubscribe } from './unsubscribe.ts'
 
@@ -31,6 +32,20 @@ test('a failed action doesn’t stop the others, and Undo covers only what succe
     'Could not save this change. Try again.',
     'Could not undo this change. Try again.',
   ])
+})
+
+test.each([
+  ['trash', 'untrash', 'inbox', 'untrash'],
+  ['trash', 'untrash', 'archive', 'untrash archive'],
+  ['trash', 'untrash', 'spam', 'untrash spam'],
+  ['trash', 'untrash', 'trash', ''],
+  ['spam', 'notSpam', 'archive', 'notSpam archive'],
+] as const)('%s and %s of a conversation from "%s"', async (action, undo, from, steps) => {
+  const act = vi.fn<Parameters<typeof conversationChanges>[0]>(async () => ({ ok: true, data: { updated: 1, from } }))
+  const change = conversationChanges(act, 'c')
+  await change(action)
+  await change(undo)
+  expect(act.mock.calls.map(([input]) => input.action).join(' ')).toBe(`${action} ${steps}`.trim())
 })
 
 test.each([

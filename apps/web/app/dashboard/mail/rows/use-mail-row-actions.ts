@@ -3,6 +3,7 @@ import { useCallback } from 'react'
 import { type InboxEmail, NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import { openSnoozePalette } from '../../shell-signals/signals.ts'
+import { conversationChanges } from '../actions/conversation-changes.ts'
 import type { MailActionResult } from '../actions/run-mail-actions.ts'
 import { type MessageChange, useMessageChanges } from '../actions/use-message-changes.ts'
 import type { InboxRowAction } from './row-action.ts'
@@ -100,11 +101,9 @@ export function useMailRowActions(): (target: ActionTarget) => InboxRowAction[] 
   return useCallback(
     target => {
       const { id, conversationId, folder } = target
-      const actions = conversationId
-        ? [
-            ...standardActions(target, action => actOnConversation({ conversationId, action })),
-            spamAction(action => actOnConversation({ conversationId, action })),
-          ]
+      const ofConversation = conversationId ? conversationChanges(actOnConversation, conversationId) : null
+      const actions = ofConversation
+        ? [...standardActions(target, ofConversation), spamAction(ofConversation)]
         : standardActions(target, change => ofMessage[change](id))
       return folder === 'trash' ? actions.filter(({ key }) => !NOT_IN_TRASH.includes(key)) : actions
     },

@@ -4,6 +4,7 @@ import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
 import { useLatest } from '../../navigation/use-latest.ts'
 import { openSnoozePalette } from '../../shell-signals/signals.ts'
+import { conversationChanges } from '../actions/conversation-changes.ts'
 import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mail-actions.ts'
 import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
 import { useMessageChanges } from '../actions/use-message-changes.ts'
@@ -64,11 +65,10 @@ export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<s
       return true
     })
 
+  const change = conversationId === null ? undefined : conversationChanges(act, conversationId)
   type Move = Parameters<typeof act>[0]['action']
   const onConversation = (action: Move, undo: Move) =>
-    conversationId === null
-      ? undefined
-      : { onClick: () => act({ conversationId, action }), undo: () => act({ conversationId, action: undo }) }
+    change && { onClick: () => change(action), undo: () => change(undo) }
   const archiving = onConversation('archive', 'unarchive') ?? perMessageAction(thread.applyToThread, archive, unarchive)
   const trashing = onConversation('trash', 'untrash') ?? perMessageAction(thread.applyToThread, trash, untrash)
   const reporting = onConversation('spam', 'notSpam')

@@ -53,14 +53,14 @@ export const inboxConversationAct = defineOperation({
     const { conversationId, action } = payload
     const conversation = await readConversation(context, conversationId)
     if (!conversation) {
-      if (context.delivered) return { outboxPayload: payload, value: { updated: 0 } }
+      if (context.delivered) return { outboxPayload: payload, value: { updated: 0, from: null } }
       throw new LocalActionError('NOT_FOUND', CONVERSATION_GONE)
     }
-    const { message_ids: messageIds, message_count: messageCount } = conversation
+    const { message_ids: messageIds, message_count: messageCount, primary_folder: from } = conversation
     const condition = MOVES.includes(action) ? 'NOT is_deleted' : 'true'
     await updateRows(context, mailboxMessages, messageIds, conversationMessageSet[action], condition)
     await updateRows(context, mailThreads, [conversationId], conversationProjectionSet[action](messageCount))
-    return { outboxPayload: payload, value: { updated: messageIds.length } }
+    return { outboxPayload: payload, value: { updated: messageIds.length, from } }
   },
 })
 
@@ -68,8 +68,8 @@ const CONVERSATION_GONE = 'This conversation is no longer available.'
 
 /** A conversation that is still shown, with its mails. Drafts and scheduled replies don't move with the others. */
 async function readConversation({ localDb, userId, workspaceId }: LocalMutationContext, id: string) {
-  const { rows } = await localDb.query<{ message_count: number; message_ids: string[] }>(
-    `SELECT message_count, ARRAY (
+  const { rows } = await localDb.query<{ message_count: number; primary_folder: string | null; message_ids: string[] }>(
+    `SELECT message_count, primary_folder, ARRAY (
        SELECT message.id FROM mailbox_messages AS message
        WHERE message.user_id = thread.user_id AND message.workspace_id = thread.workspace_id
          AND message.connection_id = thread.connection_id AND NOT is_draft AND folder NOT IN ('drafts', 'scheduled')
