@@ -37,6 +37,8 @@ export function HomeAskBar(props: HomeAskBarProps) {
       // Before the new chat opens, which has a draft of its own.
       composer.onDraftChange('')
       queueInputsForNextMessage(composer.files.take())
+      // Now, while it is this conversation's draft. The new chat may have one of its own.
+      composer.onDraftChange('')
       onAskInNewChat(text)
     } else send(text)
     onAsked()
