@@ -34,8 +34,6 @@ export function HomeAskBar(props: HomeAskBarProps) {
 
   function submit(text: string) {
     if (isTexting) {
-      // Before the new chat opens, which has a draft of its own.
-      composer.onDraftChange('')
       queueInputsForNextMessage(composer.files.take())
       // Now, while it is this conversation's draft. The new chat may have one of its own.
       composer.onDraftChange('')
