@@ -112,6 +112,7 @@ test('a reply comes back with its people after another one, unless another mode 
   async function replyTo(message: Locator, mode: string) {
     await message.getByRole('button', { name: /^More, / }).click()
     await page.getByRole('menuitem', { name: mode, exact: true }).click()
+    await page.getByRole('menu').waitFor({ state: 'detached' })
     await soon(() => editor().evaluate(element => element === document.activeElement)).toBe(true)
   }
   const people = () => dock().getByTitle('Edit recipients').innerText()
@@ -133,6 +134,7 @@ test('a reply comes back with its people after another one, unless another mode 
   await replyTo(newest, 'Reply all')
   await soon(() => editor().innerText()).toContain('Both of you')
   await soon(people).not.toContain('boss')
+  await press('Escape')
 })
 
 test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
