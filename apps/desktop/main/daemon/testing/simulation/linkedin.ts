@@ -20,11 +20,23 @@ export const LINKEDIN_TROUBLES = {
 } satisfies Record<string, SiteAnswer | null>
 export type LinkedInTrouble = keyof typeof LINKEDIN_TROUBLES
 
+/** Pages that can fail alone, named after the lane that reads them. */
+export const PAGES = ['member', 'connections', 'companies', 'first', 'identity', 'job'] as const
+export const PAGE_FAULTS = [
+  { status: 400 },
+  { status: 403 },
+  { status: 404 },
+  { status: 500 },
+  { body: '<html>' },
+  { body: {} },
+] satisfies SiteAnswer[]
+
 /** A LinkedIn that takes its time, and that can be in trouble. */
 export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules; isConnecting(): boolean }) {
   const { time, chance, rules } = deps
   const site = {
     trouble: null as LinkedInTrouble | null,
+    brokenPage: null as { page: Read['lane']; fault: SiteAnswer } | null,
     /** Of the application. The answers to earlier requests are lost with each. */
     restarts: 0,
     answer,
@@ -41,7 +53,9 @@ export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules;
       rules.onThrottled(troubled.status)
     }
     if (troubled) return troubled
+    if (site.brokenPage?.page === read.lane) return site.brokenPage.fault
     if (read.lane === 'user' && url.pathname.endsWith('/me')) rules.onConnected()
+    rules.onAnswered(read)
     return { body: payloadFor(url, read) }
   }
 
@@ -59,8 +73,12 @@ export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules;
 
 /** The server names its profiles after the lane that is to read them. */
 function classify({ pathname, search, searchParams }: URL, isConnecting: boolean): Read {
-  if (pathname.endsWith('/me')) return { lane: isConnecting ? 'user' : 'member', names: [] }
-  if (pathname.endsWith('/connections')) return { lane: 'connections', names: [] }
+  if (pathname.endsWith('/me')) {
+    return isConnecting ? { lane: 'user', names: [] } : { lane: 'member', names: ['member'] }
+  }
+  if (pathname.endsWith('/connections')) {
+    return { lane: 'connections', names: [`connections-${searchParams.get('start')}`] }
+  }
   const company = /\/companies\/(\d+)$/.exec(pathname)?.[1]
   if (company) return { lane: 'companies', names: [`company-${company}`] }
   const names = [...decodeURIComponent(search).matchAll(/fsd_profile:([\w-]+)/g)].map(match => match[1]!)

@@ -2,6 +2,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 
 const SECOND_MS = 1000
 const PAUSE_MS = 900_000
+const HOUR_MS = 3600 * SECOND_MS
 
 /** What a request to LinkedIn is for. */
 export type Read =
@@ -17,13 +18,31 @@ const GAPS_MS: Partial<Record<Read['lane'], (read: Read) => number>> = {
   job: () => 4 * SECOND_MS,
 }
 
+/**
+ * Of the same person, company or page. The user, restarts and lost answers account for some; one broken route or page
+ * must not add many. A failed job is tried again whenever the server wakes the device, which can be every 20 seconds.
+ */
+const MAX_READS_PER_HOUR: Record<Read['lane'], number> = {
+  member: 50,
+  connections: 80,
+  companies: 80,
+  first: 80,
+  identity: 80,
+  job: 200,
+  user: Infinity,
+}
+/** Of the same person or company that LinkedIn has answered for. */
+const MAX_ANSWERS_PER_HOUR = 10
+const MAX_CREDENTIALS_PER_HOUR = 10
+
 /** Watches every request to LinkedIn and every report to the server, and notes what may never happen. */
 export function createRules(time: Time) {
   const faults: string[] = []
   let sleptMs = 0
   /** Time as it passes for LinkedIn, also while the computer sleeps. */
   const elapsed = () => time.monotonic() + sleptMs
-  const asked = new Set<string>()
+  /** When each thing was last asked for, as far as that lay within an hour. */
+  const asked = new Map<string, number[]>()
   const earliest: Partial<Record<Read['lane'], number>> = {}
   const counts: Partial<Record<Read['lane'], number>> = {}
   const throttledAt = { 429: -Infinity, 999: -Infinity }
@@ -33,6 +52,12 @@ export function createRules(time: Time) {
   const note = (fault: string) =>
     void faults.push(`${Math.round(time.monotonic() / 1000)} s: ${fault} (${recent.slice(-9).join(', ')})`)
 
+  function countInHour(name: string) {
+    const times = (asked.get(name) ?? []).filter(at => elapsed() - at < HOUR_MS)
+    asked.set(name, [...times, elapsed()])
+    return times.length + 1
+  }
+
   return {
     faults,
     counts,
@@ -41,7 +66,10 @@ export function createRules(time: Time) {
       const now = elapsed()
       counts[lane] = (counts[lane] ?? 0) + 1
       recent.push(`${(now / 1000).toFixed(1)} ${lane} ${names.length}`)
-      for (const name of names) asked.add(name)
+      const max = MAX_READS_PER_HOUR[lane]
+      for (const name of names) {
+        if (countInHour(name) === max + 1) note(`${name} is read more than ${max} times in an hour`)
+      }
       if (lane === 'user') return
       const pausedMs = now - Math.max(throttledAt[429], throttledAt[999])
       if (pausedMs < PAUSE_MS) note(`${lane} reads ${pausedMs} ms after a throttled answer`)
@@ -56,10 +84,19 @@ export function createRules(time: Time) {
       if (lane === 'identity') readsToday += names.length
       if (readsToday > 800) note(`${readsToday} reads in a day`)
     },
+    onAnswered({ lane, names }: Read) {
+      if (lane === 'member' || lane === 'connections' || lane === 'user') return
+      for (const name of names) {
+        if (countInHour(`answer for ${name}`) === MAX_ANSWERS_PER_HOUR + 1) note(`${name} is known, and read again`)
+      }
+    },
     onThrottled(status: 429 | 999) {
       throttledAt[status] = elapsed()
     },
     onSleep: (ms: number) => void (sleptMs += ms),
+    onCredentialRequest() {
+      if (countInHour('credential') === MAX_CREDENTIALS_PER_HOUR + 1) note('credentials are requested without end')
+    },
     /** The user has connected. */
     onConnected() {
       throttledAt[999] = -Infinity

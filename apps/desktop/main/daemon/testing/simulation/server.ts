@@ -1,6 +1,6 @@
 import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import { urnOf, uuidOf } from '../../../linkedin/testing/payloads.ts'
-import type { ServerTransport } from '../../../server/transport.ts'
+import type { ServerTransport, ServerTransportRequest, ServerTransportResponse } from '../../../server/transport.ts'
 import type { Chance } from './chance.ts'
 import type { Rules } from './rules.ts'
 
@@ -27,6 +27,24 @@ export const SERVER_TROUBLES = [
 ] as const
 type ServerTrouble = (typeof SERVER_TROUBLES)[number]
 
+/** Routes, by the end of their path and the operation, that can fail alone. */
+export const ROUTES = [
+  'linkedin-access',
+  'poll',
+  'bulk',
+  'batch',
+  'batch seal',
+  'batch claim',
+  'batch apply',
+  'identity',
+  'identity claim',
+  'identity apply',
+  'next',
+  'jobs',
+  'ops',
+] as const
+export const ROUTE_FAULTS = [403, 404, 422, 500, 'a web page', 'nothing', 'a lost answer'] as const
+
 const FIRST_PASS_SIZE = 100
 const IDLE = { active: true, claims: [], acknowledgements: [] }
 
@@ -39,8 +57,15 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
   /** The profile that each fleet job has led to, by the job's id, which is its contact's too. */
   const fleetReads = new Map<string, string>()
   let leftInPass = 0
+  /** Handed out until its result has arrived, as the company is. */
+  let fleetJobId: string | null = null
+  let companyId = 0
   let jobRestsUntil = 0
-  const server = { trouble: null as ServerTrouble | null, transport: { request } satisfies ServerTransport }
+  const server = {
+    trouble: null as ServerTrouble | null,
+    brokenRoute: null as { route: (typeof ROUTES)[number]; fault: (typeof ROUTE_FAULTS)[number] } | null,
+    transport: { request } satisfies ServerTransport,
+  }
 
   function newIds(lane: string, count: number) {
     return Array.from({ length: count }, () => {
@@ -67,10 +92,11 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     poll({ claim, result }) {
       if (result?.ok === false)
         rules.onReportedFailure(fleetReads.get(result.jobId!) ?? `fleet job ${result.errorCode}`)
-      const jobId = uuidOf(++lastId)
-      const isWanted = claim && chance.next() < 0.6
+      if (result) fleetJobId = null
+      const isWanted = claim && (fleetJobId || chance.next() < 0.6)
+      const jobId = isWanted && (fleetJobId ??= uuidOf(++lastId))
       return {
-        next: isWanted ? { jobId, kind: 'linkedin.enrich_contact', payload: { contactId: jobId } } : null,
+        next: jobId ? { jobId, kind: 'linkedin.enrich_contact', payload: { contactId: jobId } } : null,
         sync: { due: ['self', 'connections', 'profiles', 'companies', 'messages'] },
       }
     },
@@ -105,12 +131,20 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
         return { ...IDLE, acknowledgements: [{ id: uuidOf(1), accepted: true }] }
       }
       const claims = claimsOf('identity', requestId, Math.min(limit, Math.ceil(chance.between(0, 25))))
-      if (priorityContactId && claims[0]) fleetReads.set(priorityContactId, names.get(claims[0].id)!)
+      const [first] = claims
+      if (priorityContactId && first) {
+        // A job that comes again is about the same person.
+        const name = fleetReads.get(priorityContactId) ?? names.get(first.id)!
+        fleetReads.set(priorityContactId, name)
+        names.set(first.id, name)
+        first.profileUrn = urnOf(name)
+      }
       return { ...IDLE, claims: claims.map(claim => ({ ...claim, contactId: null, address: null, mode: 'urn' })) }
     },
     next({ result }) {
       if (result?.type === 'failed') rules.onReportedFailure(`company-${result.linkedinId}`)
-      return { next: { linkedinId: ++lastId, name: 'Fjord', contactCount: 1, payloadHash: null } }
+      if (result || !companyId) companyId = ++lastId
+      return { next: { linkedinId: companyId, name: 'Fjord', contactCount: 1, payloadHash: null } }
     },
     jobs: () => ({ jobs: time.monotonic() < jobRestsUntil ? [] : [jobWith()] }),
     claim: () => jobWith(),
@@ -134,7 +168,7 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     return { done: true }
   }
 
-  async function request({ url, body: text = '{}' }: { url: string; body?: string | undefined }) {
+  async function request({ url, body: text = '{}' }: ServerTransportRequest): Promise<ServerTransportResponse> {
     const { pathname } = new URL(url)
     const body = JSON.parse(text || '{}') as Body
     await sleep(time, chance.between(10, 500))
@@ -147,7 +181,14 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     if (server.trouble === 'fails') return answered(503, {})
     if (server.trouble === 'garbles') return answered(200, '<html>')
     const seq = /\/ops\/(\d+)$/.exec(pathname)?.[1]
-    const answer = (await (seq ? takeOp(Number(seq), body) : routes[pathname.split('/').at(-1)!]?.(body))) ?? {}
+    const route = seq ? 'ops' : pathname.split('/').at(-1)!
+    const broken = server.brokenRoute
+    const fault = broken && [route, `${route} ${body.operation}`].includes(broken.route) ? broken.fault : null
+    if (typeof fault === 'number') return answered(fault, {})
+    if (fault === 'a web page') return answered(200, '<html>')
+    if (fault === 'nothing') return answered(200, {})
+    const answer = (await (seq ? takeOp(Number(seq), body) : routes[route]?.(body))) ?? {}
+    if (fault === 'a lost answer') throw new Error('Connection closed')
     if (server.trouble === 'loses answers' && chance.next() < 0.3) throw new Error('Connection closed')
     return answered(200, answer)
   }

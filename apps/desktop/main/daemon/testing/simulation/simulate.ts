@@ -4,19 +4,21 @@ import { createFakeShell } from '../../../../platform/testing/fake-shell.ts'
 import { createMemoryStore, type KeyValueStore } from '../../../shell/storage/key-value-store.ts'
 import { composeDaemon } from '../compose-daemon.ts'
 import { type Chance, createChance } from './chance.ts'
-import { createLinkedIn, LINKEDIN_TROUBLES, type LinkedInTrouble } from './linkedin.ts'
-import { createRules } from './rules.ts'
-import { createServer, SERVER_TROUBLES } from './server.ts'
+import { createLinkedIn, LINKEDIN_TROUBLES, type LinkedInTrouble, PAGE_FAULTS, PAGES } from './linkedin.ts'
+import { createRules, type Rules } from './rules.ts'
+import { createServer, ROUTE_FAULTS, ROUTES, SERVER_TROUBLES } from './server.ts'
 
 const MINUTE_MS = 60_000
 const LANES = ['connections', 'first', 'identity', 'companies', 'job'] as const
-const DAY_MS = 1440 * MINUTE_MS
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
 
 /** The application from a start to its end, which can come at any moment. */
 function startLife(
   store: KeyValueStore,
   time: FakeTime,
-  surroundings: Pick<ReturnType<typeof createServer>, 'transport'>,
+  { transport }: Pick<ReturnType<typeof createServer>, 'transport'>,
+  rules: Rules,
 ) {
   let hasEnded = false
   const never = new Promise<never>(() => {})
@@ -25,11 +27,20 @@ function startLife(
     (...values: Arguments) =>
       hasEnded ? never : call(...values)
   const shell = createFakeShell()
+  /** As the page does, which gets one at once. */
+  function renewCredential() {
+    if (hasEnded) return
+    rules.onCredentialRequest()
+    composed.provision(`renewed at ${time.monotonic()}`)
+    void composed.daemon.credentialProvisioned()
+  }
   const composed = composeDaemon({
     shell,
     time,
     store: { get: guard(store.get), set: guard(store.set), remove: guard(store.remove) },
-    transport: { request: guard(surroundings.transport.request) },
+    transport: { request: guard(transport.request) },
+    requestReprovision: renewCredential,
+    repeatReprovisionRequest: renewCredential,
   })
   composed.site.signIn()
   composed.daemon.start()
@@ -58,7 +69,7 @@ export async function simulate(seed: number, hours: number) {
   const past: string[] = []
 
   function begin() {
-    const begun = startLife(store, time, server)
+    const begun = startLife(store, time, server, rules)
     begun.site.answer = linkedIn.answer
     return begun
   }
@@ -83,6 +94,16 @@ export async function simulate(seed: number, hours: number) {
       linkedIn.trouble = linkedIn.trouble ? null : chance.pick(troubles)
     },
     'the server changes': () => (server.trouble = server.trouble ? null : chance.pick(SERVER_TROUBLES)),
+    'one route breaks'() {
+      if (server.brokenRoute) return
+      server.brokenRoute = { route: chance.pick(ROUTES), fault: chance.pick(ROUTE_FAULTS) }
+      time.after(chance.between(1, 6) * HOUR_MS, () => (server.brokenRoute = null))
+    },
+    'one page breaks'() {
+      if (linkedIn.brokenPage) return
+      linkedIn.brokenPage = { page: chance.pick(PAGES), fault: chance.pick(PAGE_FAULTS) }
+      time.after(chance.between(1, 6) * HOUR_MS, () => (linkedIn.brokenPage = null))
+    },
     'the clock is wrong'() {
       if (clockErrorMs) return correctClock()
       clockErrorMs = chance.pick([20 * MINUTE_MS, 2 * DAY_MS, 30 * DAY_MS, -20 * MINUTE_MS, -2 * DAY_MS])
@@ -113,15 +134,21 @@ export async function simulate(seed: number, hours: number) {
     const name = chance.pick(Object.keys(events))
     events[name]!()
     const at = Math.round(time.monotonic() / 1000)
-    past.push(`${at} s: ${name}; LinkedIn ${linkedIn.trouble ?? 'is well'}, the server ${server.trouble ?? 'too'}`)
+    const broken = JSON.stringify([linkedIn.brokenPage, server.brokenRoute])
+    past.push(
+      `${at} s: ${name}; LinkedIn ${linkedIn.trouble ?? 'is well'}, the server ${server.trouble ?? 'too'}; ${broken}`,
+    )
   }
   // Whatever has happened: once all is well, the user has connected and a new day has come, every lane goes on.
   linkedIn.trouble = null
   server.trouble = null
+  linkedIn.brokenPage = null
+  server.brokenRoute = null
   correctClock()
   await time.advance(20 * MINUTE_MS)
   if (life.daemon.status.get().linkedinSessionReady !== 'ready') void connect()
-  sleep(DAY_MS)
+  // A clock that was two days ahead has spent reads of those days.
+  sleep(3 * DAY_MS)
   const before = { ...rules.counts }
   await time.advance(180 * MINUTE_MS)
   const resting = LANES.filter(lane => (rules.counts[lane] ?? 0) <= (before[lane] ?? 0))
