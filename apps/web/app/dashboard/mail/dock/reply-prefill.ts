@@ -53,7 +53,7 @@ export function openingMode({ mode, draft, draftMode }: Opening, parent: Mailbox
   return { mode: opened, isOtherMode: written !== null && written !== opened }
 }
 
-export const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>
+const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>
   hasOtherRecipients(parent, myEmails) ? 'reply-all' : 'reply'
 
 const subjectOrEmpty = (subject: string) => (subject === NO_SUBJECT ? '' : subject)
