@@ -9,6 +9,7 @@ export function useAskPanelOnFile(document: OwnedDocument): void {
   const { showAgent, hideAgent } = useContextPanelDispatch()
   const { agent } = useContextPanelState().state
   const isPanelOpen = useEffectEvent(() => agent !== null && agent.source !== 'page-mount')
+  const isAsking = useEffectEvent(() => agent?.pendingAction !== undefined)
   const documentId = document.id
   const name = documentName(document)
   const glyph = fileGlyph(soleAttachment(document)?.name)
@@ -19,7 +20,8 @@ export function useAskPanelOnFile(document: OwnedDocument): void {
     if (opensPanel) showAgent('page-mount')
     return () => {
       clearAskFile(documentId)
-      if (opensPanel) hideAgent()
+      // A question that waits for the running answer would be lost with the panel.
+      if (opensPanel && !isAsking()) hideAgent()
     }
   }, [documentId, name, glyph, showAgent, hideAgent])
 }
