@@ -59,7 +59,7 @@ function read(key: string): string | null {
 }
 
 /** Returns whether the storage did it. */
-function tryStorage(work: () => void): boolean {
+export function tryStorage(work: () => void): boolean {
   try {
     work()
     return true

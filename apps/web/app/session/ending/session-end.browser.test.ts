@@ -213,6 +213,21 @@ test('a sign-out that was cut off deletes nothing that could not be sent', async
   expect([readCurrentSessionIdentity(), await databaseNames()]).toEqual([null, expect.arrayContaining([database])])
 })
 
+test('a full storage does not stop a sign-out', async () => {
+  const server = vi.fn(() => new Promise<Response>(() => {}))
+  vi.stubGlobal('fetch', server)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  for (let length = 2 ** 23; length >= 1; length /= 2) {
+    try {
+      localStorage.setItem(`${length}`, 'x'.repeat(length))
+    } catch {
+      // Less may still have room.
+    }
+  }
+  void signOutAs(mara)
+  await vi.waitFor(() => expect(server).toHaveBeenCalled())
+})
+
 test('the host and the browser extension can do nothing for the user after any end of a session', async () => {
   const revoked = vi.fn()
   installExtension().on(handshake.EVENT_AUTH_REVOKE, revoked)

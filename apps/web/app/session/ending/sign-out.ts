@@ -2,7 +2,7 @@ import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { hasUsableMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
-import { rejectSavedAdmission } from '../saved-admission.ts'
+import { rejectSavedAdmission, tryStorage } from '../saved-admission.ts'
 import { z } from 'zod'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
@@ -56,7 +56,8 @@ const PendingSignOut = SessionIdentity.extend({
 type PendingSignOut = z.infer<typeof PendingSignOut>
 
 async function withNote<Outcome>(pending: PendingSignOut, work: () => Promise<Outcome>): Promise<Outcome> {
-  localStorage.setItem(SIGN_OUT_KEY, JSON.stringify(pending))
+  // A full storage must not keep anybody signed in.
+  tryStorage(() => localStorage.setItem(SIGN_OUT_KEY, JSON.stringify(pending)))
   try {
     return await work()
   } finally {
