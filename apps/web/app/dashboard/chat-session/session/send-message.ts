@@ -42,9 +42,9 @@ const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)
   if (!question || session.isClosed) return
-  const options =
-    session.lastSend?.text === question.text ? session.lastSend.options : { inputIds: question.inputIds ?? [] }
-  void send(session, question.text, { ...options, truncateAfterMessageId: question.id })
+  const { id, text, voice, inputIds = voice ? [voice.inputId] : [] } = question
+  const options = session.lastSend?.text === text ? session.lastSend.options : { inputIds, ...(voice && { voice }) }
+  void send(session, text, { ...options, truncateAfterMessageId: id })
 }
 
 async function send(session: SessionCore, text: string, options: SendOptions): Promise<void> {

@@ -268,18 +268,21 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
 })
 
-test.each<[string, (chat: Chat) => void]>([
-  ['edited', chat => chat.sendMessage('Hi there', { truncateAfterMessageId: uuidOf(100) })],
-  ['asked again', chat => chat.resendLatestTurn()],
-])('a saved question that is %s keeps its files', async (_, act) => {
+test.each<[string, object, (chat: Chat) => void]>([
+  ['edited keeps its files', {}, chat => chat.sendMessage('Hi there', { truncateAfterMessageId: uuidOf(100) })],
+  ['asked again keeps its files', {}, chat => chat.resendLatestTurn()],
+  ['asked again keeps its recording', { voiceMessage: true }, chat => chat.resendLatestTurn()],
+])('a saved question that is %s', async (_, input, act) => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
   const [question, answer] = saved('Hi', 'Hello')
-  server.history = [{ ...question!, inputs: [{ id: 'a', name: 'plan.pdf' }] }, answer!]
+  server.history = [{ ...question!, inputs: [{ id: 'a', ...input }] }, answer!]
   await chat.hydrateConversation(CONVERSATION)
+  const { voice } = chat.getState().messages[0]!
   act(chat)
   await time.advance(0)
   expect(server.posts).toMatchObject([{ truncateAfterMessageId: uuidOf(100), inputIds: ['a'] }])
+  expect(chat.getState().messages[0]!.voice).toEqual(voice)
 })
 
 test('a question in a conversation that was deleted elsewhere waits in a new chat', async () => {
