@@ -237,13 +237,16 @@ test.each([transient(500), INVALID])(
   },
 )
 
-test('a batch that failed just before the server came back is not set aside', async () => {
+test.each([
+  ['six 504s', [...Array(6)].map(() => transient(504))],
+  ['two 400s and a 503', [INVALID, INVALID, null, transient(503)]],
+])('a batch that gets %s while the server comes back is not given up', async (_, failures) => {
   const { link, receive, server, time } = createTestHost()
   await link()
   const stored = new Set<number>()
-  let posts = 0
   server.events.mockImplementation(async ({ seq }) => {
-    if (++posts <= 6) return transient(504)
+    const failure = failures.shift()
+    if (failure) return failure
     stored.add(seq)
     return { kind: 'ok', data: { ok: true, ackSeq: seq } }
   })

@@ -3,8 +3,8 @@ import type { WhatsAppLogger } from '../logger.ts'
 import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 
-/** After this many 5xx responses, the batch itself may be the cause. */
-const POISON_SERVER_FAILURES = 6
+/** After this many such responses, the batch itself may be the cause. */
+const POISON_FAILURES = { invalid: 1, transient: 6 }
 /** The last delay repeats. */
 const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
 
@@ -81,7 +81,7 @@ export function createUploadPump(deps: PumpDeps) {
         deps.onRefused(outcome.kind, pairingId)
         return false
       case 'invalid':
-        if (await isPoison(batch, 1)) {
+        if (await isPoison(batch, outcome.kind)) {
           logger.error(
             { status: outcome.status, code: outcome.code, seq },
             'whatsapp batch rejected as invalid; dropping it',
@@ -92,7 +92,7 @@ export function createUploadPump(deps: PumpDeps) {
       case 'unauthorized':
         return false
       case 'transient':
-        if (isFault(outcome) && (await isPoison(batch, POISON_SERVER_FAILURES))) quarantine(batch, outcome.status)
+        if (isFault(outcome) && (await isPoison(batch, outcome.kind))) quarantine(batch, outcome.status)
         else if (isEnabled) await wait(outcome.retryAfterMs ?? undefined)
         return true
     }
@@ -118,7 +118,8 @@ export function createUploadPump(deps: PumpDeps) {
    * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
    * of them wait, since nothing else has these messages.
    */
-  async function isPoison(batch: SealedBatch, attempts: number) {
+  async function isPoison(batch: SealedBatch, kind: keyof typeof POISON_FAILURES) {
+    const attempts = POISON_FAILURES[kind]
     failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
     if (failing.count < attempts || !(await deps.isServerHealthy()) || !isEnabled) return false
     // The next one may be poison too, and then gets as many attempts.
@@ -136,7 +137,7 @@ export function createUploadPump(deps: PumpDeps) {
     if (!isEnabled) return false
     // The server may have come back only now.
     const again = await post(batch)
-    return isEnabled && isFault(again)
+    return isEnabled && again.kind === kind && isFault(again)
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {
