@@ -2,6 +2,7 @@ import type { CompanyEnrichmentResult, CompanyQueueItem } from '@zenqo/contracts
 import { companyHashFacts, computeCompanyHashForValue } from '@zenqo/contracts/linkedin/company-hash.ts'
 import type { JsonRecord } from '../parsing/json-values.ts'
 import { extractCompanyLogoUrl } from '../parsing/photos.ts'
+import { voyagerStatusOf } from '../voyager-error.ts'
 import { readItem } from './read-errors.ts'
 import type { CompanyEnrichmentState } from './run-state.ts'
 import { type BatchTickOutcome, runBatchInTick, type TickDeps } from './tick-loop.ts'
@@ -78,8 +79,9 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
         pendingResult = { type: 'failed', linkedinId: pendingResult.linkedinId, error: 'company_not_found' }
       }
       errors++
-      // The run before this one has failed to read it too, half an hour ago.
-      if (errors > policy.maxConsecutiveErrors && kind === 'other' && pendingNext && !pendingResult) {
+      // The run before this one has failed to read it too, half an hour ago. No answer says nothing about the company.
+      const isAnswer = kind === 'other' && voyagerStatusOf(error) !== 0
+      if (errors > policy.maxConsecutiveErrors && isAnswer && pendingNext && !pendingResult) {
         pendingResult = { type: 'failed', linkedinId: pendingNext.linkedinId, error: 'company_not_found' }
       }
       if (kind === 'rate-limited') cooldownUntil = clock.now() + RATE_LIMIT_COOLDOWN_MS

@@ -89,16 +89,22 @@ test('nothing is read during the cooldown after a rate limit', async () => {
   expect(fetchCompanyProfile).toHaveBeenCalledOnce()
 })
 
-test('a company whose page LinkedIn cannot serve is tried again half an hour later, and then given up', async () => {
-  const fetchCompanyProfile = vi.fn(() => Promise.reject(readError(500)))
-  const { submitted, deps } = await runCompanies({}, { fetchCompanyProfile })
-  for (let minute = 0; minute < 60; minute++) {
-    await deps.clock.sleep(60_000)
-    if (submitted.length === 0) await runCompanyEnrichmentSync(deps)
-  }
-  expect(submitted).toEqual([{ type: 'failed', linkedinId: 7, error: 'company_not_found' }])
-  expect(fetchCompanyProfile).toHaveBeenCalledTimes(6)
-})
+test.each([
+  [500, [{ type: 'failed', linkedinId: 7, error: 'company_not_found' }]],
+  [0, []],
+])(
+  'a company that fails with status %i is tried again half an hour later, and then submits %j',
+  async (status, results) => {
+    const fetchCompanyProfile = vi.fn(() => Promise.reject(readError(status)))
+    const { submitted, deps } = await runCompanies({}, { fetchCompanyProfile })
+    for (let minute = 0; minute < 45; minute++) {
+      await deps.clock.sleep(60_000)
+      if (submitted.length === 0) await runCompanyEnrichmentSync(deps)
+    }
+    expect(submitted).toEqual(results)
+    expect(fetchCompanyProfile).toHaveBeenCalledTimes(6)
+  },
+)
 
 test('a company whose claim is lost is dropped, and the next is asked for without a result', async () => {
   const company = { linkedinId: 7, name: 'Acme', contactCount: 1 }
