@@ -30,11 +30,15 @@ interface DeviceJobLane {
 export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
   const { time } = deps
   const queue = createDeviceJobQueue(deps.store, time)
+  let lastMember: string | null = null
   const server = createDeviceJobServerPort({
     http: deps.http,
     async accountUrn() {
       const account = await deps.account.read()
-      return account.ok ? account.data : null
+      if (!account.ok) return null
+      // After an expired session another member can sign in without a disconnect.
+      if (account.data !== lastMember) runner.forgetResults()
+      return (lastMember = account.data)
     },
   })
 
