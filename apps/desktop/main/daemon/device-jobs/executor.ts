@@ -62,6 +62,8 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
     // A preempted or offline request would otherwise be posted as final, such as "the history ends here".
     return transient('transport')
   }
+  // The session may have expired, which only the question who is signed in reports.
+  if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') deps.account.forget()
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'
   // The server pauses the job on this result, so it is posted even when the challenge could not be stored.
   if (isChallenge) await deps.recordChallenge().catch(() => {})

@@ -8,6 +8,7 @@ import {
 } from '../../linkedin/enrichment/run-result.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
 import { withGap } from '../../linkedin/pacing/read-pace.ts'
+import { voyagerStatusOf } from '../../linkedin/voyager-error.ts'
 import { isCompanyEnrichmentClaimLostError, isRefusal } from '../../server/server-errors.ts'
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
@@ -41,8 +42,18 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
   let isProfileReadDue = false
   /** Shared by all runs, or LinkedIn would be asked each minute who is signed in. */
   const source = openAccount(context)
-  const fetchCompanyProfile = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
+  const fetchPacedCompany = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
+
+  async function fetchCompanyProfile(linkedinId: number) {
+    try {
+      return await fetchPacedCompany(linkedinId)
+    } catch (error) {
+      // The session may have expired, which only the question who is signed in reports.
+      if (voyagerStatusOf(error) === 401) await context.member.read()
+      throw error
+    }
+  }
 
   async function whileShowing(detail: string, label: string, work: () => Promise<EnrichmentRunResult>) {
     // Restoring "connecting" after the connect has ended would leave the daemon in that state for good.
