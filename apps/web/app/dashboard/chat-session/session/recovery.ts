@@ -59,21 +59,24 @@ const historyOf = ({ messages }: ChatTurnRequest) =>
 export async function resumeTurn(session: SessionCore, checkpoint: PendingInitialTurn): Promise<void> {
   const { body, userText: text, startedAt, localToolHandle } = checkpoint
   const { turnId, groupCreation, inputIds } = body
+  const { lastSend } = session
   // An outage leaves the conversation on screen, with more in it than the request says.
-  const isShown = session.lastSend?.turnId === turnId
+  const isShown = lastSend?.turnId === turnId
+  const voice = isShown ? lastSend.options.voice : undefined
   const history = isShown
     ? session.turns.slice(
         0,
         session.turns.findLastIndex(({ role }) => role === 'user'),
       )
     : historyOf(body)
-  session.lastSend = { turnId, text, options: body }
+  session.lastSend = { turnId, text, options: { ...body, ...(voice && { voice }) } }
   const started = startTurn(session, {
     turnId,
     text,
     startedAt,
     conversationId: conversationOf(checkpoint),
     history,
+    voice,
     groupCreation,
     inputIds,
   })

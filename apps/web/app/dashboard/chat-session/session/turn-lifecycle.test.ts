@@ -366,6 +366,21 @@ test('trying again replaces the saved question, with the same context and inputs
   expect(again).not.toHaveProperty('workingContext')
 })
 
+test('a voice message whose answer was lost is still one when it is asked again', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = () => Response.json({}, { status: 503 })
+  const voice = { inputId: 'i', transcript: 'Remind me', durationSeconds: 1, peaks: [] }
+  await chat.ask('', { voice })
+  for (const postCount of [2, 3]) {
+    chat.resendLatestTurn()
+    await time.advance(0)
+    expect(chat.getState().messages).toMatchObject([{ voice }])
+    expect(server.posts).toEqual(Array(postCount).fill(server.posts[0]))
+  }
+})
+
 test('a voice turn without speech is withdrawn', async () => {
   const { server, openSession } = createTestChat()
   const chat = await openSession()
