@@ -67,6 +67,21 @@ test('a route that refuses every credential brings the window forward once, and 
   expect(credentials).toBe(3)
 })
 
+test('a credential that stays refused overnight opens a few sign-ins in the browser', async () => {
+  const { routes, time, requestReprovision, repeatReprovisionRequest } = startDaemon()
+  const opened: number[] = []
+  /** As the page does: one sign-in in ten minutes. */
+  function signIn() {
+    if (time.monotonic() - (opened.at(-1) ?? -Infinity) >= 10 * MINUTE_MS) opened.push(time.monotonic())
+  }
+  requestReprovision.mockImplementation(signIn)
+  repeatReprovisionRequest.mockImplementation(signIn)
+  routes['poll'] = routes['linkedin-access'] = () => 403
+  await time.advance(8 * 60 * MINUTE_MS)
+  expect(opened.length).toBeGreaterThan(1)
+  expect(opened.length).toBeLessThan(7)
+})
+
 test('the late refusal of a replaced token is ignored', async () => {
   const { daemon, routes, status, provision, requestReprovision } = startDaemon()
   routes['poll'] = () => (provision('second'), 403)

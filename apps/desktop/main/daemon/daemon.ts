@@ -82,6 +82,8 @@ const FIRST_KICKS: [job: string, delayMs: number][] = [
 /** After this long the status counts as known, whatever LinkedIn has said by then. */
 const BOOT_DEADLINE_MS = 20_000
 const REFUSAL_TTL_MS = 30 * MINUTE_MS
+/** For this long a page that was asked for a new credential opens no second sign-in. */
+const SIGN_IN_TTL_MS = 10 * MINUTE_MS
 
 export function createDaemon(deps: DaemonDeps): Daemon {
   const { shell, time, transport, engine, updates, devlog } = deps
@@ -133,7 +135,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   })
   /** Whatever ends with the daemon. */
   const stops: Stop[] = []
-  let lastRefusal = { token: '', at: -Infinity, silentUntil: 0 }
+  let lastRefusal = { token: '', at: -Infinity, askedAt: 0 }
   let silenceMs = REFUSAL_TTL_MS
 
   function onTokenRejected(path: string, token: string) {
@@ -142,12 +144,14 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     const now = time.monotonic()
     const isOngoing = now - lastRefusal.at < REFUSAL_TTL_MS
     lastRefusal.at = now
-    // Refusals repeat every minute, and the window must not take the focus each time.
-    if (token === lastRefusal.token) return deps.repeatReprovisionRequest()
-    // A route that refuses every credential would otherwise send the user to the browser without end.
-    if (isOngoing && now < lastRefusal.silentUntil) return
+    const askedMsAgo = now - lastRefusal.askedAt
+    // The page may not have been there yet.
+    if (isOngoing && token === lastRefusal.token && askedMsAgo < SIGN_IN_TTL_MS) return deps.repeatReprovisionRequest()
+    // While the user is away, or a route refuses every credential, the browser would otherwise open without end.
+    if (isOngoing && askedMsAgo < silenceMs) return
     silenceMs = isOngoing ? silenceMs * 2 : REFUSAL_TTL_MS
-    lastRefusal = { token, at: now, silentUntil: now + silenceMs }
+    lastRefusal = { token, at: now, askedAt: now }
+    // Refusals repeat every minute, and the window must not take the focus each time.
     if (isOngoing) deps.repeatReprovisionRequest()
     else deps.requestReprovision()
   }
