@@ -60,7 +60,22 @@ test.each([offerProfiles, offerCompanies, offerDeviceJob])(
   },
 )
 
-test.each([offerProfiles, offerCompanies, offerDeviceJob])(
+/** One before the session expires, and one after. */
+function offerTwoFleetJobs(started: Started) {
+  const { routes, time } = started
+  offerProfiles(started)
+  const answer = routes['identity']!
+  routes['identity'] = body =>
+    answer(body['operation'] === 'claim' && !body['priorityContactId'] ? { operation: 'none' } : body)
+  const dueAt = [60_000, 90_000]
+  routes['poll'] = ({ claim }) => {
+    if (!claim || !(time.monotonic() >= dueAt[0]!)) return { next: null }
+    const jobId = uuidOf(dueAt.shift()!)
+    return { next: { jobId, kind: 'linkedin.enrich_contact', payload: { contactId: uuidOf(4) } } }
+  }
+}
+
+test.each([offerProfiles, offerCompanies, offerDeviceJob, offerTwoFleetJobs])(
   'a session that expires under the same cookie is reported, and not asked again every minute (%#)',
   async offerWork => {
     const started = start()

@@ -149,12 +149,13 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
       const earliest = clock.monotonic() + selected.length * policy.minDelayMs
       port.pace.nextStartAt = Math.max(port.pace.nextStartAt, earliest)
     }
-    // The session has expired, which only the question who is signed in reports.
+    await save({ submissions, readingIds: [] })
+    // The session may have expired, which only the question who is signed in reports.
     if (submissions.some(({ receipt }) => receipt.httpStatus === 401)) {
       port.forgetSource()
       verifiedSource = null
+      await port.readSourceProfileUrn()
     }
-    await save({ submissions, readingIds: [] })
     if (anyClassified(submissions, 'challenge')) await port.recordChallenge()
     if (anyClassified(submissions, 'rate_limited')) await deps.recordAnomaly()
     return null
