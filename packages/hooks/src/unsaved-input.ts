@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useDashboardScope } from './dashboard-scope.ts'
 
 const KEY = 'zenqo.unsaved-input.v1'
-const WINDOW_ID_KEY = `${KEY}.window`
+const WINDOW_ID_KEY = 'zenqo.window-id.v1'
 /** Each window's text has names of its own, so that no other window shows it. */
 const WINDOW_PREFIX = /^zenqo\.unsaved-input\.v1\.[^.]+/
 
