@@ -16,14 +16,10 @@ const host = findHost()
 installApiProxy({ host, accessToken: async () => (await readSession())?.access_token ?? null })
 installAccountExport({ host, readSession })
 
-if (localStorage.getItem(SIGN_OUT_KEY)) {
-  const { resumeSignOut } = await import('./session/ending/sign-out.ts')
-  await resumeSignOut()
-}
-void finishSignOut()
-
-const root = document.getElementById('root')
-if (root) {
+function showPage() {
+  void finishSignOut()
+  const root = document.getElementById('root')
+  if (!root) return
   createRoot(root, { onCaughtError: logUnlessRouteControl }).render(
     <StrictMode>
       <ThemeProvider disableTransitionOnChange>
@@ -32,3 +28,8 @@ if (root) {
     </StrictMode>,
   )
 }
+
+// Not awaited at the top level: the build would cut the first scripts into many more files.
+if (localStorage.getItem(SIGN_OUT_KEY)) {
+  void import('./session/ending/sign-out.ts').then(({ resumeSignOut }) => resumeSignOut()).finally(showPage)
+} else showPage()

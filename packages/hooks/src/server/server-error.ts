@@ -25,6 +25,10 @@ export class ServerError extends Error {
   }
 }
 
+/** Whether the server answered with an error status, as opposed to not answering or answering nonsense. */
+export const isRefusal = (error: unknown): error is ServerError =>
+  error instanceof ServerError && error.kind === 'refused'
+
 /** The HTTP status of a caught error, or null when it is not a server response. */
 export const errorStatus = (error: unknown): number | null => (error instanceof ServerError ? error.status : null)
 

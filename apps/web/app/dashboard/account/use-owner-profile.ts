@@ -7,7 +7,7 @@ import {
   type OwnerProfileDraft,
 } from '@zenqo/contracts/owner-profile.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
-import { ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useRef, useState } from 'react'
@@ -74,10 +74,9 @@ export function useOwnerProfile(scope: AccountScope) {
       return await callServer(DETAILS_PATH, { ...request, method: 'PATCH', body })
     } catch (error) {
       // Perhaps only the answer was lost.
-      const current =
-        error instanceof ServerError && error.kind === 'refused'
-          ? null
-          : await callServer(DETAILS_PATH, { ...request, timeoutMs: LOAD_TIMEOUT_MS }).catch(() => null)
+      const current = isRefusal(error)
+        ? null
+        : await callServer(DETAILS_PATH, { ...request, timeoutMs: LOAD_TIMEOUT_MS }).catch(() => null)
       const { expectedRevision } = body
       if (current && isSameJson({ ...ownerProfileDraft(current), expectedRevision }, body)) return current
       throw error

@@ -1,5 +1,5 @@
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
-import { ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
 
 export interface Reply {
@@ -23,7 +23,7 @@ export async function requestReply(path: string, request?: ServerRequest): Promi
   try {
     return toReply(null, await callServer(path, request))
   } catch (error) {
-    if (error instanceof ServerError && error.kind === 'refused') return toReply(error.status, error.body)
+    if (isRefusal(error)) return toReply(error.status, error.body)
     throw error
   }
 }

@@ -1,7 +1,7 @@
 import { granolaKeySchema, type GranolaKeyState } from '@zenqo/contracts/settings/integrations.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
-import { errorField, ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { errorField, isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useState } from 'react'
 import { z } from 'zod'
@@ -48,8 +48,7 @@ export function useGranolaKey(onChanged: () => void) {
   useLifetimeEffect(() => {
     const controller = new AbortController()
     load(controller.signal).then(setState, (failure: unknown) => {
-      const isRefused = failure instanceof ServerError && failure.kind === 'refused'
-      if (!controller.signal.aborted && !isRefused) setState(null)
+      if (!controller.signal.aborted && !isRefusal(failure)) setState(null)
     })
     return () => controller.abort()
   }, [scope])

@@ -1,6 +1,6 @@
 import { INVITE_RESPONSES, type InviteResponse } from '@zenqo/contracts/mail/effects.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
-import { errorField, ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { errorField, isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -12,8 +12,6 @@ const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
   no: { label: 'No', done: 'Not going' },
 }
 const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.' }
-
-const isRefusal = (error: unknown) => error instanceof ServerError && error.kind === 'refused'
 
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
   const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })

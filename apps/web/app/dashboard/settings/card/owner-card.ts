@@ -1,6 +1,7 @@
 import { cardSaveSchema, ownerCardSchema, type CardSave, type OwnerCard } from '@zenqo/contracts/owner-card.ts'
 import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
-import { isRefusal, problemOf } from '../store/problem.ts'
+import { isRefusal } from '@zenqo/hooks/server/server-error.ts'
+import { problemOf } from '../store/problem.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 export const CARD_PATH = '/api/identity/card'

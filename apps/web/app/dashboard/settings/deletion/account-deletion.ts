@@ -1,8 +1,7 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
-import { errorField } from '@zenqo/hooks/server/server-error.ts'
+import { errorField, isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import type { LocalSession } from '../store/local-session.ts'
-import { isRefusal } from '../store/problem.ts'
 import { createViewState, type StoreContext } from '../store/view-store.ts'
 
 const DELETE_PATH = '/api/auth/delete-account'

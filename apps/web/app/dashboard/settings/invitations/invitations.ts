@@ -6,8 +6,9 @@ import {
   type MemberInvitationSnapshot,
 } from '@zenqo/contracts/member-invitations.ts'
 import type { Timer } from '@zenqo/contracts/time.ts'
+import { isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import { copyText } from '../store/copy-text.ts'
-import { isRefusal, problemOf } from '../store/problem.ts'
+import { problemOf } from '../store/problem.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 export const INVITATIONS_PATH = '/api/identity/invitations'

@@ -3,9 +3,8 @@ import {
   securitySnapshotSchema,
   type SecuritySnapshot,
 } from '@zenqo/contracts/settings/security.ts'
-import { ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import type { LocalSession } from '../store/local-session.ts'
-import { isRefusal } from '../store/problem.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 const SECURITY_PATH = '/api/settings/security'

@@ -11,8 +11,7 @@ import {
   type CircleTrustRequest,
 } from '@zenqo/contracts/circle.ts'
 import type { ResponseSchema, ServerRequest } from '@zenqo/hooks/server/call-server.ts'
-import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
-import { isRefusal } from '../store/problem.ts'
+import { errorStatus, isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 import { TRUSTED_FAILED } from './trusted-copy.ts'
 

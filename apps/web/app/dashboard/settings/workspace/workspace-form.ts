@@ -3,8 +3,7 @@ import {
   workspaceSettingsSchema,
   type WorkspaceSettings,
 } from '@zenqo/contracts/settings/workspace.ts'
-import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
-import { isRefusal } from '../store/problem.ts'
+import { errorStatus, isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 const WORKSPACE_PATH = '/api/workspace'
