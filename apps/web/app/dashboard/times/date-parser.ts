@@ -14,16 +14,27 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
+  {
+    phrase: String.raw`(at\s+\d\d?|\d\d?(?=:|\s*[ap]m))(:\d\d)?(\s*[ap]m)?\s+(?:on\s+)?((?:tomorrow|${WEEKDAY})\s+(?:morning|afternoon|evening|night))`,
+    as: '$4 $1$2$3',
+  },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
   { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
 ]
 
 const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
 const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
+const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
+/** "At two" and "at two tomorrow", but not "look at two flats". */
+const HOUR_WORD = new RegExp(
+  String.raw`(?<=\b(?:at|past|quarter to)\s+)(?:${HOURS.join('|')})(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`,
+  'gi',
+)
 
 /** The library joins "Friday" with "at 5pm", not with "by 5pm". The text keeps its length. */
 const withKnownWords = (text: string) =>
   text
+    .replace(HOUR_WORD, word => String(HOURS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(/@(?=\s?\d)/g, '∙')
@@ -48,10 +59,10 @@ const dayOfMonthParser: Parser = {
 
 const QUARTERS: Record<string, number> = { 'half past': 30, 'quarter past': 15, 'quarter to': -15 }
 
-/** "Half past 3", "quarter to 5pm". */
+/** "Half past 3", "quarter to 5pm", "half past 3 in the morning". */
 const quarterHourParser: Parser = {
   pattern: () =>
-    /\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half past|quarter past|quarter to)\s+(\d\d?)(\s*[ap]m)?\b(?!:)/i,
+    /\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half past|quarter past|quarter to)\s+(\d\d?)(\s*[ap]m|\s+in the (?:morning|afternoon|evening))?\b(?!:)/i,
   extract({ refDate }, [, quarter = '', hour, half = '']) {
     const minutes = Number(hour) * 60 + QUARTERS[quarter.toLowerCase()]!
     const time = `at ${Math.floor(minutes / 60) || 12}:${minutes % 60}${half}`
