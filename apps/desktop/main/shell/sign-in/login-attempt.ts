@@ -16,8 +16,8 @@ export interface LoginAttempt {
   currentId(): string
   /** Ends the attempt when it has this id. True when a refusal of it is news. */
   refuse(now: number, attemptId: string): boolean
-  /** True when a session may belong to a login that began here. It ends the attempt for refusals. */
-  acceptSession(now: number): Promise<boolean>
+  /** Whether a session may belong to a login that began here. It ends the attempt for refusals. */
+  acceptSession(now: number): Promise<'accepted' | 'expired' | 'unknown'>
   /** Forgets the attempt: its browser never opened. */
   clear(): Promise<void>
 }
@@ -43,7 +43,8 @@ export function createLoginAttempt(store: KeyValueStore): LoginAttempt {
     async acceptSession(now) {
       beganAt = null
       const remembered = await store.get(BEGAN_AT_KEY)
-      return !!remembered && isRecent(Number(remembered), now)
+      if (!remembered) return 'unknown'
+      return isRecent(Number(remembered), now) ? 'accepted' : 'expired'
     },
     async clear() {
       beganAt = null

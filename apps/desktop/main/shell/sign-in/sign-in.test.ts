@@ -50,12 +50,14 @@ test('a sign-in opens the browser, and its session is held until the page has it
   expect(await ask('auth:nonce-pull')).toBeNull()
 })
 
-test('a session that no login here asked for is dropped, also one that comes too late', async () => {
+test('a session that no login here asked for is dropped; one that comes too late is reported as failed', async () => {
   await store.remove('signin:began-at')
   await signIn.receiveSession({ kind: 'session', nonce: 'foreign' })
-  await ask('auth:open-login', 'google')
+  expect(pushed('auth:rejected')).toEqual([])
+  const attemptId = await ask('auth:open-login', 'google')
   await time.advance(10 * MINUTE + 1)
   await signIn.receiveSession({ kind: 'session', nonce: 'late' })
+  expect(pushed('auth:rejected')).toMatchObject([{ reason: 'error', attemptId }])
   await ask('auth:open-login', 'google')
   signIn.credentialChanged()
   await signIn.receiveSession({ kind: 'session', nonce: 'after the sign-in' })

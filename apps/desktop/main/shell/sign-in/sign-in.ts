@@ -1,6 +1,6 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
-import type { LoginProvider } from '@zenqo/contracts/desktop/sign-in.ts'
+import type { AuthRejectionDelivery, LoginProvider } from '@zenqo/contracts/desktop/sign-in.ts'
 import { NATIVE_OAUTH_PROVIDERS } from '@zenqo/contracts/onboarding/providers.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
@@ -44,6 +44,11 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
     mainWindow.show()
     process.takeFocus()
   }
+  function deliverRefusal(refusal: Omit<AuthRejectionDelivery, 'deliveryId'>) {
+    const delivery = pending.refusal.retain(refusal, time.now())
+    comeForward()
+    mainWindow.send(CH.AUTH_REJECTED, delivery)
+  }
 
   async function openLogin(provider: LoginProvider): Promise<string | null> {
     const attemptId = await login.begin(time.now())
@@ -75,16 +80,16 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
   return {
     oauthAttempts,
     async receiveSession({ nonce }) {
-      const isOurs = await login.acceptSession(time.now())
+      const verdict = await login.acceptSession(time.now())
+      // The user took too long in the browser, and has to be told.
+      if (verdict === 'expired') return deliverRefusal({ reason: 'error', attemptId: login.currentId() })
       mainWindow.show()
-      if (!isOurs) return devlog('[signin] dropped a session that no login of this computer asked for')
+      if (verdict === 'unknown') return devlog('[signin] dropped a session that no login of this computer asked for')
       mainWindow.send(CH.AUTH_SET_SESSION, pending.nonce.retain({ nonce }, time.now()))
     },
     receiveRefusal({ reason, attemptId }) {
       if (!login.refuse(time.now(), attemptId)) return devlog('[signin] dropped a refusal: no-attempt-in-flight')
-      const delivery = pending.refusal.retain({ reason, attemptId }, time.now())
-      comeForward()
-      mainWindow.send(CH.AUTH_REJECTED, delivery)
+      deliverRefusal({ reason, attemptId })
     },
     receiveProviderResult({ provider, ...outcome }) {
       const attempt = oauthAttempts.claimCallback(provider, time.now())
