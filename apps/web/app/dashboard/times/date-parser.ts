@@ -11,6 +11,8 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:the\s+)?day after tomorrow`, as: 'in 2 days' },
   { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
   { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
+  { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
+  { phrase: String.raw`(tomorrow|${WEEKDAY}) in the (morning|afternoon|evening)`, as: '$1 $2' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
@@ -20,6 +22,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
   { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
+  { phrase: String.raw`in (?:a )?quarter of an hour`, as: 'in 15 minutes' },
 ]
 
 const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
@@ -27,7 +30,7 @@ const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+
 const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
 /** "At two" and "at two tomorrow", but not "look at two flats". */
 const HOUR_WORD = new RegExp(
-  String.raw`(?<=\b(?:at|past|quarter to)\s+)(?:${HOURS.join('|')})(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`,
+  String.raw`(?<=\b(?:at|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`,
   'gi',
 )
 
@@ -57,22 +60,33 @@ const dayOfMonthParser: Parser = {
   extract: (_, [, day]) => ({ day: Number(day) }),
 }
 
-const QUARTERS: Record<string, number> = { 'half past': 30, 'quarter past': 15, 'quarter to': -15 }
+const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 10, twenty: 20 }
 
-/** "Half past 3", "quarter to 5pm", "half past 3 in the morning". */
-const quarterHourParser: Parser = {
-  pattern: () =>
-    /\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half past|quarter past|quarter to)\s+(\d\d?)(\s*[ap]m|\s+in the (?:morning|afternoon|evening))?\b(?!:)/i,
-  extract({ refDate }, [, quarter = '', hour, half = '']) {
-    const minutes = Number(hour) * 60 + QUARTERS[quarter.toLowerCase()]!
-    const time = `at ${Math.floor(minutes / 60) || 12}:${minutes % 60}${half}`
-    const start = casual.parse(time, refDate)[0]?.start
+const PAST_HOUR = new RegExp(
+  String.raw`\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(\d\d?)` +
+    String.raw`(?:\s*([ap]m)|\s+((?:in the|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:)`,
+  'i',
+)
+
+/** "Half past 3", "quarter to 5pm", "10 past 3", "half past 7 tomorrow evening". "5 to 6" is a range. */
+const minutesPastParser: Parser = {
+  pattern: () => PAST_HOUR,
+  extract({ refDate }, [, count = '', side, hour, half, partOfDay = '']) {
+    const past = MINUTES[count.trim().toLowerCase()] ?? Number(count)
+    const isPm = half?.toLowerCase() === 'pm'
+    const named = half ? (Number(hour) % 12) + (isPm ? 12 : 24) : Number(hour)
+    const minutes = named * 60 + (side === 'to' ? -past : past)
+    const shown = `${Math.floor(minutes / 60) % 12 || 12}:${String(minutes % 60).padStart(2, '0')}`
+    const start = casual.parse(
+      `${partOfDay} at ${shown}${half ? (minutes % 1440 < 720 ? 'am' : 'pm') : ''}`,
+      refDate,
+    )[0]?.start
     return start instanceof ParsingComponents ? start : null
   },
 }
 
 const dateParser = casual.clone()
-dateParser.parsers.push(...phraseParsers, dayOfMonthParser, quarterHourParser)
+dateParser.parsers.push(...phraseParsers, dayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(dropLookalikes)
 dateParser.refiners.push(joinApart, includeSurroundings)
 
