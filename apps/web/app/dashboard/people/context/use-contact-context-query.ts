@@ -24,11 +24,11 @@ const WATCHED_TABLES = [
   '_sync_coverage',
 ]
 /**
- * A change signal: its one row is published again after every commit to a table that the rails read. The reads
- * themselves are plain statements, because a live query would have to be set up again for every hover and scroll.
+ * A change signal: its one row is another after every commit to a table that the rails read. The reads themselves are
+ * plain statements, because a live query would have to be set up again for every hover and scroll.
  * A join of so many tables would take 80 ms to plan, again after every analysis of one of them.
  */
-const WATCH_SQL = `${WATCHED_TABLES.map(table => `SELECT 1 AS changed FROM ${table} WHERE false UNION ALL`).join(' ')} SELECT 1`
+const WATCH_SQL = `${WATCHED_TABLES.map(table => `SELECT now() AS changed FROM ${table} WHERE false UNION ALL`).join(' ')} SELECT clock_timestamp()`
 
 export interface ContactSelection {
   /** The contacts whose profile is read, sorted. */

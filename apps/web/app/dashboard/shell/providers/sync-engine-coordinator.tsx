@@ -7,7 +7,7 @@ import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
 import { useIsForegroundDone } from '../../../window/startup-session.tsx'
 import { monitoringPromotingLogger } from '../../../telemetry/monitoring.ts'
 
-/** So long what the database holds already can take to be on screen first. */
+/** So long after the database opens, what it holds already can take to be on screen first. */
 const START_DELAY_MS = 300
 
 /** Has this window take its part in keeping the local database and the server alike. */
@@ -15,9 +15,9 @@ export function SyncEngineCoordinator() {
   const { db, status } = useLocalDb()
   const isForegroundDone = useIsForegroundDone()
   const [isLate, setLate] = useState(false)
-  useEffect(() => after(START_DELAY_MS, () => setLate(true)), [])
-  const isDue = isLate || isForegroundDone
-  const open = isDue && status === 'open' ? db : null
+  const isOpen = status === 'open'
+  useEffect(() => (isOpen ? after(START_DELAY_MS, () => setLate(true)) : undefined), [isOpen])
+  const open = isOpen && (isLate || isForegroundDone) ? db : null
   useEffect(() => {
     if (!open) return
     const controller = new AbortController()
