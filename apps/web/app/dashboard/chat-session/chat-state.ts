@@ -16,8 +16,6 @@ export interface AgentChatState {
   isHydrating: boolean
   /** The composer's unsent text in the open conversation. */
   draft: string
-  /** Grows with each send, open and new chat, so that a screen can tell a draft saved before one of these. */
-  draftGeneration: number
   workingSelection: WorkingSelection | null
   /** The desktop runs local tools itself, and never waits for the browser extension. */
   extensionDeviceStatus: 'idle'

@@ -53,7 +53,7 @@ export interface ConversationUpdate {
   at: number
 }
 
-type StateChange = Partial<Omit<AgentChatState, 'messages' | 'draftGeneration'>> & { turns?: readonly AgentChatTurn[] }
+type StateChange = Partial<Omit<AgentChatState, 'messages'>> & { turns?: readonly AgentChatTurn[] }
 
 /** The state of one chat session. The files beside this one hold its actions. */
 export class SessionCore {
@@ -106,7 +106,6 @@ export class SessionCore {
       error: null,
       isHydrating: false,
       draft: this.storedDraft(null),
-      draftGeneration: 0,
       workingSelection: null,
       extensionDeviceStatus: 'idle',
       groupFillTurns: {},
@@ -129,7 +128,7 @@ export class SessionCore {
   update({ turns = this.turns, ...change }: StateChange): void {
     const previous = this.state
     const messages = turns === this.turns ? previous.messages : withoutRecoveredToolErrors(turns)
-    const next = { ...previous, ...change, messages, draftGeneration: this.#generation }
+    const next = { ...previous, ...change, messages }
     this.turns = turns
     if (Object.entries(next).every(([field, value]) => value === previous[field as keyof AgentChatState])) return
     this.state = next
