@@ -15,11 +15,14 @@ export async function closeMirror(
   db: AdmittedDb,
   { unfollowed, logger, time }: { unfollowed: Promise<void> | undefined; logger: StructuredLogger; time: Time },
 ): Promise<CloseOutcome> {
-  const isSaved = await settleCloseWithinBudget(assertNothingUnsent(db), time)
+  const isSaved = await isMirrorSaved(db, time)
   const isClosed = await settleCloseWithinBudget(Promise.all([db.close(), unfollowed]), time)
   if (!isClosed) logger.error('local-db-provider.session-close.failed', {})
   return { isClosed, isSaved }
 }
+
+export const isMirrorSaved = (db: AdmittedDb, time: Time): Promise<boolean> =>
+  settleCloseWithinBudget(assertNothingUnsent(db), time)
 
 /** Waits for an opening that was given up. `opening` resolves to whether it left nothing open. */
 export async function closeUnopened(

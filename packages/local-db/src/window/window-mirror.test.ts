@@ -7,7 +7,7 @@ import { sampleAdmission } from '../engine/testing/sample-admission.ts'
 import { openTestMirror } from '../replication/testing/open-test-mirror.ts'
 import { recordSlice } from '../replication/testing/record-slice.ts'
 import { isAdmissionError } from './admission-errors.ts'
-import { closeLocalDbForSessionTeardown } from './departure/close-for-session-end.ts'
+import { closeLocalDbForSessionTeardown, isStoreSaved } from './departure/close-for-session-end.ts'
 import { prepareLocalSessionDeparture } from './departure/session-departure.ts'
 import { openWindowMirror, type WindowMirror } from './window-mirror.ts'
 
@@ -178,6 +178,7 @@ test.each([
   const leaving = prepareLocalSessionDeparture(userId)
   await store.time.advance(10_000)
   expect(await leaving).toBe(canLeave)
+  expect(await isStoreSaved(userId)).toBe(canDelete)
   expect(await closeLocalDbForSessionTeardown()).toBe(canDelete)
   expect(mirror.getValue()).toMatchObject({ status: 'cold', db: null })
   expect(await closeLocalDbForSessionTeardown(false)).toBe(true)
@@ -199,7 +200,7 @@ test('a lapsed lease keeps nobody from leaving, and the store stays', async () =
   answer = refuse('context_unavailable')
   await store.time.advance(30_000)
   expect(await prepareLocalSessionDeparture(userId)).toBe(true)
-  expect(await closeLocalDbForSessionTeardown()).toBe(false)
+  expect([await isStoreSaved(userId), await closeLocalDbForSessionTeardown()]).toEqual([false, false])
 })
 
 test('an opening that is given up closes what it has opened, and nobody calls the store empty', async () => {

@@ -8,7 +8,7 @@ import { localDbName } from '../mirror/local-db-name.ts'
 import type { AdmittedDb } from '../replication/admitted-db.ts'
 import type { DeliveryWake } from '../replication/leading/delivery-wake.ts'
 import { isAdmissionError } from './admission-errors.ts'
-import { type CloseOutcome, closeMirror, closeUnopened } from './close-mirror.ts'
+import { type CloseOutcome, closeMirror, closeUnopened, isMirrorSaved } from './close-mirror.ts'
 import { setLastMirror } from './departure/close-for-session-end.ts'
 import { registerSessionDeparture } from './departure/session-departure.ts'
 import { waitForLocalChanges } from './departure/wait-for-local-changes.ts'
@@ -175,7 +175,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   })
   setLastMirror({
     userId: scope.userId,
-    isUsable: () => value.db !== null && value.status !== 'error',
+    isSaved: async () => value.db !== null && value.status !== 'error' && isMirrorSaved(value.db, time),
     async close(preserveUnsentChanges) {
       const { isClosed, isSaved } = await close()
       return isClosed && (isSaved || !preserveUnsentChanges)

@@ -23,7 +23,7 @@ const jon = { userId: '00000000-0000-4000-8000-00000000000b', sessionId: '000000
 const signIn = (identity: SessionIdentity) =>
   localStorage.setItem(DESKTOP_AUTH_STORAGE_KEY, JSON.stringify({ ...identity, expiresAt: 1 }))
 const closeMirrorWith = (isSaved: boolean) =>
-  setLastMirror({ userId: mara.userId, isUsable: () => isSaved, close: async preserve => isSaved || !preserve })
+  setLastMirror({ userId: mara.userId, isSaved: async () => isSaved, close: async preserve => isSaved || !preserve })
 const request = (changes: Partial<SessionRequest> = {}): SessionRequest => ({
   type: 'session-prepare-request',
   identity: mara,

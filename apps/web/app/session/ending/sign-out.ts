@@ -1,9 +1,9 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
-import { hasUsableMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { isStoreSaved } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { z } from 'zod'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { rejectSavedAdmission, tryStorage } from '../saved-admission.ts'
-import { z } from 'zod'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
 import { SIGN_OUT_KEY } from './remove-user-data.ts'
@@ -45,19 +45,26 @@ export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutco
 export const whileLeaving = <Outcome>(
   identity: SessionIdentity,
   end: () => Promise<Outcome>,
-  isPrepared = hasUsableMirror(identity.userId),
-): Promise<Outcome> => withNote({ ...identity, isPrepared }, end)
+  isPrepared?: boolean,
+): Promise<Outcome> =>
+  withNote({ ...identity, isPrepared: false }, async () => {
+    writeNote({ ...identity, isPrepared: isPrepared ?? (await isStoreSaved(identity.userId)) })
+    return end()
+  })
 
 /** For the next start, in case the application is closed meanwhile. */
 const PendingSignOut = SessionIdentity.extend({
-  /** Every window has saved and sent all it had, and stands still. False also when the local database could not say so. */
+  /** Every window stands still, and the server has all they had. False also when the local database could not say so. */
   isPrepared: z.boolean(),
 })
 type PendingSignOut = z.infer<typeof PendingSignOut>
 
-async function withNote<Outcome>(pending: PendingSignOut, work: () => Promise<Outcome>): Promise<Outcome> {
-  // A full storage must not keep anybody signed in.
+/** A full storage must not keep anybody signed in. */
+const writeNote = (pending: PendingSignOut) =>
   tryStorage(() => localStorage.setItem(SIGN_OUT_KEY, JSON.stringify(pending)))
+
+async function withNote<Outcome>(pending: PendingSignOut, work: () => Promise<Outcome>): Promise<Outcome> {
+  writeNote(pending)
   try {
     return await work()
   } finally {

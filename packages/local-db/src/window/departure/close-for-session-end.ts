@@ -2,8 +2,8 @@ import { closePreopenedEngine } from '../../engine/opening/preopen.ts'
 
 export interface ClosableMirror {
   userId: string
-  /** Whether its store can still be looked into, and sent from. */
-  isUsable(): boolean
+  /** Whether the server is known to have every change that was made in its store. */
+  isSaved(): Promise<boolean>
   /** Returns whether the store can be deleted now without losing anything of the user's. */
   close(preserveUnsentChanges: boolean): Promise<boolean>
 }
@@ -15,8 +15,9 @@ export function setLastMirror(mirror: ClosableMirror) {
   lastMirror = mirror
 }
 
-/** Without one, nobody knows whether the user's store holds something unsent. */
-export const hasUsableMirror = (userId: string): boolean => lastMirror?.userId === userId && lastMirror.isUsable()
+/** False also when nobody knows, since this window has not opened the user's store. */
+export const isStoreSaved = async (userId: string): Promise<boolean> =>
+  lastMirror?.userId === userId && (await lastMirror.isSaved())
 
 /**
  * Closes what this window has open of the local database. True only when it left nothing unsent, or when that doesn't
