@@ -42,12 +42,13 @@ beforeEach(() => {
   })
 })
 
-function open(changes: Partial<PageHost>) {
-  const gate = openShellGate({
+function open(changes: Partial<PageHost>, leave?: () => void) {
+  const host: PageHost = {
     ...WITHOUT_HOST,
     getDeviceCredentialState: async () => ({ kind: 'absent' }),
     ...changes,
-  })
+  }
+  const gate = openShellGate(host, leave)
   onTestFinished(gate.stop)
   const shows = (kind: string) => vi.waitFor(() => expect(gate.getState().gate.kind).toBe(kind))
   return { gate, shows }
@@ -101,4 +102,15 @@ test('a window at the sign-in leaves alone what another one has just put into th
   const { shows } = open({})
   await shows('login')
   expect(forgetAuthSession).not.toHaveBeenCalled()
+})
+
+test('the page loads again once the server has ended the session that it shows', async () => {
+  admission = () => Response.json({ ...context, status: 'active' })
+  const leave = vi.fn()
+  const { shows } = open({}, leave)
+  await shows('ready')
+  admission = () => Response.json({ code: 'session_rejected' }, { status: 401 })
+  window.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce())
+  await shows('checking')
 })

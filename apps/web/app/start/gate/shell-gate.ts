@@ -1,8 +1,10 @@
 import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { closeLocalDbForSessionTeardown } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { answerOtherWindows } from '../../session/ending/answer-other-windows.ts'
 import { departureFences } from '../../session/ending/departure-fence.ts'
 import { leaveForSignIn } from '../../session/ending/leave-for-sign-in.ts'
+import { SIGN_OUT_KEY } from '../../session/ending/remove-user-data.ts'
 import type { ShellAdmissionState } from '../../session/admission-state.ts'
 import { watchAdmission } from '../admission/watch-admission.ts'
 import type { PageHost } from '../page-host.ts'
@@ -25,10 +27,13 @@ export interface ShellGate {
   stop: Stop
 }
 
-export function openShellGate(host: PageHost): ShellGate {
+/** `leave` loads the page again, with the sign-in. */
+export function openShellGate(host: PageHost, leave = () => leaveForSignIn()): ShellGate {
   let state: ShellState = { admission: { kind: 'checking' }, gate: { kind: 'checking' } }
   /** The last refusal, until it has been seen or nobody needs to see it. */
   let refusal: AuthRejectionDelivery | null = null
+  /** The server has ended the session whose dashboard was shown, and the page is about to load again. */
+  let isEnding = false
   const listeners = new Set<() => void>()
 
   function subscribe(listener: () => void): Stop {
@@ -74,14 +79,19 @@ export function openShellGate(host: PageHost): ShellGate {
       change({})
     },
   })
-  const otherWindows = answerOtherWindows(leaveForSignIn)
+  const otherWindows = answerOtherWindows(leave)
   const admissions = watchAdmission(admission => {
     const wasVerified = isVerified(state.admission)
+    const isSigningOut = departureFences.isHeld() || localStorage.getItem(SIGN_OUT_KEY) !== null
+    const wasEnding = isEnding
+    isEnding ||= admission.kind === 'rejected' && state.admission.kind === 'admitted' && !isSigningOut
     // While the user leaves, the veil stays up until the page loads again.
-    const isLeaving = admission.kind !== 'admitted' && departureFences.isHeld()
+    const isLeaving = isEnding || (admission.kind !== 'admitted' && departureFences.isHeld())
     change({ admission, gate: isLeaving ? { kind: 'checking' } : followAdmission(state.gate, admission.kind) })
     if (admission.kind === 'admitted') otherWindows.bind(admission.context)
     if (isVerified(admission) && !wasVerified) signIns.flow.repairAbsentCredential()
+    // What modules still hold of this user must not be there for the next one.
+    if (isEnding && !wasEnding) void closeLocalDbForSessionTeardown().finally(leave)
   })
 
   return {

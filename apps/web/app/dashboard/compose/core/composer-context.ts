@@ -61,6 +61,8 @@ export interface ComposerContext {
   environment(): ComposerEnvironment
   /** "locked": the lease has lapsed, and may be renewed. "lost": another account is signed in. */
   ownership(): 'owned' | 'locked' | 'lost'
+  /** Whose edits wait in the page's storage when no save can take them. */
+  unsavedScope(): AccountScope | null
   state(): ComposerState
   update(changes: Partial<ComposerState>): void
 }

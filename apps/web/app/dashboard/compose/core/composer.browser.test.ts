@@ -83,6 +83,19 @@ test('edits that no save could take are saved by the next lease or page', async 
 })
 
 test.each([
+  ['kept when the server has ended the session', 'replaced', 1],
+  ['dropped when the workspace was taken from the user', 'revoked', 0],
+])('edits are %s', async (_, accessState, kept) => {
+  const { composer, environment, admission } = open()
+  composer.change({ subject: 'In the middle of a w' })
+  admission.accessState = accessState
+  composer.setEnvironment({ ...environment, db: null })
+  composer.dispose()
+  await saveUnsavedDrafts(environment.scope, environment.saveDraft, async () => null)
+  expect(environment.saveDraft).toHaveBeenCalledTimes(kept)
+})
+
+test.each([
   ['over the text that they were made on', 'Hello', true],
   ['beside a text that was written elsewhere meanwhile', 'Theirs', false],
 ])('kept edits are saved %s', async (_, stored, isSameDraft) => {

@@ -69,6 +69,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   }
 
   const context: ComposerContext = {
+    /** What the user wrote in a workspace goes with it when that is taken from them. */
+    unsavedScope: () => (owner.db?.admission?.accessState === 'revoked' ? null : owner.scope),
     draftId,
     initial,
     time,
@@ -231,9 +233,9 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
     dispose() {
       attachments.abortUploads()
-      // While the lease has lapsed, nothing can be saved.
-      if (ownership() === 'locked') saves.keepUnsaved()
-      else saves.save()
+      // Nothing can be saved while the lease has lapsed, nor when the server has ended the session.
+      if (ownership() === 'owned') saves.save()
+      else saves.keepUnsaved()
     },
   }
 }

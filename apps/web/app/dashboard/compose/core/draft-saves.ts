@@ -103,14 +103,13 @@ export function createDraftSaves(context: ComposerContext) {
     return !hasFailed || isOver()
   }
 
-  /** For when no save can finish any more: the page is being left, or the database is locked. */
+  /** For when no save can finish any more: the page is being left, or the database can't be written. */
   function keepUnsaved(): void {
-    const { scope } = environment()
+    const scope = context.unsavedScope()
     const isUnsaved = queued !== null || hasFailed || isDirty(state())
     // The assistant's mails are drafts of the mailbox too.
     // A send may still be waiting for its save.
-    if (!scope || state().values.channel !== 'email' || isOver() || !hasSavable()) return
-    if (!isUnsaved || context.ownership() === 'lost') return
+    if (!scope || !isUnsaved || state().values.channel !== 'email' || isOver() || !hasSavable()) return
     const { saved, values } = state()
     const baseTexts = [saved, tried ?? saved].map(base => composeBody(base).text)
     keepUnsavedDraft(scope, toSave(values), baseTexts)
