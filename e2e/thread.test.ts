@@ -137,6 +137,19 @@ test('a reply comes back with its people after another one, unless another mode 
   await press('Escape')
 })
 
+test('an answer to the sender alone, begun while one to all is on its way, changes nothing of that', LONG, async () => {
+  await openThread('Building berth 4: the running log')
+  await press('a')
+  await page.keyboard.type('To all of you')
+  await press('Control+Enter')
+  await rows('sending').getByText('To all of you').waitFor()
+  await page.keyboard.type('rere between us')
+  await soon(() => editor().innerText()).toBe('ere between us')
+  const sent = () =>
+    onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE 'To all of you%' AND folder = 'sent'")
+  await soon(async () => (await sent())[0]?.cc_recipients.length).toBeGreaterThan(0)
+})
+
 test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
   await openThread('Site diary')
   await rows('fold').getByText('298 earlier messages').waitFor()

@@ -42,3 +42,16 @@ test('the next composer of a thread can undo the hold of the one before', async 
   await time.advance(HOLD_MS)
   expect([log, next.holding()]).toEqual([['cancel', 'adopted undone'], false])
 })
+
+test('a released send goes out at once, and the next one of its thread is held by itself', async () => {
+  const { time, log, composer } = setUp('thread:c')
+  const first = composer()
+  await first.start()
+  first.release()
+  const next = composer()
+  expect(next.holding()).toBe(false)
+  await next.start()
+  next.undo()
+  await time.advance(HOLD_MS)
+  expect(log).toEqual(['sent', 'cancel'])
+})

@@ -27,6 +27,7 @@ export interface HeldSendOptions {
 
 interface Hold {
   undo(): void
+  release(): void
   watchers: Set<(outcome: SendOutcome) => void>
 }
 
@@ -46,7 +47,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     const timer = time.after(holdMs, () => void release(false))
     const releaseNow = () => void release(true)
     page.addEventListener('pagehide', releaseNow)
-    const created: Hold = { undo, watchers: new Set() }
+    const created: Hold = { undo, release: () => (letGo(), void release(false)), watchers: new Set() }
     let isWaiting = true
 
     /** True only once, so that a release and an undo can't both happen. */
@@ -58,9 +59,13 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       return wasWaiting
     }
 
+    function letGo() {
+      for (const key of keys) if (holds.get(key) === created) holds.delete(key)
+    }
+
     function end(outcome: SendOutcome) {
       own = null
-      for (const key of keys) if (holds.get(key) === created) holds.delete(key)
+      letGo()
       for (const notify of created.watchers) notify(outcome)
     }
 
@@ -90,6 +95,8 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     setOptions: (next: HeldSendOptions) => void (options = next),
     holding: () => current() !== undefined,
     undo: () => current()?.undo(),
+    /** Sends at once, and lets the next composer with these keys begin. */
+    release: () => current()?.release(),
 
     async start(): Promise<void> {
       if (isStarting || current()) return

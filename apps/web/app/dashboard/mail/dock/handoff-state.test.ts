@@ -23,8 +23,8 @@ const after = (...events: HandoffEvent[]) => [latch('new'), ...events].reduce(ha
 
 test('a dock with the user’s work is asked to change, and an untouched one is replaced', () => {
   expect(after(ask('old'))).toMatchObject({ dock: null, intent: { parentId: 'old', focus: true } })
-  expect(after(TYPED, ask('old'))).toMatchObject({ dock: { parent: 'new' }, request: { seq: 1, retarget: null } })
-  expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, retarget: 'old' })
+  expect(after(TYPED, ask('old'))).toMatchObject({ dock: { parent: 'new' }, request: { seq: 1, retarget: false } })
+  expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, parentId: 'old', retarget: true })
 })
 
 test('only a minimised, untouched dock that nobody aimed follows a newer message', () => {
@@ -53,6 +53,17 @@ test('a reply is parked under its message and opened there again, but not by a f
   const draft = { id: 'mine' } as DraftRecord
   const reopened = after(...moved('reply-all'), ask('new'), { type: 'latch', parent: 'new', draft })
   expect(reopened.dock).toMatchObject({ mode: 'reply', draftMode: 'reply-all' })
+})
+
+test('a reply that is asked for while another one is on its way leaves that alone', () => {
+  const next = { mode: 'reply-all', parentId: 'old', focus: true } as const
+  const state = after(
+    TYPED,
+    { type: 'pending', reply: { id: 'mine', text: '' } },
+    { type: 'end', draftId: 'mine', next },
+  )
+  expect(state).toMatchObject({ dock: null, intent: next, sending: { id: 'mine', sent: false }, dismissed: ['mine'] })
+  expect(handoffReducer(state, { type: 'continue', draftId: 'mine' }).dismissed).toEqual([])
 })
 
 test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {

@@ -22,8 +22,10 @@ export interface LatchedDock extends DockIntent {
 export interface DockRequest {
   seq: number
   mode: ReplyMode
-  /** The message to move to, once the dock has saved its draft. */
-  retarget: string | null
+  /** The message that the user wants to answer. */
+  parentId: string
+  /** Whether the dock is to move there, once it has saved its draft. */
+  retarget: boolean
 }
 
 export interface PendingReply {
@@ -61,7 +63,8 @@ export type HandoffEvent =
   | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'restart'; mode: ReplyMode }
-  | { type: 'end'; draftId: string }
+  /** `next`: the user has already asked for another reply. */
+  | { type: 'end'; draftId: string; next?: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
@@ -115,8 +118,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const { parentId, mode } = event
       const isSameParent = dock?.parent === parentId
       if (!isSameParent && !state.isTouched) return relatch(state, { mode, parentId, focus: true })
-      const retarget = event.retarget && !isSameParent ? parentId : null
-      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, retarget } }
+      const retarget = event.retarget && !isSameParent
+      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.
@@ -128,9 +131,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? null, focus: true })
     case 'end':
       return {
-        ...relatch(state, NO_INTENT),
+        ...relatch(state, event.next ?? NO_INTENT),
         dismissed: [...state.dismissed, event.draftId],
-        sending: sending?.id === event.draftId ? { ...sending, sent: true } : sending,
+        sending: sending?.id === event.draftId && !event.next ? { ...sending, sent: true } : sending,
       }
     case 'pending':
       return { ...state, sending: event.reply && { ...event.reply, sent: false } }
@@ -142,7 +145,12 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isOpen === event.isOpen ? state : { ...state, isOpen: event.isOpen }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
-      return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
+      return {
+        ...state,
+        isFocused: true,
+        continued: [...state.continued, event.draftId],
+        dismissed: state.dismissed.filter(id => id !== event.draftId),
+      }
     case 'dismiss':
       return { ...state, dismissed: [...state.dismissed, event.draftId] }
     case 'let-go': {

@@ -34,7 +34,7 @@ export function useDockSend(
     layout.expand(false)
     if (!isShown.current) showNotSentToast(reopen, undefined, core)
   }
-  const { start } = useHeldSend(
+  const { start, release } = useHeldSend(
     {
       async prepare() {
         const isReady = await core.prepareSend()
@@ -64,5 +64,13 @@ export function useDockSend(
     UNDO_SEND_MS,
     [`thread:${thread}`, `draft:${core.draftId}`],
   )
-  return { isHolding, start }
+  return {
+    isHolding,
+    start,
+    /** Sends at once, also what another dock of the thread holds. */
+    release() {
+      release()
+      setHolding(false)
+    },
+  }
 }

@@ -99,6 +99,8 @@ export function useReplyDock(props: ReplyDockProps) {
   function openThread() {
     if (lifetime.aborted) {
       if (showDraftWindow(core.draftId)) return
+      // The thread may still be there, with another dock.
+      report({ type: 'continue', draftId: core.draftId })
       reopenReply(props.openedId, core.draftId)
     }
     push(mailHref(props.openedId))
@@ -143,16 +145,22 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
+  const isCleared = sending.isHolding || discarding.isDiscarding
   const answered = useRef(request?.seq)
-  const answer = useEffectEvent(({ mode: next, retarget: to }: DockRequest) => {
+  const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
+    // The user goes on, so the undo is over.
+    if (sending.isHolding) sending.release()
+    // Nothing may change the mail that is on its way.
+    if (isCleared && (core.sending || discarding.isDiscarding)) {
+      return report({ type: 'end', draftId: core.draftId, next: { mode: next, parentId: to, focus: true } })
+    }
+    if (core.sending) return
     layout.expand(true)
-    if (to) {
-      void core.flushThen(hasSaved => {
-        const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
-        if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
-      })
-    } else if (discarding.isDiscarding) discarding.complete()
-    else switchMode(next)
+    if (!retarget) return switchMode(next)
+    void core.flushThen(hasSaved => {
+      const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
+      if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
+    })
   })
   // A layout effect, so that a restart comes before the next key, which would be lost with this dock's editor.
   useLayoutEffect(() => {
@@ -161,7 +169,6 @@ export function useReplyDock(props: ReplyDockProps) {
     answer(request)
   }, [request])
 
-  const isCleared = sending.isHolding || discarding.isDiscarding
   return {
     core,
     layout,
