@@ -33,6 +33,16 @@ test('cancelling a new group with a taken name leaves the group that bears it', 
   await page.getByRole('region', { name: 'Investors' }).getByText('15 people').waitFor()
 })
 
+test('a person in the rail follows what changes', LONG, async () => {
+  await button('Open Investors').press('Enter')
+  await page.getByRole('listitem').filter({ hasText: 'Gil Levi' }).click()
+  const rail = page.getByRole('complementary', { name: 'Context panel' })
+  await rail.getByText('Partner', { exact: true }).waitFor()
+  const sql = `UPDATE contacts SET current_title = 'Harbour pilot', updated_at = clock_timestamp() WHERE full_name = 'Gil Levi'`
+  await sendJson('POST', `${server}/stand-in/write`, { sql })
+  await rail.getByText('Harbour pilot').first().waitFor()
+})
+
 test('undoing a new group with a taken name, or renaming one to it, leaves the group that bears it', LONG, async () => {
   await page.getByRole('link', { name: 'Network', exact: true }).click()
   const card = page.getByRole('article').first()

@@ -68,16 +68,6 @@ test('a half-written note outlives its card, and a person goes into a group and 
   await button('Save note').click()
 })
 
-test('a person in the rail follows what changes', LONG, async () => {
-  const card = page.getByRole('article').first()
-  const name = await card.getByRole('heading').innerText()
-  await card.click()
-  await rail().getByRole('heading', { name }).waitFor()
-  const sql = `UPDATE contacts SET current_title = 'Harbour pilot', updated_at = clock_timestamp() WHERE full_name = $1`
-  await sendJson('POST', `${server}/stand-in/write`, { sql, params: [name] })
-  await rail().getByText('Harbour pilot').first().waitFor()
-})
-
 test('a hovered place stays in the rail, a pinned one holds, and faces split on zooming', LONG, async () => {
   await open('network?tab=maps')
   await button(/^London/).hover()
