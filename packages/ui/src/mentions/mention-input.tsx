@@ -35,6 +35,9 @@ export interface MentionInputProps {
 const isTypingElsewhere = () =>
   document.activeElement?.matches('input, textarea, [contenteditable=true]') && document.activeElement.checkVisibility()
 
+/** The browser puts it before a text that was filled in. */
+const moveCaretToEnd = (editor: Node) => getSelection()?.collapse(editor, editor.childNodes.length)
+
 /** A text field in which "@" mentions a person or a company. */
 export function MentionInput({
   ref,
@@ -60,8 +63,7 @@ export function MentionInput({
     hydrateFromValue(surface.current, defaultValue)
     if (!autoFocus || isTypingElsewhere()) return
     surface.current.focus()
-    // The browser puts the caret before prefilled text.
-    getSelection()?.collapse(surface.current, surface.current.childNodes.length)
+    moveCaretToEnd(surface.current)
   }, [defaultValue, autoFocus])
 
   const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)
@@ -69,7 +71,9 @@ export function MentionInput({
 
   useImperativeHandle(ref, () => ({
     reset(value = EMPTY_VALUE) {
-      if (surface.current) hydrateFromValue(surface.current, value)
+      const editor = surface.current
+      if (editor) hydrateFromValue(editor, value)
+      if (editor && editor === document.activeElement) moveCaretToEnd(editor)
       report()
     },
     focus: () => surface.current?.focus(),

@@ -55,6 +55,16 @@ export function trimMentionValue({ plainText, mentions }: MentionValue): Mention
   }
 }
 
+/** The second text below the first one. */
+export function joinLines(first: MentionValue, second: MentionValue): MentionValue {
+  if (!second.plainText) return first
+  const lead = first.plainText.length + 1
+  return {
+    plainText: `${first.plainText}\n${second.plainText}`,
+    mentions: [...first.mentions, ...second.mentions.map(each => ({ ...each, offset: each.offset + lead }))],
+  }
+}
+
 const MENTION_FIELDS = ['kind', 'contactId', 'name', 'offset', 'length'] as const
 
 export const isSameMentionValue = (a: MentionValue, b: MentionValue): boolean =>

@@ -1,13 +1,12 @@
 import { holdsSecret } from '@zenqo/contracts/holds-secret.ts'
 import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
-import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
-import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useRef, useState } from 'react'
+import { EMPTY_VALUE, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { ComposerBox } from '../pieces/composer-box.tsx'
+import { useComposerText } from '../pieces/use-composer-text.ts'
 import { openTagPicker } from '../shell-signals/mention-picker.ts'
 import { noteFields } from './notes/note-text.ts'
 import { useNoteRescue } from './notes/use-note-rescue.ts'
@@ -46,40 +45,25 @@ export function NoteComposer({
   autoFocus = true,
 }: NoteComposerProps) {
   const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
-  const input = useRef<MentionInputHandle>(null)
   const field = newNoteField(subject, place)
-  const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
+  const { input, value, busy, ...text } = useComposerText({ field, initial: EMPTY_VALUE, onFinished })
   useNoteRescue(subject.kind === 'contact' ? field : null, 'note.create', subject.id)
-  const value = typed ?? EMPTY_VALUE
   const [isRefused, setRefused] = useState(false)
-  const [busy, setBusy] = useState(false)
   const isBlank = value.plainText.trim() === ''
 
   useLifetimeEffect(() => {
     if (focusRequest > 0) input.current?.focus()
   }, [focusRequest])
 
-  function change(next: MentionValue) {
-    setTyped(next.plainText ? next : null)
-    setRefused(false)
-  }
-
-  async function save() {
-    const note = trimMentionValue(input.current?.getValue() ?? value)
-    if (!note.plainText || busy) return
+  function save() {
+    const note = trimMentionValue(value)
+    if (!note.plainText) return
     if (holdsSecret(note.plainText)) return setRefused(true)
-    setBusy(true)
-    const result = await notes.create({ id: newId(), subjectId: subject.id, ...noteFields(note) })
-    setBusy(false)
-    if (result.ok) finish()
-    else toast.error(result.message || 'Could not save note.')
-  }
-
-  function finish() {
-    input.current?.reset()
-    // The input may have been unmounted during the save.
-    setTyped(null)
-    onFinished?.()
+    void text.save(async () => {
+      const result = await notes.create({ id: newId(), subjectId: subject.id, ...noteFields(note) })
+      if (!result.ok) toast.error(result.message || 'Could not save note.')
+      return result.ok
+    })
   }
 
   return (
@@ -91,7 +75,10 @@ export function NoteComposer({
         autoFocus,
         defaultValue: value,
         className: 'type-secondary min-h-10',
-        onChange: change,
+        onChange(next) {
+          text.change(next)
+          setRefused(false)
+        },
         onRequestPicker: openTagPicker,
       }}
       labels={LABELS}
@@ -99,8 +86,8 @@ export function NoteComposer({
       isBlank={isBlank}
       isDirty={!isBlank}
       isClosable={onFinished !== undefined}
-      onSave={() => void save()}
-      onDiscard={finish}
+      onSave={save}
+      onDiscard={text.discard}
     >
       {isRefused && (
         <p role="alert" className="type-caption text-danger">

@@ -1,11 +1,10 @@
 import { useDispatchCreateTask } from '@zenqo/hooks/local-actions/work.ts'
-import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
-import { isSameMentionValue, type MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useRef, useState } from 'react'
+import { isSameMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useState } from 'react'
 import { toast } from 'sonner'
 import { ComposerBox } from '../pieces/composer-box.tsx'
+import { useComposerText } from '../pieces/use-composer-text.ts'
 import { openMentionPicker } from '../shell-signals/mention-picker.ts'
 import { DetectionChip } from './composer/detection-chip.tsx'
 import {
@@ -36,43 +35,34 @@ export interface TaskComposerProps {
 /** Makes a reminder from a sentence such as "call tomorrow !1". */
 export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
   const createTask = useDispatchCreateTask()
-  const input = useRef<MentionInputHandle>(null)
   const [initial] = useState(() => initialReminder(contact))
-  const [typed, setTyped] = useUnsavedInput<MentionValue>(newReminderField(contact?.id))
-  const value = typed ?? initial
+  const field = newReminderField(contact?.id)
+  const { input, value, busy, change, save, discard } = useComposerText({ field, initial, onFinished })
   const [dismissed, setDismissed] = useState(NONE_DISMISSED)
-  const [busy, setBusy] = useState(false)
   const text = reminderDetectionText(value)
   const detected = useDetectedDate(text)
   const date = detected?.match === dismissed.date ? null : detected
   const priority = detectPriority(text, dismissed.priority)
   const isBlank = value.plainText.trim() === ''
 
-  async function submit() {
-    if (isBlank || busy) return
+  function submit() {
+    if (isBlank) return
     const { plainText: title, mentions } = prepareReminderText(value, date?.match, priority?.match)
-    setBusy(true)
-    const result = await createTask({
-      title,
-      ...(date && { dueAt: date.at }),
-      ...(priority && { priority: priority.priority }),
-      ...(mentions.length > 0 && { mentions: [...mentions] }),
+    void save(async () => {
+      const result = await createTask({
+        title,
+        ...(date && { dueAt: date.at }),
+        ...(priority && { priority: priority.priority }),
+        ...(mentions.length > 0 && { mentions: [...mentions] }),
+      })
+      if (!result.ok) {
+        toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
+        setDismissed(dismissed)
+      }
+      // On the reminders page the new row shows it.
+      else if (contact) toast.success('Reminder created')
+      return result.ok
     })
-    setBusy(false)
-    if (!result.ok) {
-      toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
-      return
-    }
-    // On the reminders page the new row shows it.
-    if (contact) toast.success('Reminder created')
-    finish()
-  }
-
-  function finish() {
-    input.current?.reset()
-    setTyped(null)
-    setDismissed(NONE_DISMISSED)
-    onFinished?.()
   }
 
   return (
@@ -84,7 +74,11 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
         autoFocus: contact !== undefined,
         defaultValue: value,
         className: 'type-secondary',
-        onChange: next => setTyped(isSameMentionValue(next, initial) ? null : next),
+        onChange(next) {
+          change(next)
+          // The next reminder begins with its own chips.
+          if (!next.plainText) setDismissed(NONE_DISMISSED)
+        },
         onRequestPicker: openMentionPicker,
       }}
       labels={LABELS}
@@ -92,8 +86,8 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
       isBlank={isBlank}
       isDirty={!isSameMentionValue(value, initial)}
       isClosable={onFinished !== undefined}
-      onSave={() => void submit()}
-      onDiscard={finish}
+      onSave={submit}
+      onDiscard={discard}
     >
       {date && (
         <DetectionChip

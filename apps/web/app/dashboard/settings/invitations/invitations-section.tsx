@@ -118,7 +118,8 @@ function InvitationForm({ email, busy, invitations }: ActionProps & { email: str
               autoComplete="email"
               aria-label={COPY.emailAddress}
               placeholder={COPY.example}
-              disabled={busy}
+              // Disabled, it would lose the focus, and what is typed next would act as shortcuts.
+              readOnly={busy}
               value={email}
               onChange={event => invitations.setEmail(event.target.value)}
             />

@@ -1,0 +1,62 @@
+import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
+import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
+import { isSameMentionValue, joinLines, type MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useRef, useState } from 'react'
+
+export interface ComposerTextOptions {
+  /** Names the unsaved text; see `useUnsavedInput`. */
+  field: string
+  initial: MentionValue
+  /** Called after a save and after a discard. Without it the composer stays, for the next text. */
+  onFinished?: (() => void) | undefined
+}
+
+/**
+ * The text of a new note or reminder. A composer that stays is emptied as soon as its text is being saved, so that the
+ * next one can be typed at once; after a failure the text returns.
+ */
+export function useComposerText({ field, initial, onFinished }: ComposerTextOptions) {
+  const input = useRef<MentionInputHandle>(null)
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
+  /** Kept until it is saved, since a quit can cut that off. */
+  const [saving, setSaving] = useUnsavedInput<MentionValue>(`${field}.saving`)
+  const [busy, setBusy] = useState(false)
+  const value = typed ?? initial
+
+  function change(next: MentionValue) {
+    setTyped(isSameMentionValue(next, initial) ? null : next)
+  }
+  function putBack(text: MentionValue) {
+    // A field that is out of sight gets it when it is next mounted.
+    if (!input.current) return
+    input.current.reset(joinLines(text, input.current.getValue()))
+    setSaving(null)
+  }
+  useLifetimeEffect(() => {
+    if (saving) putBack(saving)
+  }, [])
+
+  function finish() {
+    input.current?.reset()
+    // The input may have been unmounted during the save.
+    setTyped(null)
+    onFinished?.()
+  }
+  /** `create` resolves with whether the text was saved. */
+  async function save(create: () => Promise<boolean>) {
+    if (busy) return
+    if (!onFinished) {
+      setSaving(value)
+      finish()
+      if (await create()) setSaving(null)
+      else putBack(value)
+      return
+    }
+    setBusy(true)
+    const isSaved = await create()
+    setBusy(false)
+    if (isSaved) finish()
+  }
+  return { input, value, busy, change, save, discard: finish }
+}
