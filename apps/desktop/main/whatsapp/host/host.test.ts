@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 import { createMemoryVault, temporaryFolder } from '../testing/fixtures.ts'
-import { createTestHost, transient, verdict } from '../testing/test-host.ts'
+import { createTestHost, messageIds, transient, verdict } from '../testing/test-host.ts'
 
 /** A linked host with one batch that the server doesn't take. */
 async function withWaitingBatch() {
@@ -202,58 +202,52 @@ const INVALID = { kind: 'invalid', status: 400, code: null } as const
 test.each([transient(503), INVALID])(
   'a batch that gets %j is given up only while the server is healthy',
   async failure => {
-    const { link, receive, server, time, host, postedSeqs } = createTestHost()
+    const { link, receive, server, time, host, stored, takeBatch } = createTestHost()
     await link()
     server.status.mockResolvedValue(transient(503))
-    server.events.mockImplementation(async ({ seq }) =>
-      seq === 0 ? failure : { kind: 'ok', data: { ok: true, ackSeq: seq } },
-    )
-    await receive('A')
-    await receive('B')
+    server.events.mockImplementation(async batch => (messageIds(batch.ops).includes('A') ? failure : takeBatch(batch)))
+    for (const id of 'ABC') await receive(id)
     await time.advance(60 * 60_000)
-    expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([false, 2])
+    expect([stored, host.getState().pendingBatches]).toEqual([[], 3])
     server.status.mockReset()
     await time.advance(600_000)
-    expect([postedSeqs().includes(1), host.getState().pendingBatches]).toEqual([true, 0])
+    expect([stored, host.getState().pendingBatches]).toEqual([['B', 'C'], 0])
   },
 )
 
 test.each([transient(500), INVALID])(
   'batches wait for as long as the server answers %j to all of them',
   async failure => {
-    const { link, receive, server, time, host } = createTestHost()
+    const { link, receive, server, time, host, stored, takeBatch } = createTestHost()
     await link()
-    const stored: number[] = []
     server.events.mockResolvedValue(failure)
     for (const id of 'ABCDEFGH') await receive(id)
     await time.advance(60 * 60_000)
     expect(host.getState().pendingBatches).toBe(8)
-    server.events.mockImplementation(async ({ seq }) => {
-      stored.push(seq)
-      return { kind: 'ok', data: { ok: true, ackSeq: seq } }
-    })
+    server.events.mockImplementation(takeBatch)
     await time.advance(300_000)
-    expect([stored, host.getState().pendingBatches]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], 0])
+    expect([stored.join(''), host.getState().pendingBatches]).toEqual(['ABCDEFGH', 0])
   },
 )
+
+const LOST_RESPONSE = 'lost'
 
 test.each([
   ['six 504s', [...Array(6)].map(() => transient(504))],
   ['two 400s and a 503', [INVALID, INVALID, null, transient(503)]],
-])('a batch that gets %s while the server comes back is not given up', async (_, failures) => {
-  const { link, receive, server, time } = createTestHost()
+  ['two 400s, with the response to the next one lost,', [INVALID, INVALID, LOST_RESPONSE]],
+] as const)('a batch that gets %s while the server comes back is not lost', async (_, [...failures]) => {
+  const { link, receive, server, time, host, stored, takeBatch } = createTestHost()
   await link()
-  const stored = new Set<number>()
-  server.events.mockImplementation(async ({ seq }) => {
-    const failure = failures.shift()
-    if (failure) return failure
-    stored.add(seq)
-    return { kind: 'ok', data: { ok: true, ackSeq: seq } }
-  })
   await receive('A')
-  await receive('B')
+  server.events.mockImplementation(async batch => {
+    const failure = failures.shift()
+    if (failure === LOST_RESPONSE) await takeBatch(batch)
+    return failure === LOST_RESPONSE ? transient(null) : (failure ?? takeBatch(batch))
+  })
+  for (const id of 'BC') await receive(id)
   await time.advance(300_000)
-  expect([...stored].sort()).toEqual([0, 1])
+  expect([[...new Set(stored)].sort().join(''), host.getState().pendingBatches]).toEqual(['ABC', 0])
 })
 
 test.each([

@@ -80,21 +80,25 @@ export function createUploadPump(deps: PumpDeps) {
       case 'identity_required':
         deps.onRefused(outcome.kind, pairingId)
         return false
-      case 'invalid':
-        if (await isPoison(batch, outcome.kind)) {
+      case 'invalid': {
+        const poison = await findPoison(batch, outcome.kind)
+        if (poison) {
           logger.error(
             { status: outcome.status, code: outcome.code, seq },
             'whatsapp batch rejected as invalid; dropping it',
           )
-          remove(batch)
+          remove(poison)
         } else if (isEnabled) await wait()
         return true
+      }
       case 'unauthorized':
         return false
-      case 'transient':
-        if (isFault(outcome) && (await isPoison(batch, outcome.kind))) quarantine(batch, outcome.status)
+      case 'transient': {
+        const poison = isFault(outcome) && (await findPoison(batch, outcome.kind))
+        if (poison) quarantine(poison, outcome.status)
         else if (isEnabled) await wait(outcome.retryAfterMs ?? undefined)
         return true
+      }
     }
   }
 
@@ -116,28 +120,33 @@ export function createUploadPump(deps: PumpDeps) {
 
   /**
    * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
-   * of them wait, since nothing else has these messages.
+   * of them wait, since nothing else has these messages. Returns the batch, which has a new number by then.
    */
-  async function isPoison(batch: SealedBatch, kind: keyof typeof POISON_FAILURES) {
+  async function findPoison(batch: SealedBatch, kind: keyof typeof POISON_FAILURES): Promise<SealedBatch | null> {
     const attempts = POISON_FAILURES[kind]
     failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
-    if (failing.count < attempts || !(await deps.isServerHealthy()) || !isEnabled) return false
+    if (failing.count < attempts || !(await deps.isServerHealthy()) || !isEnabled) return null
     // The next one may be poison too, and then gets as many attempts.
     const other = outbox.peek(Math.floor(failing.count / attempts))
     if (!other) {
       // All of them have failed, perhaps for the server's own reasons: they are tried again from the next one on.
       failing.count = attempts - 1
-      return false
+      return null
     }
+    // The server may take it although its response is lost. The next acknowledgement then shows that numbers are behind.
+    inStep.delete(other.pairingId)
     const outcome = await post(other)
-    if (outcome.kind !== 'ok' || outcome.data.ackSeq !== other.seq) return false
-    inStep.add(other.pairingId)
-    outbox.remove(other)
+    if (!isEnabled || outcome.kind !== 'ok' || outcome.data.ackSeq < other.seq) return null
+    const isTaken = outcome.data.ackSeq === other.seq
+    if (isTaken) outbox.remove(other)
+    // A server that goes by the highest number would take the earlier batches for ones that it has.
+    outbox.renumber(other.pairingId, outcome.data.ackSeq + 1)
     backoffIndex = 0
-    if (!isEnabled) return false
+    const renumbered = outbox.peek()
+    if (!isTaken || renumbered?.pairingId !== batch.pairingId) return null
     // The server may have come back only now.
-    const again = await post(batch)
-    return isEnabled && again.kind === kind && isFault(again)
+    const again = await post(renumbered)
+    return isEnabled && again.kind === kind && isFault(again) ? renumbered : null
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {

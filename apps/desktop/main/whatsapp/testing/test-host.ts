@@ -1,5 +1,6 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { StatusResponse } from '@zenqo/contracts/whatsapp/device-api.ts'
+import type { Operation } from '@zenqo/contracts/whatsapp/operations.ts'
 import { vi } from 'vitest'
 import { readStoredLogin } from '../auth/stored-login.ts'
 import type { WhatsAppHostDeps } from '../host/host-deps.ts'
@@ -15,6 +16,22 @@ export const verdict = (connection: StatusResponse['connection']) =>
 export const transient = (status: number | null, retryAfterMs: number | null = null) =>
   ({ kind: 'transient', status, retryAfterMs }) as const
 
+/** A server that goes by the highest number of each pairing: what is not above it counts as a repetition. */
+function createEventsRoute() {
+  const highest = new Map<string, number>()
+  /** The ids of the messages, in the order in which they were taken. */
+  const stored: string[] = []
+  const takeBatch: Server['events'] = async ({ pairingId, seq, ops }) => {
+    const ackSeq = Math.max(seq, highest.get(pairingId) ?? -1)
+    if (highest.get(pairingId) !== ackSeq) stored.push(...messageIds(ops))
+    highest.set(pairingId, ackSeq)
+    return { kind: 'ok', data: { ok: true, ackSeq } }
+  }
+  return { stored, takeBatch }
+}
+export const messageIds = (ops: Operation[]) =>
+  ops.flatMap(op => (op.kind === 'messages' ? op.rows.map(row => row.messageId) : []))
+
 /** A host on the scripted client, a real outbox and a server that accepts everything until a test says otherwise. */
 export function createTestHost(overrides: Partial<WhatsAppHostDeps> = {}) {
   const time = createFakeTime()
@@ -22,10 +39,11 @@ export function createTestHost(overrides: Partial<WhatsAppHostDeps> = {}) {
   const runtime = createScriptedRuntime(socket => sockets.push(socket))
   const version = vi.spyOn(runtime, 'version')
   const readCredential = vi.fn<WhatsAppHostDeps['readCredential']>(() => ({ userId: 'first' }))
+  const { stored, takeBatch } = createEventsRoute()
   const server = {
     claim: vi.fn<Server['claim']>(async () => ({ kind: 'ok', data: { ok: true, connectionId: 'c' } })),
     status: vi.fn<Server['status']>(async () => verdict('active')),
-    events: vi.fn<Server['events']>(async ({ seq }) => ({ kind: 'ok', data: { ok: true, ackSeq: seq } })),
+    events: vi.fn(takeBatch),
   }
   const deps: WhatsAppHostDeps = {
     vault: createMemoryVault(),
@@ -45,6 +63,8 @@ export function createTestHost(overrides: Partial<WhatsAppHostDeps> = {}) {
     host: createWhatsAppHost(deps),
     time,
     server,
+    stored,
+    takeBatch,
     sockets,
     socket,
     version,
