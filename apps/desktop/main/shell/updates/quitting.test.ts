@@ -81,6 +81,14 @@ test('an install takes over from a quit that waits', async () => {
   expect(shutDownServices).toHaveBeenCalledTimes(1)
 })
 
+test('after an install that the user asked for, the window is there again', async () => {
+  const { time, shell, quitting, startAgain } = await start()
+  void quitting.requestUpdateInstall()
+  await time.advance(1000)
+  shell.process.version = '2.0'
+  expect(startAgain().takeRelaunchRoute()).toBe('/dashboard/people')
+})
+
 test('a refused install starts the application again where the user was', async () => {
   const { time, shell, quitting, refuse, startAgain } = await start()
   refuse()

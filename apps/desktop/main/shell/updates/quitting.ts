@@ -39,40 +39,38 @@ export function createQuitting({
   devlog: Devlog
 }): Quitting {
   const recordPath = join(process.userDataDirectory, 'idle-relaunch.json')
-  /** What the user sees when an installation begins, and will want to see again. */
-  let seen: { targetVersion: string; windowUrl: string | null } | null = null
-  const look = (targetVersion: string) => {
+  const shownUrl = () => {
     const window = mainWindow.current
-    return { targetVersion, windowUrl: window && isOpen(window) ? window.content.url : null }
+    return window && isOpen(window) ? window.content.url : null
   }
+  /** What the window showed when the application began to end. */
+  let lastUrl: string | null = null
 
   let isUnderWay = false
   const coordinator = createUpdateInstallCoordinator({
     canInstallUpdate: () => updates.snapshot().phase === 'ready',
     async shutdownDaemon() {
       isUnderWay = true
+      lastUrl = shownUrl()
       await closeMainWindow(mainWindow.current, { whenChangesSettled, time })
       await shutDownServices()
     },
     quitNormally: () => process.quit(),
-    quitAndInstall: () => updates.installNow(),
+    quitAndInstall() {
+      const { version } = updates.snapshot()
+      if (version) keepRelaunchRoute(recordPath, { targetVersion: version, windowUrl: lastUrl, now: time.now() })
+      return updates.installNow()
+    },
     relaunch() {
-      devlog(`[update] install of ${seen?.targetVersion} did not quit, relaunching`)
-      if (seen) keepRelaunchRoute(recordPath, { ...seen, now: time.now() })
+      devlog(`[update] install of ${updates.snapshot().version} did not quit, relaunching`)
       process.relaunch()
       process.exit(0)
     },
     time,
   })
 
-  const requestUpdateInstall = () => {
-    const { phase, version } = updates.snapshot()
-    if (phase === 'ready') seen ??= look(version)
-    return coordinator.requestUpdateInstall()
-  }
   return {
     ...coordinator,
-    requestUpdateInstall,
     isUnderWay: () => isUnderWay,
     installWhileIdle: () =>
       startIdleInstall({
@@ -82,8 +80,8 @@ export function createQuitting({
         hasUnsavedInput: () => hasUnsavedInput(mainWindow.current, time),
         install(version) {
           devlog(`[update] idle install of ${version}`)
-          recordIdleRelaunch(recordPath, { ...look(version), now: time.now() })
-          return requestUpdateInstall()
+          recordIdleRelaunch(recordPath, { targetVersion: version, windowUrl: shownUrl(), now: time.now() })
+          return coordinator.requestUpdateInstall()
         },
         time,
       }),

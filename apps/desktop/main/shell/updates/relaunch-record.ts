@@ -49,7 +49,7 @@ export function recordIdleRelaunch(path: string, moment: RelaunchMoment): void {
   write(path, moment, attemptsFor(path, moment.targetVersion) + 1)
 }
 
-/** For an install that was refused: the application starts again as it is. */
+/** For any other install. */
 export function keepRelaunchRoute(path: string, moment: RelaunchMoment): void {
   write(path, moment, attemptsFor(path, moment.targetVersion))
 }
