@@ -85,6 +85,20 @@ test('the page is answered, and another page is refused', async () => {
   expect(await content.invoke('desktop:linkedin-connect')).toEqual({ ok: false, error: { kind: 'forbidden-origin' } })
 })
 
+test('the menu bar shows no sync of a page that has closed', async () => {
+  const shell = createFakeShell()
+  signIn(shell)
+  await run(shell, {}, 'zenqo://open')
+  const [window] = appWindows(shell)
+  const { userId } = CREDENTIAL
+  const summary = { userId, ready: true, syncing: true, lastSyncedAt: '2026-01-02T09:00:00.000Z', issues: [] }
+  await window!.content.invoke('desktop:connections-attention', summary)
+  const title = () => shell.trays.created[0]!.menu.find(item => item.kind === 'action')?.label
+  expect(title()).toBe('Syncing…')
+  window!.close()
+  expect(title()).toBe('All set')
+})
+
 test('the next user does not inherit the LinkedIn session of the former one', async () => {
   const shell = createFakeShell()
   await run(shell)

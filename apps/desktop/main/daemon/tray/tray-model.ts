@@ -39,7 +39,8 @@ export function buildTrayModel({
 
   const fixes = attention?.issues ?? []
   const syncing = attention?.syncing || snapshot.state === 'connecting' || snapshot.state === 'syncing'
-  const lastSync = attention?.lastSyncedAt ? Date.parse(attention.lastSyncedAt) : snapshot.lastSyncAt
+  // The host goes on reading the network after the page has closed.
+  const lastSync = Math.max(Date.parse(attention?.lastSyncedAt ?? '') || 0, snapshot.lastSyncAt ?? 0) || null
   const facts = { isKnown: attention?.ready ?? false, fixes: fixes.length, syncing, lastSync, now }
   return {
     title: titleOf(facts),

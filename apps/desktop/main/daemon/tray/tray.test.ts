@@ -63,6 +63,7 @@ test.each([
   [0.5, { syncing: true }, 'Syncing…', 'Synced just now'],
   [5, { issues: [slack] }, '1 connection needs you', 'Everything else synced 5 min ago'],
   [5, { issues: [slack, whatsapp], ready: false }, '2 connections need you', 'Open zenqo to refresh'],
+  [5, { lastSyncedAt: '2026-01-02T09:00:00.000Z' }, 'All set', 'Synced 5 min ago'],
   [90, {}, 'All set', 'Synced 14:05'],
   [3 * 1440 + 90, {}, 'All set', 'Synced 2 Jan, 14:05'],
 ] as const)('%s min after a sync, with %o: %s, %s', (minutes, published, title, subtitle) => {

@@ -6,6 +6,8 @@ export interface DesktopAttentionStore {
   get(): DesktopAttention | null
   /** False unless the value is a summary for this owner. */
   publish(value: unknown, ownerUserId: string | null): boolean
+  /** The page has closed, and would have been the one to say when its syncs end. */
+  endSync(): void
   clear(): void
   subscribe(listener: () => void): Stop
 }
@@ -25,6 +27,9 @@ export function createDesktopAttentionStore(): DesktopAttentionStore {
       if (!summary || summary.userId !== ownerUserId) return false
       hold(summary)
       return true
+    },
+    endSync() {
+      if (held?.syncing) hold({ ...held, syncing: false })
     },
     clear: () => hold(null),
     subscribe(changed) {

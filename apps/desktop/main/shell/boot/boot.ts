@@ -91,15 +91,19 @@ export async function boot(options: BootOptions): Promise<void> {
     createGuardedWindow,
     currentVersion: process.version,
   })
+  const attention = createDesktopAttentionStore()
   const mainWindow = createMainWindowKeeper({
-    create: () =>
-      createMainWindow({
+    create() {
+      const window = createMainWindow({
         shell,
         createGuardedWindow,
         isQuitting: () => lateQuitting.current?.isUnderWay() ?? false,
         time,
         devlog,
-      }),
+      })
+      window.onClosed(attention.endSync)
+      return window
+    },
     onShow: () => updates.checkNow(),
   })
   let launchDecisionMade = false
@@ -128,7 +132,6 @@ export async function boot(options: BootOptions): Promise<void> {
   const signIn = createSignIn({ shell, mainWindow, store: storage.durable, time, devlog })
 
   // The device credential, and whom its change concerns.
-  const attention = createDesktopAttentionStore()
   const localToolCredentials = new MacLocalToolCredentialLifecycle()
   const provisioning = createProvisioning(
     { vault, store: storage.durable },
