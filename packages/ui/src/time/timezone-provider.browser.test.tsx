@@ -10,7 +10,9 @@ interface Saved {
 /** A provider over a server that keeps one preference. */
 function start(saved: Saved, device: string | null = 'Europe/Paris') {
   const requests: unknown[] = []
-  const server: { saved: Saved; fault?: 'loses answers' | 'saves nothing' | 'is down' } = { saved }
+  const server: { saved: Saved; fault?: 'loses answers' | 'saves nothing' | 'is down'; slowRead?: Promise<void> } = {
+    saved,
+  }
   vi.stubGlobal('fetch', async (_: string, { method = 'GET', body }: RequestInit = {}) => {
     requests.push(body ? JSON.parse(String(body)) : method)
     if (server.fault === 'is down' || (body && server.fault === 'saves nothing'))
@@ -20,7 +22,10 @@ function start(saved: Saved, device: string | null = 'Europe/Paris') {
       timezone: timezone ?? server.saved.timezone,
       timezoneMode: timezoneMode ?? server.saved.timezoneMode,
     }
-    return body && server.fault === 'loses answers' ? new Response(null, { status: 502 }) : Response.json(server.saved)
+    if (body && server.fault === 'loses answers') return new Response(null, { status: 502 })
+    const response = Response.json(server.saved)
+    if (!body) await server.slowRead
+    return response
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   let state: TimezoneState | null = null
@@ -61,11 +66,16 @@ test('a chosen zone stays, and a failed change says what is known of it', async 
   await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', error: expect.any(String) }))
 })
 
-test('a change waits for the one before', async () => {
-  const { state } = start({ timezone: 'UTC', timezoneMode: 'manual' }, null)
+test('a change waits for the one before, but not for a read, whose late answer changes nothing', async () => {
+  const { server, state } = start({ timezone: 'UTC', timezoneMode: 'manual' }, null)
   await vi.waitFor(() => expect(state().mode).toBe('manual'))
+  let answerRead = () => {}
+  server.slowRead = new Promise(resolve => (answerRead = resolve))
+  const read = state().refresh()
   const first = state().setTimezone('Asia/Tokyo')
   await expect(state().setTimezone('Africa/Lagos')).rejects.toThrow('Wait for the current time-zone update.')
   await first
-  await vi.waitFor(() => expect(state().timezone).toBe('Asia/Tokyo'))
+  answerRead()
+  await read
+  await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', pending: false }))
 })

@@ -23,6 +23,7 @@ export interface TimezoneState {
   mode: TimezoneMode | null
   /** Why the last load or save failed, for the user. */
   error: string | null
+  /** A save runs. */
   pending: boolean
   /** Fails when the preference could not be saved. */
   setTimezone(timezone: string, mode?: TimezoneMode): Promise<void>
@@ -79,7 +80,7 @@ export function TimezoneProvider({
   const [error, setError] = useState<string | null>(null)
   const [pending, setPending] = useState(false)
   /** The load or save in flight. One that is no longer it has nothing to say. */
-  const running = useRef<object | null>(null)
+  const running = useRef<Turn | null>(null)
   const { userId, workspaceId } = authority ?? {}
 
   const request = useCallback(
@@ -115,7 +116,7 @@ export function TimezoneProvider({
   )
 
   const refresh = useCallback(async () => {
-    const turn = begin(running, setPending)
+    const turn = begin(running, setPending, false)
     if (!turn) return
     const apply = (preference: typeof saved) => {
       if (!turn.isCurrent()) return
@@ -128,6 +129,7 @@ export function TimezoneProvider({
       const preference = await request({ cache: 'no-store' }, COPY.notLoaded)
       apply(preference)
       if (turn.isCurrent() && preference.mode === 'automatic' && device && device !== preference.timezone) {
+        turn.startSaving()
         apply(await save({ timezone: device, automaticRefresh: true }))
       }
     } catch (failure) {
@@ -139,7 +141,7 @@ export function TimezoneProvider({
 
   const setTimezone = useCallback(
     async (timezone: string, timezoneMode: TimezoneMode = 'manual') => {
-      const turn = begin(running, setPending)
+      const turn = begin(running, setPending, true)
       if (!turn) throw new Error(COPY.busy)
       try {
         const preference = await save({ timezone, timezoneMode })
@@ -180,15 +182,23 @@ export function TimezoneProvider({
   return <TimezoneContext value={state}>{children}</TimezoneContext>
 }
 
-/** Null while another load or save runs. */
-function begin(running: RefObject<object | null>, setPending: (pending: boolean) => void) {
-  if (running.current) return null
-  const turn = {}
+interface Turn {
+  isSave: boolean
+}
+
+/** Null while a save runs, and for a load also while another one does. A save supersedes a load, whose answer is then old. */
+function begin(running: RefObject<Turn | null>, setPending: (pending: boolean) => void, isSave: boolean) {
+  if (running.current && (running.current.isSave || !isSave)) return null
+  const turn = { isSave }
   running.current = turn
-  setPending(true)
+  setPending(isSave)
   const isCurrent = () => running.current === turn
   return {
     isCurrent,
+    startSaving() {
+      turn.isSave = true
+      setPending(true)
+    },
     end() {
       if (!isCurrent()) return
       running.current = null
