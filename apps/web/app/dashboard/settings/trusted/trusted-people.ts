@@ -7,6 +7,7 @@ import {
   circleSettingsSchema,
   circleTrustedRowSchema,
   type CirclePeople,
+  type CircleSuggestion,
   type CircleTrustedRow,
   type CircleTrustRequest,
 } from '@zenqo/contracts/circle.ts'
@@ -21,6 +22,16 @@ export type CircleResult<Value = unknown> = { ok: true; value: Value } | { ok: f
 
 type CircleCall<Value> = ServerRequest & { schema?: ResponseSchema<Value> }
 
+interface Change<Value> {
+  /** Makes it in the lists as they are by the time of the answer. */
+  apply(people: CirclePeople, value: Value): CirclePeople
+  /** Finds in the lists what the server did although its answer was lost. */
+  find(people: CirclePeople, before: CirclePeople): Value | null | undefined
+}
+
+const hasLink = ({ requests, trusted }: CirclePeople, linkId: string) =>
+  [...requests, ...trusted].some(row => row.linkId === linkId)
+
 const dropLink = (people: CirclePeople, linkId: string): CirclePeople => ({
   ...people,
   requests: people.requests.filter(row => row.linkId !== linkId),
@@ -31,6 +42,8 @@ function putTrusted(people: CirclePeople, row: CircleTrustedRow): CirclePeople {
   const rest = dropLink(people, row.linkId)
   return { ...rest, trusted: [...rest.trusted, row] }
 }
+
+const hasBlock = ({ blocked }: CirclePeople, blockId: string) => blocked.some(row => row.blockId === blockId)
 
 const dropBlock = (people: CirclePeople, blockId: string) => people.blocked.filter(row => row.blockId !== blockId)
 
@@ -43,51 +56,85 @@ export function createTrustedPeople({ call, lifetime }: StoreContext, onSignedOu
     if (people) update({ people: change(people) })
   }
 
-  /** On success, applies `effect` to the lists as they are by then. */
   async function send<Value>(
     path: string,
     request: CircleCall<Value>,
-    effect?: (people: CirclePeople, value: Value) => CirclePeople,
+    change?: Change<Value>,
   ): Promise<CircleResult<Value>> {
+    const before = store.getState().people
     try {
       const headers = { accept: 'application/json' }
       const value = await call(path, { method: 'POST', signal: lifetime, timeoutMs: TIMEOUT_MS, headers, ...request })
-      if (effect) changePeople(people => effect(people, value))
+      if (change) changePeople(people => change.apply(people, value))
       return { ok: true, value }
     } catch (error) {
       if (errorStatus(error) === 401) onSignedOut()
+      const made = change && before && !isRefusal(error) ? await findMade(change, before) : null
+      if (made) return { ok: true, value: made }
       const problem = isRefusal(error) ? circleProblemSchema.safeParse(error.body).data : undefined
       return { ok: false, message: problem?.error.message ?? TRUSTED_FAILED }
     }
   }
 
+  const read = (signal: AbortSignal): Promise<CircleResult<CirclePeople>> =>
+    send(CIRCLE_ROUTES.people, { method: 'GET', signal, schema: circlePeopleSchema })
+
+  async function findMade<Value>({ find }: Change<Value>, before: CirclePeople) {
+    const current = await read(lifetime)
+    if (!current.ok) return null
+    update({ people: current.value })
+    return find(current.value, before)
+  }
+
   async function load() {
     const signal = nextLoadSignal()
     update({ failed: false })
-    const result = await send(CIRCLE_ROUTES.people, { method: 'GET', signal, schema: circlePeopleSchema })
+    const result = await read(signal)
     if (!signal.aborted) update(result.ok ? { people: result.value } : { failed: true })
   }
 
   async function request(body: CircleTrustRequest) {
-    const result = await send(CIRCLE_ROUTES.requests, { body, schema: circleTrustedRowSchema }, (people, row) => ({
-      ...putTrusted(people, row),
-      suggestions: people.suggestions.filter(({ suggestionId }) => suggestionId !== body.suggestionId),
-    }))
+    const isOffered = ({ suggestionId }: CircleSuggestion) => suggestionId === body.suggestionId
+    const result = await send(
+      CIRCLE_ROUTES.requests,
+      { body, schema: circleTrustedRowSchema },
+      {
+        apply: (people, row) => ({
+          ...putTrusted(people, row),
+          suggestions: people.suggestions.filter(suggestion => !isOffered(suggestion)),
+        }),
+        find: ({ trusted, suggestions }, before) =>
+          suggestions.some(isOffered)
+            ? null
+            : trusted.find(({ linkId }) => !before.trusted.some(row => row.linkId === linkId)),
+      },
+    )
     // It answered a request of theirs, so the other lists may have changed too.
     if (result.ok && result.value.state === 'accepted') void load()
     return result
   }
 
   async function suggestMe(on: boolean) {
-    changePeople(people => ({ ...people, suggestMe: on }))
-    const body = { suggestMe: on }
-    const result = await send(CIRCLE_ROUTES.settings, { method: 'PUT', body, schema: circleSettingsSchema })
-    changePeople(people => ({ ...people, suggestMe: result.ok ? result.value.suggestMe : !on }))
+    const change = (suggestMe: boolean) => changePeople(people => ({ ...people, suggestMe }))
+    change(on)
+    const result = await send(
+      CIRCLE_ROUTES.settings,
+      { method: 'PUT', body: { suggestMe: on }, schema: circleSettingsSchema },
+      {
+        apply: (people, settings) => ({ ...people, ...settings }),
+        find: people => (people.suggestMe === on ? { suggestMe: on } : null),
+      },
+    )
+    if (!result.ok) change(!on)
     return result
   }
 
   const endLink = (route: 'decline' | 'cancel' | 'remove') => (linkId: string) =>
-    send(CIRCLE_ROUTES[route](linkId), {}, people => dropLink(people, linkId))
+    send<unknown>(
+      CIRCLE_ROUTES[route](linkId),
+      {},
+      { apply: people => dropLink(people, linkId), find: people => !hasLink(people, linkId) },
+    )
 
   return {
     ...store,
@@ -97,22 +144,36 @@ export function createTrustedPeople({ call, lifetime }: StoreContext, onSignedOu
     lookup: (query: string, signal: AbortSignal) =>
       send(CIRCLE_ROUTES.lookup, { body: { query }, signal, schema: circleLookupSchema }),
     accept: (linkId: string) =>
-      send(CIRCLE_ROUTES.accept(linkId), { schema: circleTrustedRowSchema }, (people, row) =>
-        putTrusted(dropLink(people, linkId), row),
+      send(
+        CIRCLE_ROUTES.accept(linkId),
+        { schema: circleTrustedRowSchema },
+        { apply: putTrusted, find: people => people.trusted.find(row => row.linkId === linkId) },
       ),
     decline: endLink('decline'),
     cancel: endLink('cancel'),
     remove: endLink('remove'),
     block: (linkId: string) =>
-      send(CIRCLE_ROUTES.block(linkId), { schema: circleBlockedRowSchema }, (people, row) => ({
-        ...dropLink(people, linkId),
-        blocked: [...dropBlock(people, row.blockId), row],
-      })),
+      send(
+        CIRCLE_ROUTES.block(linkId),
+        { schema: circleBlockedRowSchema },
+        {
+          apply: (people, row) => ({
+            ...dropLink(people, linkId),
+            blocked: [...dropBlock(people, row.blockId), row],
+          }),
+          find: (people, before) =>
+            hasLink(people, linkId) ? null : people.blocked.find(({ blockId }) => !hasBlock(before, blockId)),
+        },
+      ),
     unblock: (blockId: string) =>
-      send(CIRCLE_ROUTES.unblock(blockId), { method: 'DELETE' }, people => ({
-        ...people,
-        blocked: dropBlock(people, blockId),
-      })),
+      send<unknown>(
+        CIRCLE_ROUTES.unblock(blockId),
+        { method: 'DELETE' },
+        {
+          apply: people => ({ ...people, blocked: dropBlock(people, blockId) }),
+          find: people => !hasBlock(people, blockId),
+        },
+      ),
   }
 }
 export type TrustedPeople = ReturnType<typeof createTrustedPeople>

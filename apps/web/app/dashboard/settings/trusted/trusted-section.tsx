@@ -38,7 +38,7 @@ export function TrustedSection({ blocked = false }: { blocked?: boolean }) {
     const result = await action
     if (result.ok) return done && flash(done)
     setError(result.message)
-    // The row may be out of date, or only the answer was lost.
+    // The row may be out of date.
     void circle.load()
   }
 
