@@ -4,6 +4,8 @@ import { createSecuritySessions } from './security-sessions.ts'
 
 const sessionId = crypto.randomUUID()
 
+const phone = { id: crypto.randomUUID(), label: 'iPhone', current: false, lastActiveAt: null, location: null }
+
 async function openSecurity({ hasEnded = false } = {}) {
   const server = createFakeServer()
   const cancel = vi.fn()
@@ -16,7 +18,7 @@ async function openSecurity({ hasEnded = false } = {}) {
   }
   const security = createSecuritySessions(server.context, session)
   void security.load()
-  await server.last().respond({ ...SCOPE, sessionId, sessions: [] })
+  await server.last().respond({ ...SCOPE, sessionId, sessions: [phone] })
   return { server, session, cancel, security }
 }
 
@@ -59,3 +61,17 @@ test("a response that doesn't confirm the own session releases the windows and k
   expect(session.tearDown).not.toHaveBeenCalled()
   expect(cancel).toHaveBeenCalledOnce()
 })
+
+test.each([true, false])(
+  'without an answer, another session is signed out if the list no longer has it: %s',
+  async hasEnded => {
+    const { server, security } = await openSecurity()
+    const onRevoked = vi.fn()
+    void security.revoke(phone.id, onRevoked)
+    await server.last().disconnect()
+    await server.last().respond({ ...SCOPE, sessionId, sessions: hasEnded ? [] : [phone] })
+    expect(onRevoked).toHaveBeenCalledTimes(hasEnded ? 1 : 0)
+    const error = hasEnded ? null : expect.stringMatching(/^The change could not be confirmed/)
+    expect(security.getState()).toMatchObject({ busy: false, error })
+  },
+)

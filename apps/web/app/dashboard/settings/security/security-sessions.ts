@@ -69,6 +69,19 @@ export function createSecuritySessions(
     }
   }
 
+  async function endOtherSession(sessionId: string, ownId: string, onRevoked: () => void) {
+    try {
+      await endOnServer(sessionId, ownId)
+    } catch (error) {
+      await load()
+      // Perhaps only the answer was lost.
+      if (store.getState().snapshot?.sessions.some(({ id }) => id === sessionId)) throw error
+      return onRevoked()
+    }
+    onRevoked()
+    await load()
+  }
+
   /** `onRevoked` runs after another session than this window's was signed out. */
   async function revoke(sessionId: string, onRevoked: () => void) {
     const { snapshot, busy } = store.getState()
@@ -76,9 +89,7 @@ export function createSecuritySessions(
     update({ busy: true, error: null })
     try {
       if (sessionId === snapshot.sessionId) return await endOwnSession(sessionId)
-      await endOnServer(sessionId, snapshot.sessionId)
-      onRevoked()
-      await load()
+      await endOtherSession(sessionId, snapshot.sessionId, onRevoked)
     } catch (error) {
       const wasAnswered = isRefusal(error) || (error instanceof ServerError && error.body !== null)
       update({ error: wasAnswered ? COPY.refused : COPY.unconfirmed })
