@@ -3,9 +3,10 @@ import type { BillingSnapshot, Plan } from '@zenqo/contracts/settings/billing.ts
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { openWebsite } from '../../../window/website.ts'
 import { SettingsGroup, SettingsRow } from '../../pieces/settings-rows.tsx'
+import { useWhenSeen } from '../frame/settings-panel.tsx'
 import { ErrorLine } from '../parts/notices.tsx'
 import { RowValue } from '../parts/rows.tsx'
-import { useLoadedViewStore } from '../store/use-view-store.ts'
+import { useViewStore } from '../store/use-view-store.ts'
 import { createBilling, currentPlanNote, formatPlanPrice, PORTAL } from './billing.ts'
 
 const COPY = {
@@ -22,7 +23,9 @@ const COPY = {
 }
 
 export function BillingSection() {
-  const [{ snapshot, error, pending }, billing] = useLoadedViewStore(context => createBilling(context, openWebsite))
+  const [{ snapshot, error, pending }, billing] = useViewStore(context => createBilling(context, openWebsite))
+  // A plan is paid for in the browser, and must not be offered again.
+  useWhenSeen(billing.load)
   if (!snapshot) {
     return (
       error && (

@@ -26,3 +26,25 @@ test.each([
   const error = isOpened ? null : 'Billing could not be opened. Try again.'
   expect(billing.getState()).toMatchObject({ pending: null, error })
 })
+
+test('plans that are shown stay when reading them again fails, until they are read', async () => {
+  const server = createFakeServer()
+  const billing = createBilling(server.context, vi.fn())
+  const snapshot = {
+    tier: 'free',
+    live: false,
+    status: null,
+    currentPeriodEnd: null,
+    cancelAtPeriodEnd: false,
+    hasCustomer: false,
+    plans: [],
+  }
+  void billing.load()
+  await server.last().respond(snapshot)
+  void billing.load()
+  await server.last().disconnect()
+  expect(billing.getState()).toMatchObject({ snapshot, error: 'Plans could not be loaded.' })
+  void billing.load()
+  await server.last().respond({ ...snapshot, tier: 'pro' })
+  expect(billing.getState()).toMatchObject({ snapshot: { tier: 'pro' }, error: null })
+})

@@ -4,7 +4,7 @@ import {
   type BillingSnapshot,
   type Plan,
 } from '@zenqo/contracts/settings/billing.ts'
-import { createViewState, type StoreContext } from '../store/view-store.ts'
+import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 const BILLING_PATH = '/api/billing'
 const LOAD_TIMEOUT_MS = 20_000
@@ -38,19 +38,21 @@ interface BillingState {
   pending: string | null
 }
 
-export function createBilling({ call, lifetime: signal }: StoreContext, openAddress: (url: string) => void) {
+export function createBilling({ call, lifetime }: StoreContext, openAddress: (url: string) => void) {
   const { update, ...store } = createViewState<BillingState>({ snapshot: null, error: null, pending: null })
+  const nextLoadSignal = supersedingSignals(lifetime)
 
   async function load() {
+    const signal = nextLoadSignal()
     const request = { signal, timeoutMs: LOAD_TIMEOUT_MS, schema: billingSnapshotSchema }
     const snapshot = await call(BILLING_PATH, request).catch(() => null)
-    update({ snapshot, error: snapshot ? null : COPY.loadFailed })
+    if (!signal.aborted) update(snapshot ? { snapshot, error: null } : { error: COPY.loadFailed })
   }
 
   async function open(pending: string, route: string, body: object) {
     update({ pending, error: null })
     try {
-      const { url } = await call(`${BILLING_PATH}/${route}`, { body, signal, schema: billingAddressSchema })
+      const { url } = await call(`${BILLING_PATH}/${route}`, { body, signal: lifetime, schema: billingAddressSchema })
       openAddress(url)
       update({ pending: null })
     } catch {

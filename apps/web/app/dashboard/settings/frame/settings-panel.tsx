@@ -30,3 +30,16 @@ export function useWhenShown(onShown: () => unknown): void {
     if (active) notify()
   }, [active])
 }
+
+/** The same, and also each time the user returns to the window while the view is on screen. */
+export function useWhenSeen(onSeen: () => unknown): void {
+  const active = useSettingsPanelActive()
+  const notify = useEffectEvent(onSeen)
+  useWhenShown(onSeen)
+  useEffect(() => {
+    if (!active) return
+    const handleFocus = () => void notify()
+    window.addEventListener('focus', handleFocus)
+    return () => window.removeEventListener('focus', handleFocus)
+  }, [active])
+}

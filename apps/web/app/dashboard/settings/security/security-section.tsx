@@ -1,9 +1,9 @@
 import type { SecuritySession } from '@zenqo/contracts/settings/security.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { SettingsGroup } from '../../pieces/settings-rows.tsx'
-import { useSettingsPanelActive, useSettingsViewLoaded, useWhenShown } from '../frame/settings-panel.tsx'
+import { useSettingsPanelActive, useSettingsViewLoaded, useWhenSeen } from '../frame/settings-panel.tsx'
 import { ErrorLine, StatusLine } from '../parts/notices.tsx'
 import { ButtonRow } from '../parts/rows.tsx'
 import { localSession } from '../store/local-session.ts'
@@ -39,12 +39,7 @@ export function SecuritySection() {
   const chosen = snapshot?.sessions.find(({ id }) => id === choice.id)
   const isShown = useSettingsPanelActive()
   useSettingsViewLoaded(snapshot, error)
-  useWhenShown(security.load)
-  useEffect(() => {
-    if (!isShown) return
-    window.addEventListener('focus', security.load)
-    return () => window.removeEventListener('focus', security.load)
-  }, [isShown, security])
+  useWhenSeen(security.load)
 
   return (
     <>
