@@ -93,6 +93,8 @@ test('an unsaved name is guarded, outlasts other pages, and both forms follow a 
   await field('Workspace name').fill('Pier')
   await followLink('profile')
   await heading('Profile').waitFor()
+  // The bar goes with its form, whose fields alone can say why a name is refused.
+  await button('Save').waitFor({ state: 'detached' })
   await followLink('account/workspace')
   expect(await field('Workspace name').inputValue()).toBe('Pier')
   await button('Discard').click()

@@ -1,14 +1,5 @@
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import {
-  createContext,
-  use,
-  useEffect,
-  useId,
-  useState,
-  type Dispatch,
-  type ReactNode,
-  type SetStateAction,
-} from 'react'
+import { createContext, use, useEffect, useState, type Dispatch, type ReactNode, type SetStateAction } from 'react'
 import { useSettingsPanelActive } from './settings-panel.tsx'
 
 /** What a form gives the save bar and the unsaved-changes guard. Its two functions must be stable. */
@@ -19,36 +10,30 @@ export interface SaveController {
   discard(): void
 }
 
-/** The form that was shown last comes last. */
-type Registrations = readonly { formId: string; controller: SaveController }[]
-
 const ControllerContext = createContext<SaveController | null>(null)
-const RegisterContext = createContext<Dispatch<SetStateAction<Registrations>>>(() => {})
+const RegisterContext = createContext<Dispatch<SetStateAction<SaveController | null>>>(() => {})
 
 export function SettingsDirtyProvider({ children }: { children: ReactNode }) {
-  const [registrations, setRegistrations] = useState<Registrations>([])
+  const [controller, setController] = useState<SaveController | null>(null)
   return (
-    <RegisterContext value={setRegistrations}>
-      <ControllerContext value={registrations.at(-1)?.controller ?? null}>{children}</ControllerContext>
+    <RegisterContext value={setController}>
+      <ControllerContext value={controller}>{children}</ControllerContext>
     </RegisterContext>
   )
 }
 
 export const useSettingsDirtyController = () => use(ControllerContext)
 
-/** Two forms can be mounted at once. The visible one rules, and neither removes the other's controller. */
+/** A hidden form keeps its edits and registers nothing: a bar without its form could not show why a save failed. */
 export function useRegisterSaveController({ isDirty, saving, save, discard }: SaveController): void {
-  const formId = useId()
-  const setRegistrations = use(RegisterContext)
+  const setController = use(RegisterContext)
   const isShown = useSettingsPanelActive()
   useEffect(() => {
-    const own = { formId, controller: { isDirty, saving, save, discard } }
-    setRegistrations(all => {
-      const others = all.filter(form => form.formId !== formId)
-      return isShown ? [...others, own] : [own, ...others]
-    })
-  }, [setRegistrations, formId, isShown, isDirty, saving, save, discard])
-  useLifetimeEffect(() => () => setRegistrations(all => all.filter(form => form.formId !== formId)), [])
+    if (!isShown) return
+    const own = { isDirty, saving, save, discard }
+    setController(own)
+    return () => setController(current => (current === own ? null : current))
+  }, [setController, isShown, isDirty, saving, save, discard])
 }
 
 /** Has the host ask before the window closes or reloads, also while the settings are hidden behind another page. */
