@@ -21,6 +21,7 @@ const openSection = (name: string) => page.getByRole('tab', { name }).click()
 const answerGuard = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
 const setFaults = (faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
 const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+const readDetails = () => page.evaluate(async () => (await fetch('/api/identity/profile/details')).json())
 const mirrors = () =>
   page.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /zenqo-[0-9a-f]{8}-/.test(name ?? '')))
 
@@ -116,7 +117,6 @@ test("an invitation lowers the counts of the Account page and the account's menu
 })
 
 test('a name that is changed back while its save waits ends as it was, and Escape saves the city', LONG, async () => {
-  const details = () => page.evaluate(async () => (await fetch('/api/identity/profile/details')).json())
   await followLink('profile/card')
   await field('Name').waitFor()
   await setFaults([{ path: '/api/identity/profile/details', method: 'PATCH', delayMs: 1500 }])
@@ -126,7 +126,7 @@ test('a name that is changed back while its save waits ends as it was, and Escap
   }
   await field('City').fill('Oslo')
   await page.keyboard.press('Escape')
-  await expect.poll(details, POLL).toMatchObject({ city: 'Oslo', name: 'Robin Lindgren' })
+  await expect.poll(readDetails, POLL).toMatchObject({ city: 'Oslo', name: 'Robin Lindgren' })
   await setFaults([])
   // The same link opens the card again.
   await followLink('profile/card')
@@ -145,16 +145,24 @@ test('a username is chosen and the card published', LONG, async () => {
   await page.keyboard.press('Escape')
 })
 
-test('a failed save of the card is shown in the smallest window too', LONG, async () => {
+test('a failed save of the card is shown in the smallest window, and after closing too', LONG, async () => {
   const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
   await page.setViewportSize({ width: 960, height: 600 })
-  await setFaults([{ path: '/api/identity/card', method: 'PUT', status: 503 }])
+  await setFaults([
+    { path: '/api/identity/card', method: 'PUT', status: 503 },
+    { path: '/api/identity/profile/details', method: 'PATCH', status: 503 },
+  ])
   await button('Your card').click()
   await page.getByRole('switch', { name: 'Share email' }).click()
   const alert = page.getByRole('dialog').getByRole('alert')
   await expect.poll(async () => (await alert.boundingBox())!.y, POLL).toBeLessThan(560)
+  await field('City').fill('Rome')
   await page.keyboard.press('Escape')
+  await shown('Your card was not saved. Open it to try again.')
   await setFaults([])
+  await button('Your card').click()
+  await page.keyboard.press('Escape')
+  await expect.poll(readDetails, POLL).toMatchObject({ city: 'Rome' })
   await page.setViewportSize(size)
 })
 

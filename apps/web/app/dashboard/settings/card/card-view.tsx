@@ -131,7 +131,7 @@ function FieldRow({ field, value, fields }: { field: FieldKey; value: string; fi
         maxLength={FIELD_MAX_LENGTH}
         disabled={fields.stale}
         onChange={event => fields.setField(field, event.target.value)}
-        onBlur={() => fields.saveField(field)}
+        onBlur={() => void fields.saveField(field)}
         onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && event.currentTarget.blur()}
       />
     </SettingsRow>

@@ -2,6 +2,7 @@ import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent } from '@zenqo/ui/layers/dialog.tsx'
 import { useRef, useState, type ReactNode } from 'react'
+import { toast } from 'sonner'
 import { useConnectionToast } from '../../connections/connection-toast.tsx'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { useSettingsPanelActive, useSettingsViewReady } from '../frame/settings-panel.tsx'
@@ -14,7 +15,11 @@ import { createOwnerCard } from './owner-card.ts'
 import { useCardFields } from './use-card-fields.ts'
 import { UsernameView } from './username-view.tsx'
 
-const COPY = { loading: 'Loading your card…', changed: (handle: string) => `Username changed to @${handle}.` }
+const COPY = {
+  loading: 'Loading your card…',
+  changed: (handle: string) => `Username changed to @${handle}.`,
+  notSaved: 'Your card was not saved. Open it to try again.',
+}
 
 export interface PublicCardEditorProps {
   /** Default: a plain button. */
@@ -51,7 +56,7 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
   const [state, store] = useLoadedViewStore(createOwnerCard)
   const fields = useCardFields(store.enqueue)
   const [view, setView] = useState<'card' | 'username' | 'phone'>('card')
-  const [toast, flash] = useConnectionToast()
+  const [savedToast, flash] = useConnectionToast()
   const popup = useRef<HTMLDivElement>(null)
   const online = useOnline()
   const locked = !online || state.stale || fields.stale
@@ -65,11 +70,13 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
     popup.current?.focus()
   }
 
-  function close() {
-    // Escape closes the dialog without blurring the field first.
-    fields.saveField('name')
-    fields.saveField('city')
+  async function close() {
     onClose()
+    // Escape closes the dialog without blurring the field first.
+    const areFieldsSaved = await Promise.all([fields.saveField('name'), fields.saveField('city')])
+    // A switch may have been turned just before. An error that the dialog has shown is no news.
+    const failure = await store.enqueue(async () => store.getState().error)
+    if (areFieldsSaved.includes(false) || (failure && failure !== error)) toast.error(COPY.notSaved)
   }
 
   async function changeUsername(handle: string) {
@@ -118,14 +125,14 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
     <>
       <Dialog
         open={open}
-        onOpenChange={next => next || close()}
+        onOpenChange={next => next || void close()}
         onOpenChangeComplete={isOpen => isOpen || setView('card')}
       >
         <DialogContent ref={popup} initialFocus={() => focusTarget(popup.current)} className="max-w-110 *:shrink-0">
           {body()}
         </DialogContent>
       </Dialog>
-      {toast}
+      {savedToast}
     </>
   )
 }

@@ -17,15 +17,18 @@ export function useCardFields(enqueue: OwnerCardStore['enqueue']) {
     confirmed.current = profile
   }, [profile])
 
-  function saveField(key: FieldKey) {
+  /** Returns whether the server has the text. */
+  async function saveField(key: FieldKey): Promise<boolean> {
     const text = typed[key]?.trim()
-    if (text === undefined) return
+    if (text === undefined) return true
     const value = key === 'city' ? text || null : text
-    void enqueue(async () => {
+    return enqueue(async () => {
       // Compared here, not before queueing: a value that is changed back while its first save waits must be sent.
       const details = confirmed.current
-      if (!details || details[key] === value) return
-      confirmed.current = (await save({ ...ownerProfileDraft(details), [key]: value })) ?? confirmed.current
+      if (!details || details[key] === value) return true
+      const saved = await save({ ...ownerProfileDraft(details), [key]: value })
+      confirmed.current = saved ?? confirmed.current
+      return saved !== null
     })
   }
 
