@@ -157,6 +157,7 @@ test('a failed save of the card is shown in the smallest window, and after closi
   const alert = page.getByRole('dialog').getByRole('alert')
   await expect.poll(async () => (await alert.boundingBox())!.y, POLL).toBeLessThan(560)
   await field('City').fill('Rome')
+  expect(await isUnloadVetoed()).toBe(true)
   await page.keyboard.press('Escape')
   await shown('Your card was not saved. Open it to try again.')
   await setFaults([])

@@ -2,7 +2,7 @@ import type { ShellSystem, ShellWindow } from '../../../platform/desktop-shell.t
 
 const COPY = {
   title: 'Discard unsaved changes?',
-  detail: "Your edits to this section won't be saved.",
+  detail: "What you haven't saved or sent will be lost.",
   confirmLabel: 'Discard',
   cancelLabel: 'Keep editing',
 }

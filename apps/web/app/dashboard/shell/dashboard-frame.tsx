@@ -11,6 +11,7 @@ import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
 import { keepFocusNear } from './frame/keep-focus-near.ts'
 import { useCoveredInput } from './frame/use-covered-input.ts'
+import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
@@ -39,6 +40,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   // Not in an effect that runs later, since the shortcuts' listeners must come after this one.
   useLayoutEffect(ignoreOrphanedTyping, [])
   useEffect(keepFocusNear, [])
+  useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)
   const path = usePathname()

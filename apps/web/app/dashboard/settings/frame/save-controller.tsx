@@ -1,4 +1,3 @@
-import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { createContext, use, useEffect, useState, type Dispatch, type ReactNode, type SetStateAction } from 'react'
 import { useSettingsPanelActive } from './settings-panel.tsx'
 
@@ -34,13 +33,4 @@ export function useRegisterSaveController({ isDirty, saving, save, discard }: Sa
     setController(own)
     return () => setController(current => (current === own ? null : current))
   }, [setController, isShown, isDirty, saving, save, discard])
-}
-
-/** Has the host ask before the window closes or reloads, also while the settings are hidden behind another page. */
-export function useUnloadVeto(hasUnsavedEdits: () => boolean): void {
-  useLifetimeEffect(() => {
-    const veto = (event: Event) => hasUnsavedEdits() && event.preventDefault()
-    window.addEventListener('beforeunload', veto)
-    return () => window.removeEventListener('beforeunload', veto)
-  }, [hasUnsavedEdits])
 }

@@ -2,7 +2,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ComponentProps } from 'react'
 
 export interface InlineInputProps extends ComponentProps<'input'> {
-  /** Tells the host that this text is no reason to put off an update. */
+  /** Whether this text may go with the page. */
   isSaved?: boolean
 }
 
@@ -11,6 +11,7 @@ export const InlineInput = ({ isSaved, className, ...attributes }: InlineInputPr
   <input
     {...attributes}
     data-saved-input={isSaved || undefined}
+    data-unsaved-input={isSaved === false || undefined}
     className={cn(
       'type-row-dense -mr-2 h-8 w-52 shrink-0 rounded-md border border-transparent px-2 text-right text-ellipsis text-ink-2 outline-hidden transition-colors placeholder:text-(--field-placeholder) focus:border-(--field-border-focus) focus:bg-(--field-bg) focus:text-ink-1 enabled:not-focus:hover:border-(--field-border) disabled:text-ink-3',
       className,

@@ -3,7 +3,7 @@ import { Time } from '@zenqo/ui/time/time.tsx'
 import { useId } from 'react'
 import { settingsHref } from '../../navigation/addresses.ts'
 import { SettingsGroup, SettingsRow } from '../../pieces/settings-rows.tsx'
-import { useRegisterSaveController, useUnloadVeto } from '../frame/save-controller.tsx'
+import { useRegisterSaveController } from '../frame/save-controller.tsx'
 import { useSettingsViewReady, useWhenShown } from '../frame/settings-panel.tsx'
 import { InlineInput, type InlineInputProps } from '../parts/inline-input.tsx'
 import { ErrorLine, Note, StatusLine } from '../parts/notices.tsx'
@@ -36,7 +36,6 @@ export function WorkspaceSection({ compact = false }: { compact?: boolean }) {
   // The other layout may have renamed the workspace meanwhile.
   useWhenShown(form.load)
   useRegisterSaveController({ isDirty, saving, save: form.save, discard: form.discard })
-  useUnloadVeto(form.isDirty)
   useSettingsViewReady(!compact && (workspace !== null || error !== null), workspace ? 'content' : 'error')
 
   if (!workspace) {
