@@ -27,7 +27,7 @@ afterEach(() => vi.clearAllMocks())
 async function run(shell: FakeShell, environment: NodeJS.ProcessEnv = {}, link?: string) {
   const time = createFakeTime()
   const pageFiles = join(shell.process.userDataDirectory, 'renderer')
-  mkdirSync(pageFiles)
+  mkdirSync(pageFiles, { recursive: true })
   writeFileSync(join(pageFiles, 'index.html'), 'page')
   start({ shell, time, environment, pageFiles })
   if (link) shell.process.onOpenUrl.fire({ url: link })
@@ -72,6 +72,22 @@ test('the Dock opens no window before the start has decided about it', async () 
   expect(appWindows(shell)).toHaveLength(0)
   shell.process.onActivate.fire()
   expect(appWindows(shell)).toHaveLength(1)
+})
+
+test.each([
+  ['the Dock', ({ process }: FakeShell) => process.onActivate.fire()],
+  ['a link', ({ process }: FakeShell) => process.onOpenUrl.fire({ url: 'zenqo://open' })],
+])('opened by %s while it quits, the application starts again with a window', async (_, open) => {
+  const shell = createFakeShell()
+  signIn(shell)
+  const time = await run(shell)
+  shell.process.quit()
+  open(shell)
+  await time.advance(10_000)
+  expect([appWindows(shell), shell.process.ended]).toEqual([[], { code: 0, relaunches: true }])
+  const next = createFakeShell({ process: { userDataDirectory: shell.process.userDataDirectory } })
+  await run(next)
+  expect(appWindows(next)).toHaveLength(1)
 })
 
 test('the page is answered, and another page is refused', async () => {

@@ -76,6 +76,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const lateDaemon = createLate<Daemon>()
   const lateMcpServer = createLate<McpLocalSocketServer>()
   const lateQuitting = createLate<Quitting>()
+  const isQuitting = () => lateQuitting.current?.isUnderWay() ?? false
   const installUpdate = async () => (await lateQuitting.current?.requestUpdateInstall()) ?? false
 
   // The app page and its window.
@@ -97,7 +98,7 @@ export async function boot(options: BootOptions): Promise<void> {
       const window = createMainWindow({
         shell,
         createGuardedWindow,
-        isQuitting: () => lateQuitting.current?.isUnderWay() ?? false,
+        isQuitting,
         time,
         devlog,
       })
@@ -108,7 +109,8 @@ export async function boot(options: BootOptions): Promise<void> {
   })
   let launchDecisionMade = false
   process.onActivate(() => {
-    if (launchDecisionMade) mainWindow.show()
+    if (isQuitting()) lateQuitting.current?.reopen()
+    else if (launchDecisionMade) mainWindow.show()
   })
   answerAppPage(messages, CH.WINDOW_ACTION_PULL, () => mainWindow.takeAction())
 
@@ -214,6 +216,7 @@ export async function boot(options: BootOptions): Promise<void> {
 
   // Links of other programs. One that started the application has waited until here.
   deepLinks.onDeepLink(link => {
+    if (isQuitting()) return lateQuitting.current?.reopen()
     switch (link.kind) {
       case 'open':
         mainWindow.show()

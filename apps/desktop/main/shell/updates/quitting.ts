@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
+import { APP_ORIGIN } from '../constants.ts'
 import type { Devlog } from '../development-log.ts'
 import { isOpen } from '../window/is-open.ts'
 import { closeMainWindow } from './close-main-window.ts'
@@ -13,11 +14,15 @@ import type { Updates } from './updater.ts'
 export interface Quitting extends QuitCoordinator {
   /** Whether the application is about to end, so that no page may hold its window open. */
   isUnderWay(): boolean
+  /** The user opens the application while it ends: it starts again, and shows its window. */
+  reopen(): void
   /** From now on, installs an update that waits while the user is away. */
   installWhileIdle(): Stop
   /** The route that the window showed before the last installation; null when there is none to open again. */
   takeRelaunchRoute(): string | null
 }
+
+const HOME_URL = `${APP_ORIGIN}/dashboard`
 
 /** How the application ends: on request, for an update, or for an update at a quiet moment. */
 export function createQuitting({
@@ -45,8 +50,17 @@ export function createQuitting({
   }
   /** What the window showed when the application began to end. */
   let lastUrl: string | null = null
+  const keepLastUrl = () => {
+    const targetVersion = updates.snapshot().version ?? process.version
+    keepRelaunchRoute(recordPath, { targetVersion, windowUrl: lastUrl, now: time.now() })
+  }
 
   let isUnderWay = false
+  let relaunches = false
+  const relaunchOnce = () => {
+    if (!relaunches) process.relaunch()
+    relaunches = true
+  }
   const coordinator = createUpdateInstallCoordinator({
     canInstallUpdate: () => updates.snapshot().phase === 'ready',
     async shutdownDaemon() {
@@ -57,13 +71,12 @@ export function createQuitting({
     },
     quitNormally: () => process.quit(),
     quitAndInstall() {
-      const { version } = updates.snapshot()
-      if (version) keepRelaunchRoute(recordPath, { targetVersion: version, windowUrl: lastUrl, now: time.now() })
+      keepLastUrl()
       return updates.installNow()
     },
     relaunch() {
       devlog(`[update] install of ${updates.snapshot().version} did not quit, relaunching`)
-      process.relaunch()
+      relaunchOnce()
       process.exit(0)
     },
     time,
@@ -72,6 +85,12 @@ export function createQuitting({
   return {
     ...coordinator,
     isUnderWay: () => isUnderWay,
+    reopen() {
+      lastUrl ??= HOME_URL
+      keepLastUrl()
+      // An update that is ready replaces the application as it ends, so the updater has to start it.
+      void coordinator.requestUpdateInstall().then(isInstalling => isInstalling || relaunchOnce())
+    },
     installWhileIdle: () =>
       startIdleInstall({
         updates,
