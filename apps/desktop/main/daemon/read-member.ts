@@ -1,7 +1,6 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import { err } from '@zenqo/contracts/result.ts'
 import type { LinkedInEngine } from '../linkedin/engine.ts'
-import { FETCH_TIMEOUT_MS } from '../linkedin/http-port.ts'
 import type { IdentityReadFailure } from '../linkedin/voyager/identity-failure.ts'
 import type { VoyagerClient } from '../linkedin/voyager/client.ts'
 import type { DaemonStatus } from './status.ts'
@@ -13,9 +12,8 @@ export type MemberRead = ReturnType<VoyagerClient['fetchSelfRealtimeContextStric
 /** Asks LinkedIn who is signed in. */
 export interface MemberReader {
   /**
-   * A failure that LinkedIn has answered is repeated for five minutes, since several jobs ask every minute, and so is the
-   * second timeout in a row. An answer is not: a session can expire without its cookie changing, and only this question
-   * notices that.
+   * A failure that LinkedIn has answered is repeated for five minutes, since several jobs ask every minute. An answer is
+   * not: a session can expire without its cookie changing, and only this question notices that.
    */
   read(): MemberRead
   /** Whether `read` would answer without a request. */
@@ -32,7 +30,6 @@ export function createMemberReader(deps: {
   const { engine, status, time } = deps
   const needsReconnect = () => status.get().state === 'needs-reconnect'
   let failure: { error: IdentityReadFailure; until: number } | null = null
-  let timeouts = 0
   const remembered = () => (failure && time.monotonic() < failure.until ? failure.error : null)
 
   return {
@@ -42,17 +39,9 @@ export function createMemberReader(deps: {
       if (needsReconnect()) return err({ kind: 'unauthorized' })
       const known = remembered()
       if (known) return err(known)
-      const askedAt = time.monotonic()
       const member = await engine.client.fetchSelfRealtimeContextStrict()
-      if (member.ok) {
-        timeouts = 0
-        return member
-      }
-      const isLost = member.error.kind === 'unavailable' && member.error.status === 0
-      // Foreground work can abort the question too, but hardly ever that late.
-      timeouts = isLost && time.monotonic() - askedAt >= FETCH_TIMEOUT_MS ? timeouts + 1 : 0
-      if (isAnswer(member.error) || timeouts > 1)
-        failure = { error: member.error, until: time.monotonic() + FAILURE_TTL_MS }
+      if (member.ok) return member
+      if (isAnswer(member.error)) failure = { error: member.error, until: time.monotonic() + FAILURE_TTL_MS }
       // A sign-in page has raised a checkpoint of its own, with the better reason.
       const isExpired = member.error.kind === 'unauthorized'
       if (isExpired && !needsReconnect()) engine.session.requestReauth('expired')

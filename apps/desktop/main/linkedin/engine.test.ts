@@ -88,7 +88,7 @@ test('a load that hangs is shared, holds no request beyond its timeout, and is t
   await time.advance(1000)
   expect((await Promise.all(waiting)).map(({ status }) => status)).toEqual([0, 0])
   expect(load).toHaveBeenCalledTimes(1)
-  expect((await engine.http.fetch(get('/c'))).status).toBe(200)
+  expect((await engine.localToolHttp.fetch(get('/c'))).status).toBe(200)
 })
 
 test.each([

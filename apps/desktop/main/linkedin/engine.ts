@@ -1,3 +1,4 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { HostMessages } from '../../platform/desktop-shell.ts'
 import type { MacStorage } from '../shell/storage/mac-storage.ts'
@@ -18,10 +19,13 @@ import type { ChallengeLatch } from './voyager/challenge-guard.ts'
 import { CONNECTIONS_PAGE_SIZE, createVoyagerClient, type VoyagerClient } from './voyager/client.ts'
 import { createMacLinkedInApiPort } from './window/api-port.ts'
 import type { ConnectHost } from './window/connect-host.ts'
+import type { LoadLimit } from './window/feed-loader.ts'
 import { createIpcRunFetch, type RunFetch } from './window/run-fetch.ts'
 
 /** The server's refusals of a whole page: an error answer without a body, and an endless redirect. */
 const REFUSED_LOADS = ['ERR_HTTP_RESPONSE_CODE_FAILURE', 'ERR_TOO_MANY_REDIRECTS']
+/** Failures that say nothing about LinkedIn: another page took the place of this one, or the computer is offline. */
+const UNSENT = /ERR_ABORTED|ERR_INTERNET_DISCONNECTED|ERR_NAME_NOT_RESOLVED/
 
 export interface LinkedInEngine {
   client: VoyagerClient
@@ -30,7 +34,7 @@ export interface LinkedInEngine {
   /** The only port for use inside `runWithForegroundProviderLease`: `client` and `http` would wait there for ever. */
   localToolHttp: LinkedInHttpPort
   runWithForegroundProviderLease<Value>(operation: (signal: AbortSignal) => Promise<Value>): Promise<Value>
-  /** Begun by any throttled answer, also to foreground work. Background work asks it before each thing it begins. */
+  /** Begun by any throttled or lost answer, also to foreground work. Background work asks it before each thing it begins. */
   throttlePause: ThrottlePause
   /** When the latest request was sent, by the monotonic clock. */
   lastSentAt(): number
@@ -66,17 +70,31 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     if (isMainFrame && REFUSED_LOADS.includes(description)) throttlePause.begin(999)
   })
   const askPage = createIpcRunFetch({ messages, webContents: connectHost.webContents, time })
+  function recordContact({ signal }: LoadLimit, error?: string) {
+    if (!signal?.aborted && !UNSENT.test(error ?? '')) throttlePause.recordContact(!error)
+  }
   let lastSentAt = -Infinity
   const runFetch: RunFetch = async request => {
     lastSentAt = time.monotonic()
     const result = await askPage(request)
     // Here, since further up a checkpoint page has a 999 too.
     if (isAnomalyStatus(result.status)) throttlePause.begin(result.status)
+    recordContact(request, result.error)
     return result
+  }
+  async function ensureOnLinkedIn(limit: LoadLimit) {
+    try {
+      const isLoaded = await connectHost.ensureFeedLoaded(limit)
+      if (!isLoaded) recordContact(limit, 'timeout')
+      return isLoaded
+    } catch (error) {
+      recordContact(limit, errorMessage(error))
+      throw error
+    }
   }
   const localToolHttp = createMacLinkedInApiPort({
     runFetch,
-    ensureOnLinkedIn: connectHost.ensureFeedLoaded,
+    ensureOnLinkedIn,
     onCheckpoint: deps.onCheckpoint,
   })
   const arbiter = new MacProviderAccessArbiter()

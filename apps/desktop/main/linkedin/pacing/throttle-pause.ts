@@ -7,6 +7,7 @@ import { createSerialQueue } from '../serial-queue.ts'
 import { ReadsPausedError } from '../voyager-error.ts'
 
 export const THROTTLED_BACKOFF_MS = 900_000
+const LOST_BACKOFF_BASE_MS = 60_000
 /** A smaller one is worth no write. */
 const CORRECTION_MS = 10_000
 const PAUSE_KEY = 'linkedin:throttle-pause'
@@ -20,11 +21,14 @@ export const isAnomalyStatus = (status: number | null | undefined): status is Th
 
 /**
  * All background work pauses for a quarter of an hour after LinkedIn has answered any request with "too many
- * requests". The pause lasts over restarts.
+ * requests". That pause lasts over restarts. It also pauses while LinkedIn answers nothing at all: cut connections are
+ * another way to turn a client away.
  */
 export interface ThrottlePause {
   /** Begins the pause, or begins it again. It holds at once, also when it cannot be stored. */
   begin(status: ThrottleStatus): void
+  /** Notes for each request and page load whether LinkedIn answered. From the second loss in a row on, the pauses double. */
+  recordContact(isAnswered: boolean): void
   /** For a reader that finds a throttled entry in an answer. Does nothing when the answer itself has begun the pause. */
   recordAnomaly(): Promise<void>
   /** 0 when there is none. */
@@ -46,6 +50,8 @@ export function createThrottlePause(deps: {
   /** By the monotonic clock, which no correction moves. */
   const endsAt = { 429: 0, 999: 0 }
   const leftOf = (status: ThrottleStatus) => Math.max(0, endsAt[status] - time.monotonic())
+  let losses = 0
+  let lostUntil = 0
 
   /** Of the wall clock from the monotonic one when the pause was stored. */
   let storedOffsetMs = 0
@@ -80,7 +86,7 @@ export function createThrottlePause(deps: {
   }
   async function leftMs() {
     await whenRestored()
-    const leftMs = Math.max(leftOf(429), leftOf(999))
+    const leftMs = Math.max(leftOf(429), leftOf(999), lostUntil - time.monotonic())
     // The clock was corrected, so the next start would find another end.
     if (leftMs > 0 && Math.abs(offsetMs() - storedOffsetMs) > CORRECTION_MS) void save()
     return leftMs
@@ -89,6 +95,11 @@ export function createThrottlePause(deps: {
   return {
     begin,
     leftMs,
+    recordContact(isAnswered) {
+      losses = isAnswered ? 0 : losses + 1
+      const backoffMs = losses > 1 ? LOST_BACKOFF_BASE_MS * 2 ** (losses - 2) : 0
+      lostUntil = time.monotonic() + Math.min(backoffMs, THROTTLED_BACKOFF_MS)
+    },
     async recordAnomaly() {
       if ((await leftMs()) === 0) begin(429)
     },
@@ -112,7 +123,8 @@ export function holdWhileThrottled(port: LinkedInHttpPort, pause: Pick<ThrottleP
   return {
     async fetch(request) {
       if ((await pause.leftMs()) > 0) throw new ReadsPausedError('throttling')
-      return port.fetch(request)
+      // Rejects only when LinkedIn's page did not load, so this request was not sent either.
+      return port.fetch(request).catch(() => Promise.reject(new ReadsPausedError('throttling')))
     },
   }
 }

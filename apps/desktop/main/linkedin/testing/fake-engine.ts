@@ -1,5 +1,5 @@
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
-import type { RunFetchRequest } from '@zenqo/contracts/desktop/linkedin-fetch.ts'
+import { failedFetch, type RunFetchRequest } from '@zenqo/contracts/desktop/linkedin-fetch.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { FakeShell } from '../../../platform/testing/fake-shell.ts'
 import { LINKEDIN_PARTITION } from '../../shell/constants.ts'
@@ -14,6 +14,8 @@ export interface SiteAnswer {
   status?: number
   body?: unknown
   finalUrl?: string
+  /** The request fails without an answer. */
+  error?: string
 }
 
 /** The real engine and window on a fake shell, whose page passes each request to `site.answer`. */
@@ -49,7 +51,8 @@ export function startFakeEngine(shell: FakeShell, time: Time, callbacks: Partial
     else if (answer) replyTo(request, answer)
   }
 
-  function replyTo({ id, url }: RunFetchRequest, { status = 200, body = {}, finalUrl = url }: SiteAnswer) {
+  function replyTo({ id, url }: RunFetchRequest, { status = 200, body = {}, finalUrl = url, error }: SiteAnswer) {
+    if (error) return site.reply(failedFetch(id, error))
     const text = typeof body === 'string' ? body : JSON.stringify(body)
     site.reply({ id, status, ok: status < 300, redirected: false, finalUrl, contentType: '', text })
   }

@@ -17,6 +17,8 @@ export const LINKEDIN_TROUBLES = {
   expires: { status: 401 },
   'asks for a check': { finalUrl: `${ORIGIN}/checkpoint/challenge/x` },
   hangs: null,
+  breaks: { error: 'Failed to fetch' },
+  'cuts the page off': { error: 'Failed to fetch' },
 } satisfies Record<string, SiteAnswer | null>
 export type LinkedInTrouble = keyof typeof LINKEDIN_TROUBLES
 
@@ -29,6 +31,7 @@ export const PAGE_FAULTS = [
   { status: 500 },
   { body: '<html>' },
   { body: {} },
+  { error: 'Failed to fetch' },
 ] satisfies SiteAnswer[]
 
 /** A LinkedIn that takes its time, and that can be in trouble. */
@@ -40,6 +43,15 @@ export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules;
     /** Of the application. The answers to earlier requests are lost with each. */
     restarts: 0,
     answer,
+    load,
+  }
+
+  /** Of the page that makes the requests. */
+  async function load() {
+    await sleep(time, chance.between(50, 4000))
+    if (site.trouble !== 'cuts the page off') return
+    rules.onLost()
+    throw new Error('ERR_CONNECTION_RESET')
   }
 
   async function answer(url: URL): Promise<SiteAnswer> {
@@ -52,6 +64,7 @@ export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules;
     if (troubled && 'status' in troubled && (troubled.status === 429 || troubled.status === 999)) {
       rules.onThrottled(troubled.status)
     }
+    if (troubled && 'error' in troubled) rules.onLost()
     if (troubled) return troubled
     if (site.brokenPage?.page === read.lane) return site.brokenPage.fault
     if (read.lane === 'user' && url.pathname.endsWith('/me')) rules.onConnected()

@@ -33,6 +33,8 @@ const MAX_READS_PER_HOUR: Record<Read['lane'], number> = {
 }
 /** Of the same person or company that LinkedIn has answered for. */
 const MAX_ANSWERS_PER_HOUR = 10
+/** Requests and page loads of any kind that LinkedIn has cut off. */
+const MAX_LOSSES_PER_HOUR = 20
 const MAX_CREDENTIALS_PER_HOUR = 10
 
 /** Watches every request to LinkedIn and every report to the server, and notes what may never happen. */
@@ -92,6 +94,10 @@ export function createRules(time: Time) {
     },
     onThrottled(status: 429 | 999) {
       throttledAt[status] = elapsed()
+    },
+    onLost() {
+      if (countInHour('lost') === MAX_LOSSES_PER_HOUR + 1)
+        note('LinkedIn is tried without end while it answers nothing')
     },
     onSleep: (ms: number) => void (sleptMs += ms),
     onCredentialRequest() {

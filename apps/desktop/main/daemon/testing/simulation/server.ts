@@ -12,7 +12,12 @@ interface Body {
   limit?: number
   priorityContactId?: string
   result?: { ok?: boolean; jobId?: string; errorCode?: string; outcome?: string; type?: string; linkedinId?: number }
-  submissions?: { id: string; status?: string; profile?: object }[]
+  submissions?: {
+    id: string
+    profile?: object
+    receipt?: { classification: string }
+    providerStatus?: number | null
+  }[]
 }
 
 export const SERVER_TROUBLES = [
@@ -80,8 +85,10 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
     return ids.filter(id => names.has(id)).map(id => ({ id, profileUrn: urnOf(names.get(id)!) }))
   }
   function settle(submissions: Body['submissions'] = []) {
-    for (const { id, profile } of submissions) {
-      if (!profile && names.has(id)) rules.onReportedFailure(names.get(id)!)
+    for (const { id, profile, receipt, providerStatus } of submissions) {
+      // Without an answer of LinkedIn the profile only comes again.
+      const isAnswer = receipt ? receipt.classification !== 'transport' : providerStatus !== null
+      if (!profile && isAnswer && names.has(id)) rules.onReportedFailure(names.get(id)!)
       names.delete(id)
     }
     return submissions.map(({ id }) => id)

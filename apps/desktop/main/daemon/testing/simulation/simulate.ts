@@ -71,6 +71,8 @@ export async function simulate(seed: number, hours: number) {
   function begin() {
     const begun = startLife(store, time, server, rules)
     begun.site.answer = linkedIn.answer
+    const { load } = begun.window
+    begun.window.load = url => linkedIn.load().then(() => load(url))
     return begun
   }
   function correctClock() {
@@ -92,6 +94,9 @@ export async function simulate(seed: number, hours: number) {
     'LinkedIn changes'() {
       const troubles = Object.keys(LINKEDIN_TROUBLES) as LinkedInTrouble[]
       linkedIn.trouble = linkedIn.trouble ? null : chance.pick(troubles)
+      if (linkedIn.trouble === 'cuts the page off') {
+        life.window.content.onProcessGone.fire({ reason: 'crashed', exitCode: 1 })
+      }
     },
     'the server changes': () => (server.trouble = server.trouble ? null : chance.pick(SERVER_TROUBLES)),
     'one route breaks'() {
@@ -117,9 +122,11 @@ export async function simulate(seed: number, hours: number) {
     'the user asks Qiro'() {
       const url = 'https://www.linkedin.com/voyager/api/identity/dash/profiles?memberIdentity=user'
       const { engine } = life
-      void engine.runWithForegroundProviderLease(signal =>
+      const read = engine.runWithForegroundProviderLease(signal =>
         engine.localToolHttp.fetch({ url, method: 'GET', headers: {}, timeoutMs: 20_000, signal }),
       )
+      // Qiro says that the page did not load.
+      read.catch(() => {})
     },
     'the application restarts'() {
       life.end()
