@@ -4,10 +4,7 @@ import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover
 import type { KnownHeader, KnownTask } from './views.ts'
 
 type Trigger = ReactElement<
-  Pick<
-    DOMAttributes<Element>,
-    'onPointerEnter' | 'onPointerMove' | 'onPointerDown' | 'onPointerLeave' | 'onFocus' | 'onBlur'
-  >
+  Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'>
 >
 
 interface HoverProps extends HoverOptions {
@@ -62,10 +59,16 @@ export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
 }
 
 type Point = Pick<PointerEvent, 'clientX' | 'clientY'>
+/** A hand on the mouse never rests entirely. */
+const RESTING_PX = 4
 let lastPress: Point | null = null
+globalThis.addEventListener?.('pointerdown', ({ clientX, clientY }) => (lastPress = { clientX, clientY }), {
+  capture: true,
+})
 
-/** New rows can push another one under a pointer that rests where it has just chosen somebody. */
-const hasMoved = ({ clientX, clientY }: Point) => clientX !== lastPress?.clientX || clientY !== lastPress.clientY
+/** New rows, or a dialog that closes, can put another row under a pointer that rests where it has just chosen something. */
+const hasMoved = ({ clientX, clientY }: Point) =>
+  !lastPress || Math.hypot(clientX - lastPress.clientX, clientY - lastPress.clientY) > RESTING_PX
 
 function withHover(
   child: Trigger,
@@ -87,7 +90,6 @@ function withHover(
   return cloneElement(child, {
     onPointerEnter: chain(child.props.onPointerEnter, point),
     onPointerMove: chain(child.props.onPointerMove, move),
-    onPointerDown: chain(child.props.onPointerDown, ({ clientX, clientY }) => (lastPress = { clientX, clientY })),
     onFocus: chain(child.props.onFocus, enter),
     onPointerLeave: chain(child.props.onPointerLeave, leave),
     onBlur: chain(child.props.onBlur, leave),

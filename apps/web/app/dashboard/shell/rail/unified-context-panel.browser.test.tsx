@@ -98,6 +98,31 @@ test('a hover previews a person until the pointer leaves', async () => {
   await expect.element(rail).not.toBeInTheDocument()
 })
 
+test('a row that a closed layer uncovers is previewed once the pointer moves', async () => {
+  show()
+  const row = button('Row').element().getBoundingClientRect()
+  const choice = document.createElement('button')
+  choice.textContent = 'Choice'
+  Object.assign(choice.style, {
+    position: 'fixed',
+    left: 0,
+    top: 0,
+    width: `${row.width}px`,
+    height: `${row.height}px`,
+  })
+  choice.addEventListener('click', () => choice.remove())
+  document.body.append(choice)
+  const entered = vi.fn()
+  button('Row').element().addEventListener('pointerenter', entered)
+  await button('Choice').click()
+  await expect.poll(() => entered.mock.calls.length).toBe(1)
+  // A hover opens a preview sooner.
+  await new Promise(resolve => setTimeout(resolve, 150))
+  await expect.element(rail).not.toBeInTheDocument()
+  await button('Row').hover({ position: { x: 2, y: 2 } })
+  await expect.element(heading('Ann Lee')).toBeVisible()
+})
+
 test('another section clears the rail, going back restores it, and Escape steps out of it', async () => {
   const { panel, router } = show()
   panel.showProfile('', ANN, 'manual', 'Lee, Ann')
