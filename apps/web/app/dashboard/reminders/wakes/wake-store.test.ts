@@ -48,16 +48,19 @@ test('a flush sends waiting completions at once, and a list read meanwhile does 
   expect(ids()).toEqual(['second'])
 })
 
-test.for<[string, { listed: WakeView[]; said: string[] }]>([
-  ['is taken back and reported', { listed: [first, second], said: ['Could not update this reminder.'] }],
-  ['counts when only its answer was lost', { listed: [second], said: [] }],
-])('a completion that fails %s', async ([, { listed, said }]) => {
+const NOT_UPDATED = 'Could not update this reminder.'
+test.for<[string, { listed: WakeView[] | null; shown: string[]; said: string[] }]>([
+  ['is taken back and reported', { listed: [first, second], shown: ['first', 'second'], said: [NOT_UPDATED] }],
+  ['counts when only its answer was lost', { listed: [second], shown: ['second'], said: [] }],
+  ['is taken back when the list fails too', { listed: null, shown: ['first', 'second'], said: [NOT_UPDATED] }],
+])('a completion that fails %s', async ([, { listed, shown, said }]) => {
   const wakes = await setUp()
   wakes.api.complete.mockRejectedValue(new Error('offline'))
-  wakes.api.list.mockResolvedValue({ wakes: listed })
+  if (listed) wakes.api.list.mockResolvedValue({ wakes: listed })
+  else wakes.api.list.mockRejectedValue(new Error('offline'))
   wakes.store.complete(first)
   await wakes.time.advance(UNDO_MS)
-  await expect.poll(wakes.ids).toEqual(listed.map(({ id }) => id))
+  await expect.poll(wakes.ids).toEqual(shown)
   expect(wakes.said).toEqual(said)
 })
 

@@ -29,6 +29,7 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
   const state = createObservable<WakeState>({ wakes: [], loaded: false, busy: false, done: new Set() })
   const patch = (changes: Partial<WakeState>) => state.setState({ ...state.getState(), ...changes })
   const without = (id: string) => state.getState().wakes.filter(wake => wake.id !== id)
+  const including = (wake: WakeView) => [...without(wake.id), wake].sort((a, b) => Date.parse(a.at) - Date.parse(b.at))
   /** Completions in their undo window, each with what closes its timer and toast. */
   const undoable = new Map<string, Stop>()
   /** Completions in flight. A list that was read meanwhile may still have them. */
@@ -47,10 +48,11 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     return list && list.wakes
   }
 
-  /** Perhaps only the answer was lost: a change that the server has made is no failure. */
+  /** Perhaps only the answer was lost: a change that the server has made is no failure. Returns what `load` does. */
   async function handleFailure(message: string, isMade: WakesCheck) {
     const wakes = await load()
     if (!wakes || !isMade(wakes)) toasts.failure(message)
+    return wakes
   }
   const isGone =
     (id: string): WakesCheck =>
@@ -77,12 +79,14 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
 
   async function commit(id: string, keepalive: boolean) {
     closeUndoWindow(id)
+    const wake = state.getState().wakes.find(each => each.id === id)
     patch({ wakes: without(id) })
     completing.add(id)
     try {
       await api.complete(id, keepalive).finally(() => completing.delete(id))
     } catch {
-      await handleFailure('Could not update this reminder.', isGone(id))
+      const wakes = await handleFailure('Could not update this reminder.', isGone(id))
+      if (!wakes && wake) patch({ wakes: including(wake) })
     }
   }
 
@@ -94,7 +98,7 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
       change(
         async () => {
           const { wake } = await api.move(id, at)
-          patch({ wakes: [...without(id), wake].sort((a, b) => Date.parse(a.at) - Date.parse(b.at)) })
+          patch({ wakes: including(wake) })
           toasts.success(wake.local ? `Moved to ${wake.local}` : 'Moved')
         },
         "Couldn't move this reminder",
