@@ -1,10 +1,8 @@
-const TIME = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' })
-const DAY = new Intl.DateTimeFormat('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
+import { formatInTz } from '@zenqo/ui/time/zones.ts'
+import { nearDayName } from '../times/quick-times.ts'
 
-/** When something comes back, in the device's time: "today at 9:05 AM" or "Mon, Jan 3 at 9:05 AM". */
-export function formatFireLabel(at: Date, now: Date): string {
-  const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
-  const isOn = (day: Date) => at.toDateString() === day.toDateString()
-  const day = isOn(now) ? 'today' : isOn(tomorrow) ? 'tomorrow' : DAY.format(at)
-  return `${day} at ${TIME.format(at)}`
+/** When something comes back: "today at 9:05 AM" or "Mon, Jan 3 at 9:05 AM". */
+export function formatFireLabel(at: Date, now: Date, zone: string): string {
+  const day = nearDayName(at, now, zone)?.toLowerCase() ?? formatInTz(at, zone, 'EEE, MMM d')
+  return `${day} at ${formatInTz(at, zone, 'h:mm a')}`
 }

@@ -2,6 +2,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useLiveNowMs } from '@zenqo/ui/time/live-now.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { formatFireLabel } from './fire-label.ts'
 
 const ClockGlyph = SEMANTIC_ICONS['status.time']
@@ -18,7 +19,8 @@ export interface SnoozeMetaStripProps {
 
 /** Says above something that it comes back later. */
 export function SnoozeMetaStrip({ firesAt, contextText, onUnsnooze, onReschedule, className }: SnoozeMetaStripProps) {
-  const nowMs = useLiveNowMs()
+  const now = new Date(useLiveNowMs())
+  const { timezone } = useTimezone()
   return (
     <div
       role="status"
@@ -28,7 +30,7 @@ export function SnoozeMetaStrip({ firesAt, contextText, onUnsnooze, onReschedule
       <div className="min-w-0 flex-1">
         <p>
           {COPY.fires}
-          <span className="font-medium text-ink-1">{formatFireLabel(firesAt, new Date(nowMs))}</span>
+          <span className="font-medium text-ink-1">{formatFireLabel(firesAt, now, timezone)}</span>
         </p>
         {contextText?.trim() && <p className="truncate text-ink-3 italic">“{contextText.trim()}”</p>}
       </div>

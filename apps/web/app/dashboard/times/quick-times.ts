@@ -15,7 +15,7 @@ export interface QuickTime {
 const TIME = 'h:mm a'
 const DAY_AND_TIME = 'EEE h:mm a'
 /** As a plain date, which is written as UTC wherever it is sent. */
-const atHour = (day: TZDate, hour: number) => new Date(setHours(startOfDay(day), hour).getTime())
+export const atHour = (day: TZDate, hour: number) => new Date(setHours(startOfDay(day), hour).getTime())
 
 export function buildQuickTimes(now: Date, zone: string): QuickTime[] {
   const today = new TZDate(now, zone)
@@ -52,11 +52,19 @@ export function buildMailQuickTimes(now: Date, zone: string): QuickTime[] {
     .map(time => ({ ...time, hint: formatInTz(time.at, zone, DAY_AND_TIME) }))
 }
 
+const NEAR_DAYS = [
+  [-1, 'Yesterday'],
+  [0, 'Today'],
+  [1, 'Tomorrow'],
+] as const
+
+/** Undefined for a day that is further away. */
+export function nearDayName(at: Date, now: Date, zone: string): 'Yesterday' | 'Today' | 'Tomorrow' | undefined {
+  const today = new TZDate(now, zone)
+  return NEAR_DAYS.find(([days]) => isSameDayInTz(at, addDays(today, days), zone))?.[1]
+}
+
 /** "Today 3:45 PM", "Tomorrow 9:00 AM", "Tue 9:00 AM". */
-export function fmtDayTime(at: Date, now: Date, zone: string): string {
-  const time = formatInTz(at, zone, TIME)
-  if (isSameDayInTz(at, now, zone)) return `Today ${time}`
-  return isSameDayInTz(at, addDays(new TZDate(now, zone), 1), zone)
-    ? `Tomorrow ${time}`
-    : formatInTz(at, zone, DAY_AND_TIME)
+export function fmtDayTime(at: Date, now: Date, zone: string, dayPattern = 'EEE'): string {
+  return `${nearDayName(at, now, zone) ?? formatInTz(at, zone, dayPattern)} ${formatInTz(at, zone, TIME)}`
 }

@@ -230,10 +230,16 @@ test('quick times that are over are not offered', () => {
   expect(weekend).toMatchObject({ at: new Date('2026-03-14T09:00:00+01:00'), hint: 'Sat 9:00 AM' })
 })
 
-test('fmtDayTime names today, tomorrow or the weekday, also before a night when clocks change', () => {
+test('fmtDayTime names the days around today, else the weekday, also before a night when clocks change', () => {
   const now = new Date('2026-03-28T23:30:00+01:00')
-  const told = ['2026-03-28T23:45:00+01:00', '2026-03-29T09:00:00+02:00', '2026-03-30T09:00:00+02:00']
+  const told = [
+    '2026-03-27T23:45:00+01:00',
+    '2026-03-28T23:45:00+01:00',
+    '2026-03-29T09:00:00+02:00',
+    '2026-03-30T09:00:00+02:00',
+  ]
   expect(told.map(at => fmtDayTime(new Date(at), now, PARIS))).toEqual([
+    'Yesterday 11:45 PM',
     'Today 11:45 PM',
     'Tomorrow 9:00 AM',
     'Mon 9:00 AM',

@@ -6,15 +6,16 @@ import { Pill } from '@zenqo/ui/buttons/pill.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RowActionSlot } from '@zenqo/ui/rows/row-action-slot.tsx'
 import { useLiveNowMs } from '@zenqo/ui/time/live-now.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useState } from 'react'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { RowActionButton } from '../../pieces/row-action-button.tsx'
 import { labelForSnoozeEntity } from '../../pieces/snooze-target-chip.tsx'
 import { useBusy } from '../../pieces/use-busy.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
+import { fmtDayTime } from '../../times/quick-times.ts'
 import { ReminderRow } from '../tasks/reminder-row.tsx'
 import { toastFailure, toastSuccess } from '../tasks/toasts.ts'
-import { formatSnoozeFire } from './format-snooze-fire.ts'
 import { canHaveRoute, resolveSnoozedRoute } from './snoozed-route.ts'
 import type { SnoozedItem } from './use-snoozed-items.ts'
 
@@ -25,7 +26,7 @@ export function SnoozedItemRow({ item, highlighted }: { item: SnoozedItem; highl
   const open = useOpenSource(item, title)
   const cancelSnooze = useDispatchSnoozeCancel()
   const { busy, run } = useBusy()
-  const fires = formatSnoozeFire(item.snoozeUntil, new Date(useLiveNowMs()))
+  const fires = fmtDayTime(item.snoozeUntil, new Date(useLiveNowMs()), useTimezone().timezone, 'EEE, MMM d')
   async function unsnooze() {
     const result = await cancelSnooze(item.id)
     if (result.ok) toastSuccess('Un-snoozed')

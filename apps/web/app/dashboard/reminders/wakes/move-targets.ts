@@ -1,11 +1,13 @@
-const HOUR_MS = 3_600_000
+import { TZDate } from '@date-fns/tz'
+import { addDays, addHours, nextMonday } from 'date-fns'
+import { atHour } from '../../times/quick-times.ts'
 
-/** The times to which a wake can be moved, on the device's clock. */
-export function moveTargets(now: Date) {
-  const morningIn = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 9)
+/** The times to which a wake can be moved, by the clock of the zone. */
+export function moveTargets(now: Date, zone: string) {
+  const today = new TZDate(now, zone)
   return [
-    { key: 'hour', label: 'In 1 hour', at: new Date(now.getTime() + HOUR_MS) },
-    { key: 'tomorrow', label: 'Tomorrow 9:00', at: morningIn(1) },
-    { key: 'monday', label: 'Monday 9:00', at: morningIn((8 - now.getDay()) % 7 || 7) },
+    { key: 'hour', label: 'In 1 hour', at: addHours(now, 1) },
+    { key: 'tomorrow', label: 'Tomorrow 9:00', at: atHour(addDays(today, 1), 9) },
+    { key: 'monday', label: 'Monday 9:00', at: atHour(nextMonday(today), 9) },
   ]
 }

@@ -3,6 +3,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RowActionSlot } from '@zenqo/ui/rows/row-action-slot.tsx'
 import { type RowAction, RowOverflowMenu } from '@zenqo/ui/rows/row-overflow-menu.tsx'
 import { useLiveNowMs } from '@zenqo/ui/time/live-now.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { CompletionButton, ReminderRow } from '../tasks/reminder-row.tsx'
 import { moveTargets } from './move-targets.ts'
 import type { QiroWakes } from './use-qiro-wakes.ts'
@@ -12,7 +13,7 @@ const ClockGlyph = SEMANTIC_ICONS['status.time']
 export function QiroWakeRow({ wake, state: { busy, done, actions } }: { wake: WakeView; state: QiroWakes }) {
   const isDone = done.has(wake.id)
   const disabled = busy || isDone
-  const targets = moveTargets(new Date(useLiveNowMs()))
+  const targets = moveTargets(new Date(useLiveNowMs()), useTimezone().timezone)
   // A repeating instruction has its own schedule.
   const isMovable = !(wake.instructionId && wake.repeat)
   const menu: RowAction[] = [

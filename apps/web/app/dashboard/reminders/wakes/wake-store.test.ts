@@ -1,3 +1,4 @@
+import { TZDate } from '@date-fns/tz'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { WakeView } from '@zenqo/contracts/wakes.ts'
 import { expect, test, vi } from 'vitest'
@@ -87,5 +88,6 @@ test.each([
   [5, 12],
   [10, 12],
 ])('on January %i, Monday is the %ith', (today, monday) => {
-  expect(moveTargets(new Date(2026, 0, today, 8))[2]!.at).toEqual(new Date(2026, 0, monday, 9))
+  const inTokyo = (day: number, hour: number) => new TZDate(2026, 0, day, hour, 'Asia/Tokyo')
+  expect(moveTargets(inTokyo(today, 8), 'Asia/Tokyo')[2]!.at.getTime()).toBe(inTokyo(monday, 9).getTime())
 })
