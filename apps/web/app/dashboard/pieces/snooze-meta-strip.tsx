@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useLiveNowMs } from '@zenqo/ui/time/live-now.ts'
@@ -34,10 +35,10 @@ export function SnoozeMetaStrip({ firesAt, contextText, onUnsnooze, onReschedule
         </p>
         {contextText?.trim() && <p className="truncate text-ink-3 italic">“{contextText.trim()}”</p>}
       </div>
-      <Button variant="tertiary" size="sm" onClick={onUnsnooze}>
+      <Button variant="tertiary" size="sm" onClick={onSingleClick(onUnsnooze)}>
         {COPY.unsnooze}
       </Button>
-      <Button variant="tertiary" size="sm" onClick={onReschedule}>
+      <Button variant="tertiary" size="sm" onClick={onSingleClick(onReschedule)}>
         {COPY.reschedule}
       </Button>
     </div>

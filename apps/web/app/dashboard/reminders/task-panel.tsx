@@ -1,5 +1,6 @@
 import { useDispatchCompleteTask, useDispatchUncompleteTask } from '@zenqo/hooks/local-actions/work.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { MentionRender } from '@zenqo/ui/mentions/mention-render.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -42,11 +43,11 @@ function TaskPanel({ id, task }: { id: string; task: KnownTask }) {
     <PanelColumn className="gap-4">
       <PendingSnoozeStrip target={snoozeTarget} />
       <header className="flex justify-end gap-2">
-        <Button variant="tertiary" size="sm" onClick={() => openSnoozePalette(snoozeTarget)}>
+        <Button variant="tertiary" size="sm" onClick={onSingleClick(() => openSnoozePalette(snoozeTarget))}>
           <ClockGlyph />
           Snooze
         </Button>
-        <Button variant="secondary" size="sm" onClick={() => void toggle()}>
+        <Button variant="secondary" size="sm" onClick={onSingleClick(toggle)}>
           {task.completed ? <ReopenGlyph /> : <DoneGlyph />}
           {task.completed ? 'Reopen' : 'Mark done'}
         </Button>
