@@ -1,4 +1,6 @@
+import { TZDate } from '@date-fns/tz'
 import { DAY_MS } from '@zenqo/contracts/time.ts'
+import { subDays } from 'date-fns'
 
 /** Returns the function that names the heading under which an item stands. `zone` defaults to the system's. */
 export function createFeedDateLabel(zone?: string, now: () => number = Date.now) {
@@ -8,7 +10,7 @@ export function createFeedDateLabel(zone?: string, now: () => number = Date.now)
     const nowMs = now()
     const day = date.format(timestamp)
     if (day === date.format(nowMs)) return 'Today'
-    if (day === date.format(nowMs - DAY_MS)) return 'Yesterday'
+    if (day === date.format(subDays(new TZDate(nowMs, zone), 1))) return 'Yesterday'
     const age = nowMs - timestamp.getTime()
     if (age >= 0 && age <= 7 * DAY_MS) return 'This week'
     return age <= 30 * DAY_MS ? 'This month' : day
