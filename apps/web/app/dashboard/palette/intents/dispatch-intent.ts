@@ -13,7 +13,7 @@ import type { CommandIntent, MailOp } from './command-intent.ts'
 export interface PaletteActions {
   mail(op: MailOp, messageId: string): Promise<boolean>
   snoozeMail(messageId: string, until: Date): Promise<boolean>
-  createSnooze(input: Omit<z.input<typeof SnoozeCreateSchema>, 'id'>): Promise<boolean>
+  createSnooze(input: Omit<z.input<typeof SnoozeCreateSchema>, 'id'> & { snoozeUntil: Date }): Promise<boolean>
   rescheduleSnooze(id: string, until: Date): Promise<boolean>
 }
 
