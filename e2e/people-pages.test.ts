@@ -77,14 +77,34 @@ test('a note that the server refuses can be copied until the user closes the toa
   await shown('Your note was not saved').waitFor({ state: 'detached' })
 })
 
-test('what was typed into a note that is deleted elsewhere can be copied', LONG, async () => {
-  await button('Edit note').click()
-  await page.keyboard.type(' again')
-  const sql = "DELETE FROM contact_notes WHERE content LIKE 'Likes cranes%' RETURNING id"
-  expect(await (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()).toHaveLength(1)
-  await shown(/“Likes cranes and tugs at night again”: What it belongs to was deleted/).waitFor()
-  await button('Close').click()
-})
+test(
+  'what was typed into a note that is deleted elsewhere can be copied, also when no field shows it',
+  LONG,
+  async () => {
+    const remove = async (note: string) => {
+      const sql = `DELETE FROM contact_notes WHERE content LIKE '${note}%' RETURNING id`
+      expect(await (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()).toHaveLength(1)
+    }
+    await button('Edit note').click()
+    await page.keyboard.type(' again')
+    await remove('Likes cranes')
+    await shown(/“Likes cranes and tugs at night again”: What it belongs to was deleted/).waitFor()
+    await button('Close').click()
+
+    await page.getByRole('group', { name: 'Contact actions' }).getByRole('button', { name: 'Note' }).click()
+    await page.keyboard.type('Rows')
+    await button('Save note').click()
+    await button('Edit note').click()
+    await page.keyboard.type(' at dawn')
+    await page.getByRole('tab', { name: 'About' }).click()
+    // The field looks for its note once after it has gone.
+    await page.waitForTimeout(1500)
+    await remove('Rows')
+    await page.reload()
+    await shown(/“Rows at dawn”: What it belongs to was deleted/).waitFor()
+    await button('Close').click()
+  },
+)
 
 test('a conflicting edit outlasts a reload, and the next one is saved though its answer is lost', LONG, async () => {
   await button('Edit contact').click()

@@ -60,6 +60,14 @@ export const readUnsavedInput = <Value>(scope: AccountScope | null, field: strin
 export const hasUnsavedInput = (scope: AccountScope | null, field: string): boolean =>
   readUnsavedInput(scope, field) !== null
 
+/** The fields with typed text whose names begin so. */
+export function unsavedFields(scope: AccountScope, prefix: string): string[] {
+  const start = keyOf(scope, prefix)!
+  return Object.keys(localStorage)
+    .filter(key => key.startsWith(start))
+    .map(key => prefix + key.slice(start.length))
+}
+
 export const clearUnsavedInput = (scope: AccountScope | null, field: string | null) =>
   writeKey(keyOf(scope, field), null)
 

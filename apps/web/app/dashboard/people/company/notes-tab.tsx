@@ -2,6 +2,7 @@ import { SignalTimeline } from '../../feed/signal-timeline.tsx'
 import { ProfileSection, StatusLine } from '../entity/entity-pieces.tsx'
 import { NoteComposer } from '../note-composer.tsx'
 import { noteSignalItem } from '../notes/note-timeline-item.tsx'
+import { useLostNotes } from '../notes/use-note-rescue.ts'
 import { useCompanyNotes, useTaggedNotes } from '../use-subject-rows.ts'
 
 const NOTE_LIMIT = 200
@@ -13,6 +14,7 @@ export interface CompanyNotesProps {
 
 /** The company's own notes and those that mention it: pinned first, then newest first. */
 export function CompanyNotes({ companyId, name }: CompanyNotesProps) {
+  useLostNotes()
   const own = useCompanyNotes(companyId, NOTE_LIMIT)
   const tagging = useTaggedNotes(companyId, NOTE_LIMIT)
   const notes = [...own.data, ...tagging.data].sort(

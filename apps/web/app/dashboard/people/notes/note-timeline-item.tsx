@@ -14,7 +14,7 @@ import { Link } from '../../navigation/link.tsx'
 import { useMentionAvatars } from '../../reminders/use-mention-avatars.ts'
 import { type NoteDraft, NoteEditor } from './note-editor.tsx'
 import { editableNote, noteFields } from './note-text.ts'
-import { useNoteRescue } from './use-note-rescue.ts'
+import { noteField, useNoteRescue } from './use-note-rescue.ts'
 
 const { 'action.edit': EditGlyph, 'action.pin': PinGlyph, 'action.delete': DeleteGlyph } = SEMANTIC_ICONS
 
@@ -31,9 +31,9 @@ export const noteSignalItem = (note: Note, family: NoteFamily = 'note'): SignalT
 function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) {
   const actions = useDispatchNoteActions(family)
   const resolveAvatar = useMentionAvatars(note.mentions.filter(({ kind }) => kind !== 'company'))
-  const field = note.from ? null : `note.${note.id}`
+  const field = note.from ? null : noteField(note.id)
   const [draft, setDraft] = useUnsavedInput<NoteDraft>(field)
-  useNoteRescue(field, `${family}.update`, note.id)
+  useNoteRescue(field, 'note.update', note.id)
   const stored = editableNote(note)
   const [isAsking, setAsking] = useState(false)
   const [busy, setBusy] = useState(false)

@@ -1,6 +1,7 @@
 import { type Dispatch, useEffect, useRef } from 'react'
 import { SignalTimeline } from '../../feed/signal-timeline.tsx'
 import { StatusLine } from '../entity/entity-pieces.tsx'
+import { useLostNotes } from '../notes/use-note-rescue.ts'
 import type { ProfileTimeline } from '../timeline/use-profile-timeline.ts'
 import type { ProfileAction, ProfileState } from './profile-state.ts'
 
@@ -15,6 +16,7 @@ export interface TimelineTabProps {
 
 export function TimelineTab({ timeline: { items, error, refetch }, highlight, dispatch }: TimelineTabProps) {
   const root = useRef<HTMLDivElement>(null)
+  useLostNotes()
   // Runs again as the items arrive, since the wanted one may be late or be pushed down.
   useEffect(() => {
     if (!highlight || items.length === 0) return
