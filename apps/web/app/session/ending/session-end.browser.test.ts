@@ -5,6 +5,7 @@ import { setLastMirror } from '@zenqo/local-db/window/departure/close-for-sessio
 import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { storedDatabaseName } from '@zenqo/local-db/engine/storage/saved-store.ts'
+import { toast } from 'sonner'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { installExtension } from '../../extension/testing/scripted-extension.ts'
 import { DESKTOP_AUTH_STORAGE_KEY, readCurrentSessionIdentity } from '../identity/current-session.ts'
@@ -14,8 +15,11 @@ import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
 import { finishSignOut, SIGN_OUT_KEY } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
-import { resumeSignOut, signOutAs } from './sign-out.ts'
+import { resumeSignOut, signOutAs, whileLeaving } from './sign-out.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
+
+// It would load another page.
+vi.mock(import('./leave-for-sign-in.ts'), () => ({ leaveForSignIn: () => {} }))
 
 const mara = { userId: '00000000-0000-4000-8000-00000000000a', sessionId: '00000000-0000-4000-8000-000000000001' }
 const jon = { userId: '00000000-0000-4000-8000-00000000000b', sessionId: '00000000-0000-4000-8000-000000000002' }
@@ -211,6 +215,33 @@ test('a sign-out that was cut off deletes nothing that could not be sent', async
   server.mockImplementation(async () => new Response())
   await resumeSignOut()
   expect([readCurrentSessionIdentity(), await databaseNames()]).toEqual([null, expect.arrayContaining([database])])
+})
+
+test.each([
+  { server: 'has deleted the account', status: 401, isSaved: true, left: { session: null, hasData: false } },
+  { server: 'has ended the session', status: 401, isSaved: false, left: { session: null, hasData: true } },
+  { server: 'still has the account', status: 200, isSaved: true, left: { session: mara, hasData: true } },
+  { server: 'does not answer', status: 503, isSaved: true, left: { session: mara, hasData: true } },
+])('after a quit during a deletion, the server $server', async ({ status, isSaved, left }) => {
+  const database = await createDatabase()
+  closeMirrorWith(isSaved)
+  const request = vi.fn(() => new Promise(() => {}))
+  void whileLeaving(mara, request, 'requested')
+  await vi.waitFor(() => expect(request).toHaveBeenCalled())
+
+  const claims = { sub: mara.userId, session_id: mara.sessionId, iss: 'https://auth.zenqo.example/auth/v1' }
+  const session = { access_token: `x.${btoa(JSON.stringify(claims))}.x`, expires_at: 4e9 }
+  vi.stubGlobal('zenqoDesktop', { readAuthSession: async () => JSON.stringify(session) })
+  const context = { version: 1, ...mara, workspaceId: mara.userId, email: null, timezone: null, verifiedAt: 1 }
+  const answer = status === 200 ? { ...context, status: 'active' } : { code: 'session_rejected' }
+  vi.stubGlobal('fetch', async () => Response.json(answer, { status }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const showError = vi.spyOn(toast, 'error').mockReturnValue('')
+  onTestFinished(() => showError.mockRestore())
+  await resumeSignOut()
+  const hasData = (await databaseNames()).includes(database)
+  expect({ session: readCurrentSessionIdentity(), hasData }).toEqual(left)
+  expect(showError).toHaveBeenCalledTimes(left.session ? 1 : 0)
 })
 
 test('a full storage does not stop a sign-out', async () => {

@@ -1,18 +1,22 @@
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { isStoreSaved } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
+import { toast } from 'sonner'
 import { z } from 'zod'
+import { fetchDesktopContext } from '../fetch-desktop-context.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { rejectSavedAdmission, tryStorage } from '../saved-admission.ts'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
 import { SIGN_OUT_KEY } from './remove-user-data.ts'
 import { revokeDeviceCredential } from './revoke-device-credential.ts'
-import { isStillSession, tearDownLocalSession, type TeardownOptions } from './tear-down-session.ts'
+import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
 
 const TIMEOUT_MS = 10_000
 /** The window shows nothing while a start waits for it. */
 const RESUME_TIMEOUT_MS = 3000
+
+const DELETION_UNCONFIRMED = 'Couldn’t confirm that your account was deleted. Try again in Settings.'
 
 /**
  * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
@@ -39,25 +43,29 @@ export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutco
 }
 
 /**
- * Runs what ends a session. When the application is closed meanwhile, the next start goes on with it. `isPrepared`: whether
- * the local data can go then; by default, when all that was in it has been sent.
+ * Runs what ends a session. When the application is closed meanwhile, the next start goes on with it. `deletion`: of the
+ * account, which the server may refuse as long as it is only "requested".
  */
 export const whileLeaving = <Outcome>(
   identity: SessionIdentity,
   end: () => Promise<Outcome>,
-  isPrepared?: boolean,
-): Promise<Outcome> =>
-  withNote({ ...identity, isPrepared: false }, async () => {
-    writeNote({ ...identity, isPrepared: isPrepared ?? (await isStoreSaved(identity.userId)) })
+  deletion?: 'requested' | 'confirmed',
+): Promise<Outcome> => {
+  const pending = { ...identity, isPrepared: deletion === 'confirmed', isDeletionRequest: deletion === 'requested' }
+  return withNote(pending, async () => {
+    if (!pending.isPrepared) writeNote({ ...pending, isPrepared: await isStoreSaved(identity.userId) })
     return end()
   })
+}
 
 /** For the next start, in case the application is closed meanwhile. */
 const PendingSignOut = SessionIdentity.extend({
-  /** Every window stands still, and the server has all they had. False also when the local database could not say so. */
+  /** The local data can go: the server has all that was in it, or has deleted the account. False also when nobody knows. */
   isPrepared: z.boolean(),
+  /** The server was asked to delete the account, and the session ends only if it does. */
+  isDeletionRequest: z.boolean().default(false),
 })
-type PendingSignOut = z.infer<typeof PendingSignOut>
+type PendingSignOut = z.input<typeof PendingSignOut>
 
 /** A full storage must not keep anybody signed in. */
 const writeNote = (pending: PendingSignOut) =>
@@ -80,23 +88,24 @@ export async function resumeSignOut(): Promise<void> {
   localStorage.removeItem(SIGN_OUT_KEY)
 }
 
-async function finish({ isPrepared, ...identity }: PendingSignOut): Promise<void> {
-  if (isPrepared) return void (await leave(identity, { discardUnsentChanges: true }, RESUME_TIMEOUT_MS))
+async function finish({ isPrepared, isDeletionRequest, ...identity }: PendingSignOut): Promise<void> {
+  if (isDeletionRequest && (await fetchDesktopContext(AbortSignal.timeout(RESUME_TIMEOUT_MS))).kind !== 'rejected') {
+    // It appears with the dashboard.
+    return void toast.error(DELETION_UNCONFIRMED, { duration: Infinity, cancel: { label: 'Close', onClick() {} } })
+  }
+  if (isPrepared) return void (await leave(identity, true))
   // Something may be unsaved, and waits for the user's return.
-  await endSessionOnServer(identity, RESUME_TIMEOUT_MS)
+  await endSessionOnServer(identity, true)
   rejectSavedAdmission(identity.sessionId)
   await Promise.all([revokeDeviceCredential(identity.userId), clearLocalSessionCredential()])
 }
 
-async function leave(
-  identity: SessionIdentity,
-  options?: TeardownOptions,
-  timeoutMs = TIMEOUT_MS,
-): Promise<SignOutOutcome> {
+/** `isResumed`: an earlier run has begun it, and has seen that the local data can go. */
+async function leave(identity: SessionIdentity, isResumed = false): Promise<SignOutOutcome> {
   if (!isStillSession(identity)) return 'superseded'
-  const isConfirmed = await endSessionOnServer(identity, timeoutMs)
+  const isConfirmed = await endSessionOnServer(identity, isResumed)
   if (!isStillSession(identity)) return 'superseded'
-  const cleanup = await tearDownLocalSession(identity, options)
+  const cleanup = await tearDownLocalSession(identity, { discardUnsentChanges: isResumed })
   if (cleanup === 'superseded') return cleanup
 
   const query = new URLSearchParams({
@@ -107,14 +116,15 @@ async function leave(
   return isConfirmed ? 'signed-out' : 'local-only'
 }
 
-async function endSessionOnServer({ userId, sessionId }: SessionIdentity, timeoutMs: number): Promise<boolean> {
+async function endSessionOnServer({ userId, sessionId }: SessionIdentity, isResumed: boolean): Promise<boolean> {
   try {
-    const response = await fetch('/api/auth/sign-out', {
+    const { ok, status } = await fetch('/api/auth/sign-out', {
       method: 'POST',
       headers: { 'x-zenqo-expected-user-id': userId, 'x-zenqo-expected-session-id': sessionId },
-      signal: AbortSignal.timeout(timeoutMs),
+      signal: AbortSignal.timeout(isResumed ? RESUME_TIMEOUT_MS : TIMEOUT_MS),
     })
-    return response.ok
+    // The earlier run may have ended it already.
+    return ok || (isResumed && status === 401)
   } catch {
     return false
   }

@@ -34,7 +34,7 @@ export function createAccountDeletion({ scope, call }: StoreContext, options: De
     const identity = session.readIdentity()
     if (identity?.userId !== scope.userId) return showError(COPY.signInChanged)
     update({ busy: true, reauthenticate: false })
-    await session.whileLeaving(identity, () => deleteAccount(identity), true)
+    await session.whileLeaving(identity, () => deleteAccount(identity), 'requested')
   }
 
   async function deleteAccount(identity: SessionIdentity) {
@@ -49,8 +49,9 @@ export function createAccountDeletion({ scope, call }: StoreContext, options: De
       isConfirmed = false
       if (isRefusal(error) || !(await session.hasEnded())) return handleRefusal(errorField(error, 'error'))
     }
+    const tearDown = () => session.tearDown(identity, { discardUnsentChanges: isConfirmed })
     const cleanup = await session
-      .tearDown(identity, { discardUnsentChanges: isConfirmed })
+      .whileLeaving(identity, tearDown, isConfirmed ? 'confirmed' : undefined)
       .catch(() => 'preserved' as const)
     if (cleanup !== 'superseded') session.leave(cleanup)
   }
