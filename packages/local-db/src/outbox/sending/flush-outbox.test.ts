@@ -237,7 +237,13 @@ test('a text from elsewhere that a change replaces after a long wait is kept', a
     }
   }
   const edits = [edit('Theirs'), edit('Before'), edit('Mine'), edit('Theirs, at the same time', { waits: false })]
-  await enqueue(...edits)
+  // It had arrived, and its answer was lost.
+  const repeated = edit('Theirs, afterwards')
+  await mirror.engine.query(
+    `INSERT INTO contact_notes (id, user_id, workspace_id, contact_id, content) VALUES ($1, $2, $3, $1, $4)`,
+    [repeated.payload.id, scope().userId, scope().workspaceId, 'Theirs, afterwards'],
+  )
+  await enqueue(...edits, repeated)
   startFlusher(() => ({ kind: 'success' }))
   await untilRead('SELECT FROM _outbox', [])
   expect(

@@ -14,7 +14,7 @@ import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } fro
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
 import { recordConflict } from './conflict-log.ts'
-import { keepReplacedText } from './keep-replaced-text.ts'
+import { forgetStandingTexts, keepReplacedText } from './keep-replaced-text.ts'
 import { postpone } from './postpone.ts'
 import type { SendOutcome, Verdict } from './send-outcome.ts'
 
@@ -187,6 +187,7 @@ export async function flushOutbox(
         )
       } else await transaction.query('DELETE FROM _outbox WHERE id = $1', [op.id])
       await settleOutboxIntent(transaction, op)
+      await forgetStandingTexts(transaction, op, verdict)
       // Members added during the re-read still name the old group id, and would show nowhere until they settle.
       if (verdict.recovery?.resolvedGroupId) {
         const scope = { ...db.admission.admission, logger }

@@ -1,8 +1,10 @@
+import type { SqlRunner } from '../../engine/sql-runner.ts'
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { AffectedRow } from '../operations/operation.ts'
 import type { OutboxOp } from '../queue/outbox-op.ts'
 import { recordConflict } from './conflict-log.ts'
+import type { Verdict } from './send-outcome.ts'
 
 /** Nobody rewrites a text on another device sooner after an edit here. */
 const MIN_WAIT_MS = 60_000
@@ -32,4 +34,18 @@ export async function keepReplacedText(
   // Not under the change's own id: it can still be refused, and until it arrives the text can be rewritten once more.
   const replaced = { ...op, id: `${op.id}:${String(current?.value['updated_at'])}`, payload: { id, content } }
   await db.transaction(transaction => recordConflict(transaction, replaced, { code: 'REPLACED' }, now))
+}
+
+/**
+ * Forgets the texts that were not replaced after all: the change was refused, or had arrived before they were written, and
+ * only its answer was lost. To be called with the verdict, once the mirror has what the server made of it.
+ */
+export async function forgetStandingTexts(transaction: Pick<SqlRunner, 'query'>, op: OutboxOp, { kind }: Verdict) {
+  await transaction.query(
+    `DELETE FROM _conflict_log WHERE row_id LIKE $1 || ':%' AND ($2 OR EXISTS (
+       SELECT FROM (SELECT id, content FROM contact_notes UNION ALL SELECT id, content FROM company_notes) AS note
+       WHERE id::text = dropped_payload #>> '{op,payload,id}' AND content = dropped_payload #>> '{op,payload,content}'
+     ))`,
+    [op.id, kind === 'rejected'],
+  )
 }

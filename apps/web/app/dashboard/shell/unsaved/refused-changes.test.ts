@@ -2,6 +2,7 @@ import { userId, workspaceId } from '@zenqo/local-db/engine/testing/sample-store
 import { recordConflict } from '@zenqo/local-db/outbox/sending/conflict-log.ts'
 import type { Rejection } from '@zenqo/local-db/outbox/sending/send-outcome.ts'
 import { makeOp } from '@zenqo/local-db/outbox/queue/outbox-op.ts'
+import { enqueueOp } from '@zenqo/local-db/outbox/queue/enqueue-op.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { afterAll, expect, test } from 'vitest'
 import { describeRefusals, markRefusalsSeen, unseenRefusalsSql } from './refused-changes.ts'
@@ -44,5 +45,19 @@ test('the user hears once of each refused text, and of nothing else', async () =
       'And 1 more.',
     ],
     text: `Ann Lee\nann@lee.example\n\nInvestors\n\nCall x${'!'.repeat(80)}\n\nCall y${'!'.repeat(80)}`,
+  })
+})
+
+test('a replaced text is reported once the change in its place is settled, and not as one that was not saved', async () => {
+  await markRefusalsSeen(mirror.db, await readUnseen())
+  const edit = makeOp({ op: 'note.update', payload: { id: 'n', content: 'Mine' }, workspaceId })
+  await enqueueOp(mirror.engine, edit, { userId, workspaceId, targets: [] })
+  const replaced = { ...edit, id: `${edit.id}:1`, payload: { id: 'n', content: 'Theirs' } }
+  await recordConflict(mirror.engine, replaced, { code: 'REPLACED' }, now++)
+  expect(await readUnseen()).toEqual([])
+  await mirror.engine.query('DELETE FROM _outbox')
+  expect(describeRefusals(await readUnseen())).toMatchObject({
+    title: 'Your edit replaced another one',
+    text: 'Theirs',
   })
 })

@@ -61,12 +61,16 @@ const REASONS = {
 const EXCERPT_CHARS = 60
 const MAX_LINES = 3
 
-/** The refused changes that the user hasn't been told of, oldest first. */
+/**
+ * The refused changes that the user hasn't been told of, oldest first. A text counts as replaced only once the change in its
+ * place is settled.
+ */
 export const unseenRefusalsSql = ({ workspaceId }: AccountScope) => sql<RefusedChange>`
   SELECT id AS "logId", op, dropped_payload ->> 'code' AS code, dropped_payload #> '{op,payload}' AS payload
   FROM _conflict_log
   WHERE kind = 'rejection' AND op = ANY (${Object.keys(KINDS)}::text[])
     AND dropped_payload #>> '{op,workspaceId}' = ${workspaceId} AND dropped_payload -> 'isSeen' IS NULL
+    AND NOT EXISTS (SELECT FROM _outbox WHERE row_id LIKE _outbox.id || ':%')
   ORDER BY ts, id`
 
 export const markRefusalsSeen = (db: LocalDb, changes: readonly RefusedChange[]) =>
@@ -91,8 +95,11 @@ export function describeRefusals(changes: readonly RefusedChange[]) {
     return `${refused.length > 1 ? `${capitalize(kind.noun)} ` : ''}“${excerpt(text)}”: ${reason}`
   })
   const hidden = lines.length - MAX_LINES
+  const isOne = refused.length === 1
+  const notSaved = isOne ? `Your ${first.kind.noun} was not saved` : `${refused.length} changes were not saved`
+  const replaced = isOne ? 'Your edit replaced another one' : `Your edits replaced ${refused.length} others`
   return {
-    title: refused.length > 1 ? `${refused.length} changes were not saved` : `Your ${first.kind.noun} was not saved`,
+    title: refused.every(({ code }) => code === 'REPLACED') ? replaced : notSaved,
     lines: hidden > 0 ? [...lines.slice(0, MAX_LINES), `And ${hidden} more.`] : lines,
     text: refused.map(({ text }) => text).join('\n\n'),
   }
