@@ -1,7 +1,9 @@
 import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.ts'
 import { prepareLocalSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
+import { readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { departureFences } from './departure-fence.ts'
+import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { openSessionChannel } from './session-channel.ts'
 
 /** A sign-out that this window has begun. */
@@ -21,6 +23,8 @@ export async function prepareBrowserSessionDeparture(identity: SessionIdentity):
     const channel = openSessionChannel(() => {})
     channel.post({ type: 'session-prepare-cancel', requestId })
     channel.close()
+    // The server has ended the session meanwhile, and there is nothing to go back to.
+    if (!readCurrentSessionIdentity()) leaveForSignIn()
   }
   departureFences.hold(requestId, identity)
   const isReady = await prepareLocalSessionDeparture(identity.userId)

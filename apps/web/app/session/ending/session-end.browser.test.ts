@@ -13,13 +13,14 @@ import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 import { answerOtherWindows } from './answer-other-windows.ts'
 import { coordinateSessionDeparture } from './ask-other-windows.ts'
 import { createDepartureFences } from './departure-fence.ts'
+import { leaveForSignIn } from './leave-for-sign-in.ts'
 import { finishSignOut, SIGN_OUT_KEY } from './remove-user-data.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
 import { resumeSignOut, signOutAs, whileLeaving } from './sign-out.ts'
 import { tearDownLocalSession } from './tear-down-session.ts'
 
 // It would load another page.
-vi.mock(import('./leave-for-sign-in.ts'), () => ({ leaveForSignIn: () => {} }))
+vi.mock(import('./leave-for-sign-in.ts'), () => ({ leaveForSignIn: vi.fn() }))
 
 const mara = { userId: '00000000-0000-4000-8000-00000000000a', sessionId: '00000000-0000-4000-8000-000000000001' }
 const jon = { userId: '00000000-0000-4000-8000-00000000000b', sessionId: '00000000-0000-4000-8000-000000000002' }
@@ -242,6 +243,20 @@ test.each([
   const hasData = (await databaseNames()).includes(database)
   expect({ session: readCurrentSessionIdentity(), hasData }).toEqual(left)
   expect(showError).toHaveBeenCalledTimes(left.session ? 1 : 0)
+})
+
+test.each([
+  { leads: 'back to work', session: mara, leaves: 0 },
+  { leads: 'to the sign-in when the server has ended the session meanwhile', session: null, leaves: 1 },
+])('a refused sign-out leads $leads', async ({ session, leaves }) => {
+  vi.mocked(leaveForSignIn).mockClear()
+  const save = async () => {
+    if (!session) localStorage.removeItem(DESKTOP_AUTH_STORAGE_KEY)
+    return false
+  }
+  onTestFinished(registerSessionDeparture({ userId: mara.userId, phase: 'save', run: save }))
+  expect(await signOutAs(mara)).toBe('refused')
+  expect(leaveForSignIn).toHaveBeenCalledTimes(leaves)
 })
 
 test('a full storage does not stop a sign-out', async () => {
