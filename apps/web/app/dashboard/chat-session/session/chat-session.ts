@@ -65,10 +65,9 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
     },
 
     open() {
-      session.isClosed = false
+      session.open()
       return () => {
-        session.isClosed = true
-        session.beginThread()
+        session.close()
         session.update({ status: 'idle', isHydrating: false })
       }
     },

@@ -8,7 +8,7 @@ import {
 import { clearChatDraft, saveChatDraft } from '../storage/drafts.ts'
 import { browserClientInstanceId } from '../storage/pending-turns.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
-import { dropCheckpoints } from './end-turns.ts'
+import { dropCheckpoints, leaveToServer } from './end-turns.ts'
 import { catchUp } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
 
@@ -16,14 +16,12 @@ import type { SessionCore } from './session-core.ts'
 export async function hydrateConversation(session: SessionCore, id: string): Promise<void> {
   const isOpen = id === session.state.conversationId
   if (isOpen && session.isBusy) return
+  leaveTurn(session)
   const { signal, isCurrent } = session.beginThread()
   const { keep } = session.options
   session.isOpening = true
   session.isRefreshOwed = false
   if (!isOpen) {
-    // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
-    const failedId = session.state.status === 'error' ? session.lastSend?.turnId : null
-    dropCheckpoints(session, ({ body }) => body.turnId === failedId)
     session.lastSend = null
     session.refusedQuestions.clear()
   }
@@ -61,8 +59,21 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
   catchUp(session)
 }
 
+/** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */
+function leaveTurn(session: SessionCore): void {
+  const { activeTurn, lostTurn, lastSend, state } = session
+  if (activeTurn) leaveToServer(session, activeTurn)
+  if (state.status === 'error') {
+    // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
+    const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
+    if (failed && lostTurn && !lostTurn.isAccepted && !failed.body.groupCreation)
+      void returnLostQuestion(session, failed.userText, lostTurn.conversationId)
+  }
+}
+
 export function newConversation(session: SessionCore): void {
   const { scope, storage, windowStorage } = session.options
+  leaveTurn(session)
   session.beginThread()
   session.isRefreshOwed = false
   session.lastSend = null
@@ -71,8 +82,7 @@ export function newConversation(session: SessionCore): void {
   const thisWindow = browserClientInstanceId(windowStorage)
   dropCheckpoints(
     session,
-    ({ clientInstanceId, body: { turnId } }) =>
-      clientInstanceId === thisWindow || session.startedTurnIds.has(turnId) || turnId === session.attentionTurnId,
+    ({ clientInstanceId, body }) => clientInstanceId === thisWindow || body.turnId === session.attentionTurnId,
   )
   // Left for a conversation, a new chat keeps its text. Begun again, it is empty.
   if (session.state.conversationId === null) clearChatDraft(scope.userId, null, storage)
@@ -102,6 +112,19 @@ export function editDraft(session: SessionCore, id: string | null, edit: (draft:
   if (isOpen) setDraft(session, edit(session.state.draft))
   else saveChatDraft(scope.userId, id, edit(session.storedDraft(id)), storage, session.time.now())
   return isOpen
+}
+
+/** The user may have typed the next question meanwhile. That one stays. */
+export const returnToDraft = (session: SessionCore, text: string, conversationId: string | null) =>
+  void editDraft(session, conversationId, draft => (draft.trim() ? draft : text))
+
+/** Returns a question to the draft, unless its conversation's history shows that only the response was lost. */
+export async function returnLostQuestion(session: SessionCore, text: string, conversationId: string | null) {
+  returnToDraft(session, text, conversationId)
+  if (!conversationId) return
+  const messages = await session.history.read(conversationId, { fresh: true }).catch(() => [])
+  if (!session.isClosed && messages.findLast(({ role }) => role === 'user')?.content === text)
+    editDraft(session, conversationId, draft => (draft === text ? '' : draft))
 }
 
 export function previewConversation(session: SessionCore, id: string) {

@@ -32,7 +32,9 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
     checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
   if (!stored || stored.deliveryState === 'terminal_accepted') return
   const openId = session.state.conversationId
-  if (!(isMount && openId === null) && conversationOf(stored) !== openId) return
+  // A new chat that was left may still be on its way to the server.
+  const isNewChat = isMount || session.lastSend?.turnId === stored.body.turnId
+  if (openId === null ? !isNewChat : conversationOf(stored) !== openId) return
 
   if (stored.recoveryState === 'needs_attention' || stored.recoveryAttempts >= MAX_AUTOMATIC_TURN_RECOVERIES) {
     checkpoints.persist({ ...stored, recoveryState: 'needs_attention' })
@@ -79,13 +81,14 @@ export async function resumeTurn(session: SessionCore, checkpoint: PendingInitia
     voice,
     groupCreation,
     inputIds,
+    isRepeated: true,
   })
 
-  const { signal, isCurrent } = started.thread
+  const { signal } = started.thread
   // If the replay fails in any way, the stored request is posted again.
   const replay =
     localToolHandle && (await replayRecoveredLocalRead(localToolHandle, signal, session.options.host).catch(() => null))
-  if (!isCurrent()) return
+  if (signal.aborted) return
   const providerBindingProof = replay?.providerBindingProof ?? checkpoint.providerBindingProof
   await runTurn(session, started, { ...checkpoint, providerBindingProof }, replay?.response)
 }

@@ -8,8 +8,8 @@ import type { AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { reconcileAfterStream } from './after-stream.ts'
-import { assignConversationId, editDraft, hydrateConversation } from './conversations.ts'
-import { endTurnOnServer } from './end-turns.ts'
+import { assignConversationId, hydrateConversation, returnLostQuestion, returnToDraft } from './conversations.ts'
+import { dropCheckpoints, endTurnOnServer, leaveToServer } from './end-turns.ts'
 import { catchUp, reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
 import type { StartedTurn } from './start-turn.ts'
@@ -31,17 +31,18 @@ export async function runTurn(
   const saveCheckpoint = (change: Partial<PendingInitialTurn> = {}) =>
     session.checkpoints.persist((checkpoint = { ...checkpoint, ...change }))
 
-  /** Drops the events of a turn that was stopped or superseded. */
-  const whileCurrent =
+  /** Drops the events of a turn that was stopped. */
+  const unlessStopped =
     <Args extends unknown[]>(handle: (...args: Args) => void) =>
     (...args: Args) => {
-      if (thread.isCurrent()) handle(...args)
+      if (!thread.signal.aborted) handle(...args)
     }
 
   saveCheckpoint()
   const [isFillSaved] = await Promise.all([started.isFillSaved, session.endingTurns])
-  if (!thread.isCurrent()) return
+  if (thread.signal.aborted) return
   if (!isFillSaved) {
+    if (!thread.isCurrent()) return session.checkpoints.clearTurn(turn.turnId)
     session.activeTurn = null
     return session.update({ status: 'error', error: FILL_NOT_SAVED_COPY })
   }
@@ -52,38 +53,45 @@ export async function runTurn(
     body: checkpoint.body,
     initialResponse,
     initialProviderBindingProof: checkpoint.providerBindingProof,
-    onConversationId: whileCurrent(conversationId => {
+    onConversationId: unlessStopped(conversationId => {
       turn.conversationId = conversationId
       patchFill({ conversationId })
       saveCheckpoint({ assignedConversationId: conversationId })
-      if (session.state.conversationId === null) assignConversationId(session, conversationId)
+      if (thread.isCurrent() && session.state.conversationId === null) assignConversationId(session, conversationId)
     }),
-    onAssistantUpdate: whileCurrent(update => {
+    onAccepted: unlessStopped(() => {
+      turn.isAccepted = true
+      if (!thread.isCurrent()) leaveToServer(session, turn)
+    }),
+    onAssistantUpdate: unlessStopped(update => {
       answer = update
-      session.update({ status: 'streaming', turns: mergeAssistant(session.turns, update) })
+      if (thread.isCurrent()) session.update({ status: 'streaming', turns: mergeAssistant(session.turns, update) })
     }),
     onLocalToolRequest(localToolHandle) {
-      if (!thread.isCurrent()) return false
+      if (thread.signal.aborted) return false
       turn.phase = 'waiting_for_device'
+      turn.needsPage = true
       return saveCheckpoint({ localToolHandle, deliveryState: 'pending' })
     },
-    onProviderBindingProof: whileCurrent(providerBindingProof => saveCheckpoint({ providerBindingProof })),
+    onProviderBindingProof: unlessStopped(providerBindingProof => saveCheckpoint({ providerBindingProof })),
     onTerminalAccepted() {
-      if (!thread.isCurrent()) return false
+      if (thread.signal.aborted) return false
       // The answer is complete, so a full storage must not fail it.
       saveCheckpoint({ deliveryState: 'terminal_accepted' })
       return true
     },
-    onDone: whileCurrent(outcome => finishTurn(session, started, answer, outcome)),
-    onError: whileCurrent(failure => {
+    onDone: unlessStopped(outcome => finishTurn(session, started, answer, outcome)),
+    onError: unlessStopped(failure => {
       const [delayMs, ...laterDelaysMs] = repostDelaysMs
-      const isLost = failure.details.transport && turn.conversationId === null
-      if (!isLost || delayMs === undefined) return failTurn(session, started, answer, failure)
-      // The server may have begun a new chat whose id got lost, so no history can be read. It runs each turn id once.
+      // Without a new chat's id, no history can show whether the server has the question. It runs each turn id once.
+      const isUnknown = turn.conversationId === null || (!thread.isCurrent() && !turn.isAccepted)
+      if (!failure.details.transport || !isUnknown || delayMs === undefined)
+        return failTurn(session, started, answer, failure)
+      turn.isRepeated = true
       const repost = () => void runTurn(session, started, checkpoint, undefined, laterDelaysMs)
-      session.time.after(delayMs, whileCurrent(repost))
+      session.time.after(delayMs, unlessStopped(repost))
     }),
-    onNoSpeech: question.voice && whileCurrent(() => withdrawVoiceTurn(session, started)),
+    onNoSpeech: question.voice && unlessStopped(() => withdrawVoiceTurn(session, started)),
   })
 }
 
@@ -100,16 +108,15 @@ function finishTurn(
   outcome: TurnOutcome,
 ) {
   const { turn, thread, patchFill } = started
+  const isCompleted = outcome === 'completed'
+  patchFill(isCompleted ? settleGroupFillTurn(answer?.toolParts ?? []) : FILL_PAUSED)
+  if (isCompleted || !thread.isCurrent()) session.checkpoints.clearTurn(turn.turnId)
+  if (!thread.isCurrent()) return refreshLeft(session, turn.conversationId)
   session.activeTurn = null
   session.update({ status: 'idle', turns: clearStreamingFlag(session.turns) })
-  if (outcome === 'completed') {
-    patchFill(settleGroupFillTurn(answer?.toolParts ?? []))
-    session.checkpoints.clearTurn(turn.turnId)
+  if (isCompleted) {
     void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: false })
-  } else {
-    patchFill(FILL_PAUSED)
-    void reconcileConversation(session)
-  }
+  } else void reconcileConversation(session)
 }
 
 function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatTurn | undefined, failure: TurnFailure) {
@@ -117,16 +124,30 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   const { reason } = failure
   const { shown, refusedWith = 0, transport = false } = failure.details
   const error = shown ?? CHAT_TURN_STOP_COPY[reason]
-  session.activeTurn = null
-  session.lostTurnId = transport || refusedWith >= 500 ? turn.turnId : null
+  // A repeated post can be refused while the server goes on with the first one, unless the conversation is gone.
+  const isRefused = refusedWith === 404 || (refusedWith >= 400 && refusedWith < 500 && !turn.isRepeated)
   patchFill({ status: 'failed', error })
+  session.options.reportError(failure, {
+    event: 'chat.stream.client_error',
+    reason,
+    conversationId: turn.conversationId,
+    endpoint: CHAT_ENDPOINT,
+  })
+  if (!thread.isCurrent()) {
+    const giveBack = isRefused ? returnToDraft : returnLostQuestion
+    if (!turn.isAccepted && !question.groupCreation) void giveBack(session, question.text, turn.conversationId)
+    dropCheckpoints(session, ({ body }) => body.turnId === turn.turnId)
+    return refreshLeft(session, turn.conversationId)
+  }
+  session.activeTurn = null
+  session.lostTurn = !isRefused && (transport || refusedWith > 0) ? turn : null
   session.update({
     status: 'error',
     error,
     turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, reason),
   })
   // After any other failure the next session resumes the turn.
-  if (refusedWith >= 400 && refusedWith < 500) {
+  if (isRefused) {
     session.checkpoints.clearTurn(turn.turnId)
     session.refusedQuestions.add(turn.userTurnId)
     if (!question.groupCreation) {
@@ -142,25 +163,24 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     session.checkpoints.clearTurn(turn.turnId)
     void endTurnOnServer(session, turn, reason)
   } else {
-    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: transport })
+    const isDropped = transport || turn.isRepeated
+    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped })
   }
-  session.options.reportError(failure, {
-    event: 'chat.stream.client_error',
-    reason,
-    conversationId: turn.conversationId,
-    endpoint: CHAT_ENDPOINT,
-  })
 }
 
-/** The user may have typed the next question meanwhile. That one stays. */
-const returnToDraft = (session: SessionCore, text: string, conversationId: string | null) =>
-  void editDraft(session, conversationId, draft => (draft.trim() ? draft : text))
+/** The user may have come back to a conversation whose turn has ended in the background. */
+function refreshLeft(session: SessionCore, conversationId: string | null) {
+  if (conversationId) session.history.invalidate(conversationId)
+  if (conversationId === session.state.conversationId) void reconcileConversation(session)
+}
 
 /** The recording held no speech: its turn goes, and the recording returns to the voice outbox. */
-function withdrawVoiceTurn(session: SessionCore, { question, turn }: StartedTurn) {
-  session.activeTurn = null
+function withdrawVoiceTurn(session: SessionCore, { question, turn, thread }: StartedTurn) {
   session.checkpoints.clearTurn(turn.turnId)
-  session.update({ status: 'idle', turns: session.turns.filter(({ id }) => id !== turn.userTurnId) })
+  if (thread.isCurrent()) {
+    session.activeTurn = null
+    session.update({ status: 'idle', turns: session.turns.filter(({ id }) => id !== turn.userTurnId) })
+  }
   question.voice?.onNoSpeech?.()
   if (question.conversationId === null && turn.conversationId) assignNewChatVoiceMessages(turn.conversationId)
 }

@@ -70,7 +70,7 @@ async function send(session: SessionCore, text: string, options: SendOptions): P
   const started = startTurn(session, question)
 
   const device = await findDevice(host)
-  if (!started.thread.isCurrent()) return
+  if (started.thread.signal.aborted) return
   await runTurn(session, started, {
     version: 3,
     sessionUserId: scope.userId,
@@ -102,7 +102,7 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
   const { voice, groupCreation, inputIds = [] } = options
   const [lostTurn] = session.checkpoints.clearWhere(
     ({ userText, body }) =>
-      body.turnId === session.lostTurnId &&
+      body.turnId === session.lostTurn?.turnId &&
       userText === text &&
       // With nothing open, as on Home, or replaced in its own place, it is still about the same.
       [subjectOf({}), subjectOf(body)].includes(subjectOf(options)) &&

@@ -35,8 +35,9 @@ export interface SessionOptions {
 /** One run of work: a send, an open or a new chat. The next one supersedes it, and its late results are dropped. */
 export interface Thread {
   generation: number
-  /** Aborts when the thread is superseded, and when the user stops it. */
+  /** Aborts when the thread is stopped or superseded. A turn whose conversation the user leaves goes on. */
   signal: AbortSignal
+  /** Whether it is the one on screen. */
   isCurrent(): boolean
 }
 
@@ -46,6 +47,12 @@ export interface ActiveTurn {
   userTurnId: string
   conversationId: string | null
   phase: ChatTurnPhase
+  /** The server has the question, and has begun to answer it. */
+  isAccepted: boolean
+  /** The page has a part in it: it makes a read on this device, or settles a group's fill. */
+  needsPage: boolean
+  /** An earlier post of this turn may have reached the server. */
+  isRepeated: boolean
 }
 
 export interface ConversationUpdate {
@@ -68,13 +75,12 @@ export class SessionCore {
   activeTurn: ActiveTurn | null = null
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
-  readonly startedTurnIds = new Set<string>()
   /** The questions that are on screen but not in the history, because the server refused them. */
   readonly refusedQuestions = new Set<string>()
   /** The refused question that has returned to the draft, until that is emptied. */
   returnedQuestionId: string | null = null
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */
-  lostTurnId: string | null = null
+  lostTurn: ActiveTurn | null = null
   /** The interrupted turn that the user was told needs attention. */
   attentionTurnId: string | null = null
 
@@ -85,11 +91,11 @@ export class SessionCore {
   settlingGeneration: number | null = null
   lastNotedUpdate: ConversationUpdate | null = null
   lastPickUp: ConversationUpdate | null = null
-  isClosed = false
   /** Resolves once the server has ended the turns that were given up. Until then it refuses the next question. */
   endingTurns: Promise<unknown> = Promise.resolve()
 
   #generation = 0
+  #lifetime = new AbortController()
   #controller = new AbortController()
   readonly #listeners = new Set<() => void>()
 
@@ -157,12 +163,27 @@ export class SessionCore {
       : { conversationId, draft: this.storedDraft(conversationId) }
   }
 
-  /** Supersedes whatever is running. A turn is abandoned on this page only: the server goes on with it. */
+  get isClosed(): boolean {
+    return this.#lifetime.signal.aborted
+  }
+
+  open(): void {
+    if (this.isClosed) this.#lifetime = new AbortController()
+  }
+
+  /** Ends also the turns that go on in the background. */
+  close(): void {
+    this.#lifetime.abort()
+    this.beginThread()
+  }
+
+  /** Supersedes what is on screen. A running turn goes on in the background. */
   beginThread(): Thread {
-    this.abortThread()
+    if (this.activeTurn) this.#controller = new AbortController()
+    else this.abortThread()
     this.#generation += 1
     this.activeTurn = null
-    this.lostTurnId = null
+    this.lostTurn = null
     this.isOpening = false
     this.settlingGeneration = null
     return this.currentThread()
@@ -171,8 +192,8 @@ export class SessionCore {
   currentThread(): Thread {
     if (this.#controller.signal.aborted) this.#controller = new AbortController()
     const generation = this.#generation
-    const { signal } = this.#controller
-    return { generation, signal, isCurrent: () => !this.isClosed && !signal.aborted && generation === this.#generation }
+    const signal = AbortSignal.any([this.#controller.signal, this.#lifetime.signal])
+    return { generation, signal, isCurrent: () => !signal.aborted && generation === this.#generation }
   }
 
   abortThread(): void {

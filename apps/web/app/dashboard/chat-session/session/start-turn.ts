@@ -16,6 +16,8 @@ export interface Question {
   voice?: VoiceMessage | undefined
   inputIds?: readonly string[] | undefined
   groupCreation?: GroupCreation | undefined
+  /** An earlier post of this turn may have reached the server. */
+  isRepeated?: boolean
 }
 
 export interface StartedTurn {
@@ -27,14 +29,22 @@ export interface StartedTurn {
   patchFill(change: GroupFillPatch): void
 }
 
-/** Shows the question at once, and makes its turn the session's one running thread. */
+/** Shows the question at once. Its turn takes the place of the one that runs in this conversation. */
 export function startTurn(session: SessionCore, question: Question): StartedTurn {
   const { turnId, conversationId, history } = question
+  session.abortThread()
   const thread = session.beginThread()
   const userTurn = optimisticTurn(question, session.time.now())
-  const turn: ActiveTurn = { turnId, userTurnId: userTurn.id, conversationId, phase: 'answering' }
+  const turn: ActiveTurn = {
+    turnId,
+    userTurnId: userTurn.id,
+    conversationId,
+    phase: 'answering',
+    isAccepted: false,
+    needsPage: question.groupCreation !== undefined,
+    isRepeated: question.isRepeated ?? false,
+  }
   session.activeTurn = turn
-  session.startedTurnIds.add(turnId)
   if (conversationId) session.history.invalidate(conversationId)
   session.update({
     ...session.switchTo(conversationId),

@@ -1,7 +1,7 @@
 import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { expect, test, vi } from 'vitest'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
-import { DONE, events, HANDLE, noConnection, textEvents, uuidOf } from '../testing/fixtures.ts'
+import { DONE, events, HANDLE, noConnection, POINTER, textEvents, uuidOf } from '../testing/fixtures.ts'
 import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
 
 test.each<[string, number, (() => Response) | null]>([
@@ -129,7 +129,7 @@ test.each<[string, number, boolean, (chat: Chat, world: World) => unknown]>([
   ['a server error', 500, true, () => {}],
   ['a stop', 200, false, chat => chat.stop()],
   ['a new chat', 200, false, chat => chat.newConversation()],
-  ['opening another conversation', 200, true, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
+  ['opening another conversation', 200, false, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
   ['a server error and another conversation', 500, false, chat => chat.hydrateConversation(OTHER_CONVERSATION)],
   ['a broken stream that proves stopped', 200, false, (_, world) => proveStopped(world)],
   ['a newer question', 200, false, (chat, { server }) => chat.ask('Next').then(() => server.write(DONE))],
@@ -163,7 +163,6 @@ test('a resumed turn continues from the read that the host has finished, without
 
 test.each<[string, string, (chat: Chat) => unknown]>([
   ['it fails', 'failed', () => {}],
-  ['a new chat begins', 'stopped', chat => chat.newConversation()],
   [
     'the user leaves it and comes back',
     'stopped',
@@ -188,6 +187,62 @@ test.each<[string, string, (chat: Chat) => unknown]>([
   expect(server.posts).toHaveLength(2)
   const { turnId } = server.posts[0]!
   expect(server.stops).toEqual([{ conversationId: CONVERSATION, turnId, reason, phase: 'waiting_for_device' }])
+})
+
+test('a turn that waits for this device is finished although the user has left it', async () => {
+  const { server, bridge, time, openSession } = createTestChat()
+  const answer = { ok: true, continuation: POINTER, providerBindingProof: null } as const
+  bridge.executeLocalTool.mockReturnValueOnce(new Promise(resolve => time.after(1000, () => resolve(answer))))
+  const chat = await openSession()
+  await chat.ask('Search')
+  await server.write(events({ type: 'data-local-tool-request', data: HANDLE }) + DONE)
+  chat.newConversation()
+  await time.advance(1000)
+  expect(bridge.continueLocalTool).toHaveBeenCalledOnce()
+  expect(chat.texts()).toEqual([])
+  await openSession()
+  expect(server).toMatchObject({ posts: [{}], stops: [] })
+})
+
+test.each<[string, () => Response, string[], number, string]>([
+  ['is refused', () => Response.json({}, { status: 429 }), [], 1, 'Remind me'],
+  ['finds no connection', noConnection, [], 4, 'Remind me'],
+  ['was saved, though each response was lost', noConnection, ['Remind me'], 4, ''],
+])('a left question that %s is not asked at the next start', async (_, onPost, history, postCount, draft) => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = onPost
+  chat.sendMessage('Remind me')
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  server.history = saved(...history)
+  await time.advance(10_000)
+  expect(chat.getState().draft).toBe('')
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState().draft).toBe(draft)
+  await openSession()
+  expect(server.posts).toHaveLength(postCount)
+})
+
+test('a question that has failed returns to its draft when the user leaves it', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  await chat.ask('Remind me')
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState().draft).toBe('Remind me')
+})
+
+test('a resumed turn goes on although its repeated post is refused', async () => {
+  const { server, time, openSession } = createTestChat()
+  await (await openSession()).ask('Remind me')
+  server.onPost = () => Response.json({}, { status: 429 })
+  const chat = await openSession()
+  server.history = saved('Remind me', 'Done')
+  await time.advance(1000)
+  expect(chat.getState()).toMatchObject({ status: 'idle', draft: '', messages: [{}, { text: 'Done' }] })
 })
 
 test('a refused question stays below the answer that it had to wait for, until another conversation opens', async () => {
@@ -415,10 +470,7 @@ test('a new lease resumes the turn that an outage has broken off, while its conv
   expect(server.posts).toHaveLength(2)
   expect(chat.texts()).toEqual(['Hi'])
   await chat.hydrateConversation(OTHER_CONVERSATION)
-  await renewLease()
-  expect(server.posts).toHaveLength(2)
   await chat.hydrateConversation(CONVERSATION)
   await renewLease()
-  expect(server.posts).toEqual(Array(3).fill(server.posts[0]))
-  expect(chat.texts()).toEqual(['Hi'])
+  expect(server.posts).toEqual(Array(2).fill(server.posts[0]))
 })

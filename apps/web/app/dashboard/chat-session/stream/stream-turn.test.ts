@@ -35,6 +35,7 @@ function start(answer: () => Response, bridge = createTestBridge()) {
       signal: controller.signal,
       body: { turnId: uuidOf(1) } as ChatTurnRequest,
       onConversationId() {},
+      onAccepted() {},
       onProviderBindingProof() {},
       onAssistantUpdate: turn => void updates.push(turn),
       onLocalToolRequest: () => true,

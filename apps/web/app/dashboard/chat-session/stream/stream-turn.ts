@@ -25,6 +25,8 @@ export interface StreamTurnOptions extends MissionOptions {
   /** A continuation that recovery has already obtained. Nothing is posted then. */
   initialResponse?: Response | undefined
   onConversationId(id: string): void
+  /** The server has begun to answer. */
+  onAccepted(): void
   onAssistantUpdate(turn: AgentChatTurn): void
   /** The turn pauses for a local read. Returning false ends it before the host hears of the read. */
   onLocalToolRequest(handle: LocalToolRequestHandle): boolean
@@ -62,7 +64,10 @@ async function runTurn(options: StreamTurnOptions): Promise<TurnOutcome | 'no_sp
 
   const conversationId = response.headers.get('X-Conversation-Id')
   if (conversationId) options.onConversationId(conversationId)
-  if (response.ok && response.body) return readAnswer(response.body, readSnapshots, mission, options)
+  if (response.ok && response.body) {
+    options.onAccepted()
+    return readAnswer(response.body, readSnapshots, mission, options)
+  }
 
   const refusal = await readJsonObject(response)
   if (options.onNoSpeech && (refusal.reason === NO_SPEECH || refusal.code === NO_SPEECH)) return 'no_speech'
