@@ -1,11 +1,13 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { z } from 'zod'
+import type { PacingClock } from '../linkedin/pacing/clock.ts'
 import { createMacServerPort, type MacServerPort } from '../server/server-port.ts'
 import type { ServerTransport } from '../server/transport.ts'
 import { readStoredDeviceCredential, type StoredCredential } from '../shell/credential/stored-credential.ts'
 import type { Devlog } from '../shell/development-log.ts'
 import type { KeyValueStore } from '../shell/storage/key-value-store.ts'
 import type { SecretsVault } from '../shell/storage/secrets-vault.ts'
+import { retryCall } from './resync/retry-call.ts'
 
 const DISCONNECTED_USER_KEY = 'linkedin-disconnected-user'
 const LINKEDIN_ACCESS_PATH = '/api/extension/v1/linkedin-access'
@@ -36,7 +38,7 @@ export interface DeviceAccount {
   callOffWork(): void
   /** Calls off all work, and begins none until another credential has replaced this one. */
   retireCredential(): void
-  /** Asks the server whether this user's LinkedIn may be read. Any failure is a no. */
+  /** Asks the server whether this user's LinkedIn may be read. A failure is a no, once retries have failed too. */
   hasSyncAccess(): Promise<boolean>
   /** Settles once `isDisconnected` knows what the last run left. */
   readonly restored: Promise<void>
@@ -51,6 +53,7 @@ export function createDeviceAccount(deps: {
   vault: SecretsVault
   store: KeyValueStore
   transport: ServerTransport
+  clock: Pick<PacingClock, 'sleep'>
   devlog: Devlog
   /** The server refused the stored token. */
   onTokenRejected(path: string, token: string): void
@@ -109,8 +112,15 @@ export function createDeviceAccount(deps: {
     async hasSyncAccess() {
       const owner = beginWork()
       if (!owner) return false
-      const answer = await owner.server.callNative(LINKEDIN_ACCESS_PATH)
-      return answer.ok && AccessGranted.safeParse(answer.data).success && owner.owns()
+      async function ask(server: MacServerPort) {
+        const answer = await server.callNative(LINKEDIN_ACCESS_PATH)
+        // Taken for a no, a lost answer would put off the first sweep after a connect by an hour.
+        if (!answer.ok && (answer.error.kind === 'transport' || answer.error.status >= 500))
+          throw new Error('No answer')
+        return answer.ok && AccessGranted.safeParse(answer.data).success
+      }
+      const isAllowed = await retryCall(deps, owner, () => ask(owner.server)).catch(() => false)
+      return isAllowed && owner.owns()
     },
     restored: store.get(DISCONNECTED_USER_KEY).then(
       userId => void (disconnectedUserId = userId ?? ''),

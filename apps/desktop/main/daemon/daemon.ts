@@ -91,7 +91,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   const status = createStatus()
   const clock = createPacingClock(time)
   const lanes = createDaemonBudgetLanes(store, clock)
-  const account = createDeviceAccount({ vault: deps.vault, store, transport, devlog, onTokenRejected })
+  const account = createDeviceAccount({ vault: deps.vault, store, transport, clock, devlog, onTokenRejected })
   const scheduler = createScheduler(
     [
       { name: RESYNC_CHECK, intervalMs: 60 * MINUTE_MS, scheduleAfterRun: true, run: signal => resync.run(signal) },

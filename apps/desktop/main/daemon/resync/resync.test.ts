@@ -135,6 +135,19 @@ test('failed sweeps are retried at doubling delays, whatever wakes the computer,
   expect(sweeps.map(({ at }) => Math.floor(at / MINUTE_MS))).toEqual([0, 1, 3, 7])
 })
 
+test('a connect sweeps also when the first question whether LinkedIn may be read is lost', async () => {
+  const { daemon, routes, time, reads } = start()
+  await time.advance(20_000)
+  const allow = routes['linkedin-access']!
+  routes['linkedin-access'] = () => {
+    routes['linkedin-access'] = allow
+    return 502
+  }
+  await daemon.connectLinkedIn()
+  await time.advance(MINUTE_MS)
+  expect(reads('/connections')).toBe(2)
+})
+
 test('a retry that finds no server does not hold enrichment back', async () => {
   const { routes, sent, time } = start()
   routes['bulk'] = () => 500

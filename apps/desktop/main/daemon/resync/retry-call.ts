@@ -1,13 +1,12 @@
-import type { Owner } from '../account.ts'
-import type { DaemonContext } from '../context.ts'
+import type { PacingClock } from '../../linkedin/pacing/clock.ts'
 
 const MAX_RETRIES = 3
 const RETRY_MS = 5000
 
 /** For calls that the server takes twice without harm. A failure would begin the whole sweep again. */
 export async function retryCall<Value>(
-  { clock }: Pick<DaemonContext, 'clock'>,
-  owner: Owner,
+  { clock }: { clock: Pick<PacingClock, 'sleep'> },
+  owner: { owns(): boolean },
   call: () => Promise<Value>,
 ): Promise<Value> {
   for (let triesLeft = MAX_RETRIES; ; triesLeft--) {
