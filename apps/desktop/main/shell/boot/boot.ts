@@ -22,7 +22,7 @@ import { registerApiProxy } from '../api-proxy/api-proxy.ts'
 import { createDesktopAttentionStore } from '../attention/attention-store.ts'
 import { answerAppPage, onAppPageMessage } from '../channels/app-page.ts'
 import { mcpLocalSocketPath, mcpLocalTokenPath, RENDERER_PARTITION, SERVER_PARTITION } from '../constants.ts'
-import { notifyReprovisionNeeded, registerAuthIpc } from '../credential/auth-channels.ts'
+import { registerAuthIpc } from '../credential/auth-channels.ts'
 import { registerAuthSessionIpc } from '../credential/auth-session.ts'
 import { forgetFormerUser } from '../credential/former-user.ts'
 import { discardLostSecrets } from '../credential/lost-secrets.ts'
@@ -246,7 +246,7 @@ export async function boot(options: BootOptions): Promise<void> {
     vault,
     updates,
     connectionsAttention: attention,
-    requestReprovision: () => notifyReprovisionNeeded(mainWindow.show().content),
+    requestReprovision: signIn.requestReprovision,
     repeatReprovisionRequest: () => mainWindow.send(CH.REPROVISION_NEEDED, undefined),
     openWindowAction: mainWindow.openAction,
     installUpdate: () => void installUpdate(),

@@ -1,5 +1,5 @@
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
-import type { HostMessages, WebContent } from '../../../platform/desktop-shell.ts'
+import type { HostMessages } from '../../../platform/desktop-shell.ts'
 import { answerAppPage } from '../channels/app-page.ts'
 import type { Provisioning } from './provisioning.ts'
 
@@ -11,9 +11,4 @@ export function registerAuthIpc(messages: HostMessages, provisioning: Provisioni
   }))
   answerAppPage(messages, CH.AUTH_SAVED_DEVICE_ID, () => provisioning.savedDeviceId())
   answerAppPage(messages, CH.AUTH_CREDENTIAL_STATE, () => provisioning.credentialState())
-}
-
-/** Asks the page to get a new device credential from the server. */
-export function notifyReprovisionNeeded(page: WebContent): void {
-  if (!page.isDestroyed) page.send(CH.REPROVISION_NEEDED)
 }

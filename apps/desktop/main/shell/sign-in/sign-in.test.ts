@@ -64,6 +64,18 @@ test('a session that no login here asked for is dropped; one that comes too late
   expect(await ask('auth:nonce-pull')).toBeNull()
 })
 
+test('a page that still loads is asked for a new credential once it listens', async () => {
+  const channel = 'auth:reprovision-needed'
+  signIn.requestReprovision()
+  expect(pushed(channel)).toHaveLength(1)
+  shell.windows.created.shift()!.close()
+  signIn.requestReprovision()
+  void shell.windows.created[0]!.load('app://zenqo/index.html')
+  expect(pushed(channel)).toHaveLength(0)
+  for (const _ of [1, 2]) await ask('auth:nonce-pull')
+  expect(pushed(channel)).toHaveLength(1)
+})
+
 test('a login is remembered over a restart', async () => {
   await ask('auth:open-login', 'google')
   startHost()

@@ -17,6 +17,8 @@ import { createPendingHandoff } from './pending-handoff.ts'
 /** Where what the user did in the system's browser comes back, and reaches the app page exactly once. */
 export interface SignIn {
   readonly oauthAttempts: OauthAttempts
+  /** Brings the page forward, and has it get a new device credential. */
+  requestReprovision(): void
   receiveSession(link: LinkOf<'session'>): Promise<void>
   receiveRefusal(link: LinkOf<'refusal'>): void
   receiveProviderResult(link: LinkOf<'oauth'>): void
@@ -40,6 +42,8 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
   const login = createLoginAttempt(store)
   const oauthAttempts = createOauthAttemptLedger()
   const pending = createPendingHandoff()
+  /** Held for a page that still loads, and hears nothing yet. */
+  let isReprovisionPending = false
   const comeForward = () => {
     mainWindow.show()
     process.takeFocus()
@@ -66,7 +70,12 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
   answerAppPage(messages, CH.AUTH_ATTEMPT_CURRENT, () => login.currentId())
   answerAppPage(messages, CH.AUTH_REJECTION_PULL, () => pending.refusal.peek(time.now()))
   answerAppPage(messages, CH.AUTH_REJECTION_ACK, id => pending.refusal.ack(String(id)))
-  answerAppPage(messages, CH.AUTH_NONCE_PULL, () => pending.nonce.peek(time.now()))
+  answerAppPage(messages, CH.AUTH_NONCE_PULL, () => {
+    // The page pulls once it listens.
+    if (isReprovisionPending) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
+    isReprovisionPending = false
+    return pending.nonce.peek(time.now())
+  })
   answerAppPage(messages, CH.AUTH_NONCE_ACK, id => pending.nonce.ack(String(id)))
   answerAppPage(messages, CH.OAUTH_CALLBACK_PULL, providers => {
     const wanted = PulledProviders.safeParse(providers).data
@@ -79,6 +88,11 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
 
   return {
     oauthAttempts,
+    requestReprovision() {
+      if (mainWindow.current) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
+      else isReprovisionPending = true
+      mainWindow.show()
+    },
     async receiveSession({ nonce }) {
       const verdict = await login.acceptSession(time.now())
       // The user took too long in the browser, and has to be told.
@@ -100,6 +114,7 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
       if (delivery) mainWindow.send(CH.MAILBOX_CONNECTED, delivery)
     },
     credentialChanged() {
+      isReprovisionPending = false
       login.clear().catch(error => devlog(`[signin] the login is not forgotten: ${error}`))
       oauthAttempts.reset()
       pending.oauth.clear()
