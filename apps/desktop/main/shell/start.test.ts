@@ -48,6 +48,7 @@ test.each([
   ['a signed-out start', false, undefined, 1],
   ['a signed-in start', true, undefined, 0],
   ['a signed-in start by a link', true, 'zenqo://open', 1],
+  ['a signed-in start by a mailbox that was connected', true, 'zenqo://oauth/connected?provider=google&success=1', 1],
 ])('%s opens its windows', async (_, isSignedIn, link, windows) => {
   const shell = createFakeShell()
   if (isSignedIn) signIn(shell)

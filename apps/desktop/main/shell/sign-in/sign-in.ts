@@ -106,11 +106,12 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
       deliverRefusal({ reason, attemptId })
     },
     receiveProviderResult({ provider, ...outcome }) {
+      // Also without an attempt: the link may have started the application, which has forgotten it.
+      comeForward()
       const attempt = oauthAttempts.claimCallback(provider, time.now())
       if (!attempt) return devlog(`[signin] dropped a result of ${provider}: no attempt in flight`)
       const { attemptId } = attempt
       const delivery = pending.oauth.retain({ ...outcome, provider, attemptId }, time.now())
-      comeForward()
       if (delivery) mainWindow.send(CH.MAILBOX_CONNECTED, delivery)
     },
     credentialChanged() {
