@@ -1,6 +1,7 @@
 import { readServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
 
-const DOWNLOAD_TIMEOUT_MS = 60_000
+/** Enough for a large file on a slow line. The host ends a download that falls silent. */
+export const DOWNLOAD_TIMEOUT_MS = 30 * 60_000
 
 /** Asks the user where to save. Returns false when they cancel, and throws when the file can't be written. */
 export async function saveFile(name: string, content: Blob): Promise<boolean> {

@@ -5,6 +5,7 @@ import { uuid } from '@zenqo/contracts/fields.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
 import type { DesktopShell, ShellSession, WebContent } from '../../../platform/desktop-shell.ts'
+import { createSilenceLimit } from '../../server/silence-limit.ts'
 import { answerAppPage } from '../channels/app-page.ts'
 import { whenDocumentGone } from '../window/when-document-gone.ts'
 import { saveAccountExport } from './save-account-export.ts'
@@ -77,7 +78,7 @@ export function registerAccountExport({
   }
 
   async function download(request: AccountExportRequest, destination: string, cancelled: AbortSignal) {
-    const silence = createSilenceLimit(time)
+    const silence = createSilenceLimit(time, SILENCE_LIMIT_MS)
     const signal = AbortSignal.any([cancelled, silence.signal])
     try {
       const response = await serverSession.request({
@@ -97,23 +98,5 @@ export function registerAccountExport({
     } finally {
       silence.stop()
     }
-  }
-}
-
-function createSilenceLimit(time: Time) {
-  const tooLong = new AbortController()
-  const start = () => time.after(SILENCE_LIMIT_MS, () => tooLong.abort(new Error('The server fell silent.')))
-  let timer = start()
-  return {
-    signal: tooLong.signal,
-    /** Begins to count again at each piece. */
-    async *watch(body: AsyncIterable<Uint8Array>) {
-      for await (const piece of body) {
-        timer.cancel()
-        timer = start()
-        yield piece
-      }
-    },
-    stop: () => timer.cancel(),
   }
 }

@@ -1,6 +1,7 @@
 import type { ApiProxyResponse, ApiStreamEvent, ApiStreamStart } from '@zenqo/contracts/desktop/api-proxy.ts'
 import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { sleep } from '@zenqo/contracts/time.ts'
 import { expect, test, vi } from 'vitest'
 import { openFakePage } from '../../../platform/testing/fake-page.ts'
 import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
@@ -17,7 +18,7 @@ function start() {
   const serverClock = createHostClock({ system: shell.system, time })
   const server = createProductServer({ session, isDevelopment: false })
   const proxy = registerApiProxy({ messages: shell.messages, server, serverClock, time })
-  return { proxy, shell, session, serverClock, page: openFakePage(shell) }
+  return { proxy, shell, session, serverClock, time, page: openFakePage(shell) }
 }
 
 const call = (page: FakeContent, request: unknown) => page.invoke(CH.API_REQUEST, request) as Promise<ApiProxyResponse>
@@ -193,6 +194,25 @@ test('the changes are settled when each is answered, whatever is still being rea
   expect(onSettled).not.toHaveBeenCalled()
   answers[2]!({ status: 500 })
   await settled
+})
+
+test('a large file may take long to arrive, unless the server falls silent for 2 minutes', async () => {
+  const { session, time, page } = start()
+  async function* sendSlowly(delayMs: number) {
+    for (const piece of ['one ', 'two ', 'three']) {
+      await sleep(time, delayMs)
+      yield piece
+    }
+  }
+  for (const [delayMs, text] of [
+    [119_000, 'one two three'],
+    [121_000, 'network error'],
+  ] as const) {
+    session.answer = () => ({ body: sendSlowly(delayMs) })
+    const response = call(page, { path: '/api/attachment' })
+    await time.advance(10 * 60_000)
+    expect(textOf(await response)).toBe(text)
+  }
 })
 
 test('a read ends when the page gives it up, and a change goes on', async () => {

@@ -5,10 +5,14 @@ import type { ServerClock } from '@zenqo/contracts/server-clock.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { HostMessages } from '../../../platform/desktop-shell.ts'
 import type { ProductServer } from '../../server/product-server.ts'
+import { createSilenceLimit } from '../../server/silence-limit.ts'
 import { answerAppPage, onAppPageMessage } from '../channels/app-page.ts'
 import { admit, type AdmittedRequest } from './admission.ts'
 import { NETWORK_ERROR, readWhole } from './responses.ts'
 import { keyOf, registerApiStreams } from './streams.ts'
+
+/** How long the server may send nothing of what the page reads. */
+const READ_SILENCE_LIMIT_MS = 120_000
 
 interface ApiProxy {
   /** Resolves once no change of the page is on its way to the server any more. */
@@ -25,7 +29,7 @@ export function registerApiProxy({
   messages: HostMessages
   server: ProductServer
   serverClock: ServerClock
-  time: Pick<Time, 'monotonic'>
+  time: Pick<Time, 'monotonic' | 'after'>
 }): ApiProxy {
   const changes = new Set<Promise<unknown>>()
   /** By page and the page's own id. */
@@ -37,14 +41,24 @@ export function registerApiProxy({
     return response
   }
 
+  async function read(request: AdmittedRequest, aborted: AbortSignal) {
+    const silence = createSilenceLimit(time, READ_SILENCE_LIMIT_MS)
+    try {
+      const response = await open(request, AbortSignal.any([aborted, silence.signal]))
+      return await readWhole({ ...response, body: silence.watch(response.body) })
+    } finally {
+      silence.stop()
+    }
+  }
+
   answerAppPage(messages, CH.API_REQUEST, async (untrusted, { content }) => {
     const request = admit(untrusted)
     if (!request.ok) return request.error
     const exchange = new AbortController()
-    const answer = open(request.data, exchange.signal)
-      .then(readWhole)
-      .catch(() => NETWORK_ERROR)
-    if (request.data.method === 'GET') {
+    const isRead = request.data.method === 'GET'
+    const work = isRead ? read(request.data, exchange.signal) : open(request.data, exchange.signal).then(readWhole)
+    const answer = work.catch(() => NETWORK_ERROR)
+    if (isRead) {
       const key = keyOf(content, record(untrusted)?.['id'])
       reads.set(key, exchange)
       void answer.then(() => reads.delete(key))

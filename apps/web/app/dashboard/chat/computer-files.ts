@@ -2,10 +2,9 @@ import { isUuid } from '@zenqo/contracts/fields.ts'
 import { readServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { toast } from 'sonner'
-import { saveFile } from '../../window/save-file.ts'
+import { DOWNLOAD_TIMEOUT_MS, saveFile } from '../../window/save-file.ts'
 import { withQuery } from '../navigation/addresses.ts'
 
-const COMPUTER_FILE_TIMEOUT_MS = 60_000
 const OPEN_RETRY = 'Try again'
 
 /** A file that the assistant made, or a stored recording. */
@@ -25,7 +24,7 @@ export async function fetchComputerFile(
 ): Promise<Blob | null> {
   const url = scope && computerFileUrl(id, scope.workspaceId)
   if (!url || signal?.aborted) return null
-  const request = { scope, signal, timeoutMs: COMPUTER_FILE_TIMEOUT_MS }
+  const request = { scope, signal, timeoutMs: DOWNLOAD_TIMEOUT_MS }
   return readServer(url, request, response => response.blob()).catch(() => null)
 }
 

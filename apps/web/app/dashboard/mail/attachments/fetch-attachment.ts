@@ -1,10 +1,9 @@
 import { readServer } from '@zenqo/hooks/server/call-server.ts'
 import { toast } from 'sonner'
-
-const TIMEOUT_MS = 60_000
+import { DOWNLOAD_TIMEOUT_MS } from '../../../window/save-file.ts'
 
 export const fetchAttachment = (path: string, signal?: AbortSignal) =>
-  readServer(path, { signal, timeoutMs: TIMEOUT_MS }, async response => ({
+  readServer(path, { signal, timeoutMs: DOWNLOAD_TIMEOUT_MS }, async response => ({
     servedType: response.headers.get('content-type')?.toLowerCase() ?? '',
     blob: await response.blob(),
   }))
