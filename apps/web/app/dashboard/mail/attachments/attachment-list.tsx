@@ -3,6 +3,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { useMemo, useRef, useState } from 'react'
 import { saveServerFile } from '../../../window/save-file.ts'
+import { useBusy } from '../../pieces/use-busy.ts'
 import {
   type AttachmentChip,
   attachmentSizeLabel,
@@ -11,9 +12,10 @@ import {
   visibleAttachmentChips,
 } from './attachment-chips.ts'
 import { AttachmentPreview } from './attachment-preview.tsx'
-import { saveWithRetry } from './fetch-attachment.ts'
+import { reportSaveFailure } from './fetch-attachment.ts'
 
 const DownloadGlyph = SEMANTIC_ICONS['action.download']
+const LoadingGlyph = SEMANTIC_ICONS['status.loading']
 const COPY = { label: 'Attachments', download: 'Download' }
 const FACE = 'flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-lg pl-2.5 text-left'
 
@@ -67,7 +69,12 @@ function Chip({
   onPreview: (() => void) | undefined
 }) {
   const { key, id, filename, mimeType } = chip
-  const save = () => id && saveWithRetry(filename, () => saveServerFile(attachmentUrl(messageId, id), filename))
+  const { busy, run } = useBusy()
+  const save = () =>
+    void run(async () => {
+      if (id)
+        await saveServerFile(attachmentUrl(messageId, id), filename).catch(() => reportSaveFailure(filename, save))
+    })
   return (
     <li
       title={mimeType ?? undefined}
@@ -91,13 +98,18 @@ function Chip({
             type="button"
             aria-label={`${COPY.download} ${filename}`}
             title={COPY.download}
+            aria-busy={busy}
             onClick={save}
             className={cn(
               'flex size-11 shrink-0 items-center justify-center rounded-lg text-ink-3 transition-colors hover:text-ink-1',
               focusRing,
             )}
           >
-            <DownloadGlyph size={16} />
+            {busy ? (
+              <LoadingGlyph size={16} className="animate-spin reduced-motion:animate-none" />
+            ) : (
+              <DownloadGlyph size={16} />
+            )}
           </button>
         </>
       ) : (

@@ -4,7 +4,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { saveFile } from '../../../window/save-file.ts'
-import { saveWithRetry } from './fetch-attachment.ts'
+import { reportSaveFailure } from './fetch-attachment.ts'
 import { PdfView } from './pdf-view.tsx'
 import { type PreviewFile, type PreviewItem, usePreviewFile } from './use-preview-file.ts'
 
@@ -48,6 +48,7 @@ export function AttachmentPreview({
   const { file, hasFailed, reportUnreadable } = usePreviewFile(messageId, isInUse ? item : undefined)
   const title = item?.filename ?? COPY.untitled
   const sheet = useRef<HTMLDivElement>(null)
+  const save = () => file && void saveFile(title, file.blob).catch(() => reportSaveFailure(title, save))
 
   function step(by: number) {
     if (!items[shownIndex + by]) return
@@ -89,7 +90,7 @@ export function AttachmentPreview({
             className="ml-2"
             aria-label={`${COPY.download} ${title}`}
             disabled={!file}
-            onClick={() => file && saveWithRetry(title, () => saveFile(title, file.blob))}
+            onClick={save}
           >
             {COPY.download}
           </Button>

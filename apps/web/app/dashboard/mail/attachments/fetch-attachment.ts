@@ -8,12 +8,9 @@ export const fetchAttachment = (path: string, signal?: AbortSignal) =>
     blob: await response.blob(),
   }))
 
-/** Runs a save, and offers to repeat it when it fails. */
-export function saveWithRetry(filename: string, save: () => Promise<unknown>): void {
-  save().catch(() =>
-    toast.error(`Couldn’t open ${filename}.`, {
-      id: `open-file:${filename}`,
-      action: { label: 'Try again', onClick: () => saveWithRetry(filename, save) },
-    }),
-  )
+export function reportSaveFailure(filename: string, retry: () => void): void {
+  toast.error(`Couldn’t open ${filename}.`, {
+    id: `open-file:${filename}`,
+    action: { label: 'Try again', onClick: retry },
+  })
 }

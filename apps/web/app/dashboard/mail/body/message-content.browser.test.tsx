@@ -66,3 +66,12 @@ test('the preview pages by key, fetches each file once, retries a failed one, an
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'b.gif', exact: true })).toHaveFocus()
 })
+
+test('a double click downloads a file once, and shows that it is under way', async () => {
+  const fetch = show({ attachments: [{ id: 'a', filename: 'a.xlsx' }] }, () => file('image/gif'))
+  fetch.mockReturnValue(new Promise(() => {}))
+  const download = page.getByRole('button', { name: 'Download a.xlsx' })
+  await download.dblClick()
+  await expect.element(download).toHaveAttribute('aria-busy', 'true')
+  expect(fetch).toHaveBeenCalledOnce()
+})
