@@ -33,6 +33,7 @@ export interface FirstPass {
 
 export function createFirstPass(context: DaemonContext): FirstPass {
   const { account, store, clock, devlog } = context
+  const member = openAccount(context)
   const fetchProfiles = withGap(context, BATCH_GAP_MS, context.engine.client.fetchProfiles)
   let failedSourceReads = 0
   let lastStop: { sweepId: string; at: number } | null = null
@@ -118,6 +119,9 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const pass = NamesPass.safeParse(sync).data?.pass
     const owner = account.beginWork()
     if (!pass || !owner || !syncReady(context)) return false
+    // The server may still name the pass of a member who has signed out, which would replace the new one.
+    const source = await member.read()
+    if (source.ok && source.data !== pass.sourceProfileUrn) return false
     const stored = openEnrichmentState(store, owner)
     const holdsPass = (record: Pick<EnrichmentState, 'initialContext' | 'initialOwner'> | null) =>
       record !== null && isOwnedBy(record, owner) && isSameJson(record.initialContext, pass)

@@ -8,11 +8,10 @@ import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
 import type { FirstPass } from '../enrichment/first-pass.ts'
 import { retryCall } from './retry-call.ts'
-import type { SweepPass } from './sweep-pass.ts'
+import { HASH_CACHE_KEY, type SweepPass } from './sweep-pass.ts'
 
 /** A sweep can begin right after the last one has ended, or while one that was given up still waits for an answer. */
 export const MIN_PAGE_GAP_MS = 3000
-const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
 
 /** Reads all connections for one owner, and exports those that have changed. */
 export function sweepNetwork(

@@ -1,6 +1,6 @@
 import { sleep } from '@zenqo/contracts/time.ts'
 import { expect, test } from 'vitest'
-import { urnOf, uuidOf } from '../../linkedin/testing/payloads.ts'
+import { mePayload, urnOf, uuidOf } from '../../linkedin/testing/payloads.ts'
 import { EXPORTED, healthySite, MINUTE_MS, NO_BATCH, startDaemon } from '../testing/start-daemon.ts'
 
 function start() {
@@ -212,6 +212,25 @@ test('due work starts with the own profile, and does not start again within 15 m
   expect(sent('next')).not.toEqual([])
   await time.advance(3 * MINUTE_MS)
   expect([sent('bulk').length, reads('/connections')]).toEqual([3, 3])
+})
+
+test('a member who replaces another one during the first pass gets a pass of their own, and keeps it', async () => {
+  const { daemon, routes, sent, site, time, readState } = start()
+  routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
+  routes['batch'] = () => ({ ...NO_BATCH, complete: false, retryAfterMs: MINUTE_MS })
+  await time.advance(20_000)
+  const former = (await readState()).initialContext
+  expect(former).toMatchObject({ sourceProfileUrn: urnOf('owner') })
+  routes['poll'] = () => ({ next: null, sync: { due: [], pass: former } })
+
+  await daemon.disconnectLinkedIn()
+  site.signIn('second')
+  site.answer = url => (url.pathname.endsWith('/me') ? { body: mePayload('ben') } : healthySite(url))
+  await daemon.connectLinkedIn()
+  await time.advance(30 * MINUTE_MS)
+  const own = { sourceProfileUrn: urnOf('ben') }
+  expect(sent('bulk')[1]!.body).toMatchObject({ contacts: [{}], initialEnrichment: own })
+  expect(await readState()).toMatchObject({ initialContext: own, isRunning: true })
 })
 
 test('a pass that the poll names is adopted, parked when it stops, and resumed 15 minutes later', async () => {

@@ -6,6 +6,8 @@ import type { DaemonContext } from '../context.ts'
 import { isOwnedBy, newFirstPass, NO_FIRST_PASS, openEnrichmentState } from '../enrichment/stored-state.ts'
 import { retryCall } from './retry-call.ts'
 
+export const HASH_CACHE_KEY = 'connections:bulk-hash-cache'
+
 /** The first pass as a sweep sees it: offered to the server with each export, and active once the server takes it. */
 export interface SweepPass {
   readonly context: InitialEnrichmentContext
@@ -17,7 +19,10 @@ export interface SweepPass {
   forgetIfUnopened(): Promise<void>
 }
 
-/** Continues the stored or parked pass, or begins a new one. Null when LinkedIn does not say who is signed in. */
+/**
+ * Continues the member's stored or parked pass, or begins a new one. Null when there is none and LinkedIn does not say who
+ * is signed in.
+ */
 export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Promise<SweepPass | null> {
   const stored = openEnrichmentState(daemon.store, owner)
   const former = await stored.read()
@@ -26,13 +31,15 @@ export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Pro
   if (parked) await stored.update({ ...parked, isRunning: false })
 
   const state = await stored.read()
-  const isNew = !state.initialContext
-  const context = state.initialContext ?? (await beginPass())
+  const self = await daemon.member.read()
+  const isNew = !state.initialContext || (self.ok && state.initialContext.sourceProfileUrn !== self.data.fsdProfileUrn)
+  // Another member's sweep has sent the people whom both know, but under that member's pass.
+  if (state.initialContext && isNew && owner.owns()) await daemon.store.set(HASH_CACHE_KEY, '')
+  const context = isNew ? await beginPass() : state.initialContext
   if (!context) return null
   let isActive = !isNew && state.isRunning
 
   async function beginPass() {
-    const self = await daemon.member.read()
     if (!self.ok) return null
     const context = { sweepId: randomUUID(), sourceProfileUrn: self.data.fsdProfileUrn }
     await stored.update({ ...newFirstPass(context, owner), isRunning: false, processed: 0, errors: 0 })
