@@ -2,6 +2,8 @@ import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useState } from 'react'
 import { detectTemporals } from '../../times/detect-temporals.ts'
 
+const REFRESH_MS = 30_000
+
 export interface DetectedDate {
   at: Date
   label: string
@@ -18,15 +20,18 @@ export function useDetectedDate(text: string): DetectedDate | null {
   useEffect(() => {
     if (isTooShort) return
     let isCurrent = true
-    detectTemporals(text, { tz: timezone }).then(
-      detections => {
-        const found = detections.find(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
-        if (isCurrent) setDate(found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null)
-      },
-      (error: unknown) => console.warn('Date detection failed.', error),
-    )
+    async function detect() {
+      const detections = await detectTemporals(text, { tz: timezone })
+      const found = detections.find(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
+      if (isCurrent) setDate(found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null)
+    }
+    const detectNow = () => void detect().catch((error: unknown) => console.warn('Date detection failed.', error))
+    detectNow()
+    // "In ten minutes" and "tomorrow" move on while the text waits to be saved.
+    const interval = setInterval(detectNow, REFRESH_MS)
     return () => {
       isCurrent = false
+      clearInterval(interval)
     }
   }, [text, timezone, isTooShort])
   return date
