@@ -36,10 +36,11 @@ function mount(initial: Partial<AgentChatState>) {
   }
   const sendMessage = vi.fn<AgentChatDispatch['sendMessage']>(() => update({ status: 'submitted' }))
   const newConversation = vi.fn(() => update({ conversationId: null }))
+  const editDraft = vi.fn<AgentChatDispatch['editDraft']>()
   const store = {
     getState: () => state,
     subscribe,
-    dispatch: { sendMessage, newConversation } as unknown as AgentChatDispatch,
+    dispatch: { sendMessage, newConversation, editDraft } as unknown as AgentChatDispatch,
   }
   const holder = createRef<(action: PendingAgentAction) => void>()
   render(
@@ -51,6 +52,9 @@ function mount(initial: Partial<AgentChatState>) {
     sendMessage,
     newConversation,
     request: (action: PendingAgentAction) => flushSync(() => holder.current?.(action)),
+    editDraft,
+    assignId: (conversationId: string) => flushSync(() => update({ conversationId })),
+    open: (conversationId: string) => flushSync(() => update({ status: 'idle', conversationId })),
     endTurn: () => flushSync(() => update({ status: 'idle' })),
   }
 }
@@ -73,6 +77,17 @@ test('a prompt that waits for the running turn is about the page on which it was
   openPage = {}
   endTurn()
   expect(sendMessage.mock.calls).toEqual([['Hi', asked]])
+})
+
+test('a prompt that waits in a new chat goes to its draft when the user opens another conversation', () => {
+  const { request, assignId, open, editDraft, sendMessage } = mount({ status: 'submitted', conversationId: null })
+  request({ kind: 'prompt', text: 'Hi' })
+  assignId(ID)
+  expect(editDraft).not.toHaveBeenCalled()
+  open('another')
+  expect(sendMessage).not.toHaveBeenCalled()
+  expect(editDraft.mock.calls).toEqual([[ID, expect.any(Function)]])
+  expect(editDraft.mock.calls[0]![1]('Typed')).toBe('Typed\nHi')
 })
 
 const ask = { kind: 'prepared_ask', source: { tile: 'actions', rowId: 'r' }, act: 'reconnect' } as const

@@ -1,6 +1,7 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector, useIsChatBusy } from '../chat-session/use-agent-chat.ts'
+import { isTurnRunning } from '../chat-session/turns.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { pendingActionKey, pendingActionTurn } from './pending-action-turn.ts'
 
@@ -19,8 +20,10 @@ export function nextPendingActionStep({ action, sentKey, isBusy, holdsConversati
   return action.kind !== 'prompt' && holdsConversation ? 'reset' : 'send'
 }
 
-/** The page on which an action was asked. While it waits, the user may leave that, and Home may take it over. */
-const askedOn = new WeakMap<PendingAgentAction, TurnPageContext>()
+/** The page and the conversation in which an action was asked. While it waits, the user may leave both. */
+const askedIn = new WeakMap<PendingAgentAction, { page: TurnPageContext; conversationId: string | null }>()
+
+export const addToDraft = (text: string) => (draft: string) => [draft.trim(), text].join('\n').trim()
 
 /**
  * Turns a pending action into exactly one turn, then calls `onSent`, at which the holder clears the action. A repeat is
@@ -31,33 +34,41 @@ export function usePendingAgentAction(
   onSent: () => void,
   getPageContext: () => TurnPageContext,
 ): () => void {
-  const { newConversation, sendMessage } = useAgentChatDispatch()
+  const { newConversation, sendMessage, editDraft } = useAgentChatDispatch()
   const isBusy = useIsChatBusy()
+  const isRunning = useAgentChatSelector(state => isTurnRunning(state.status))
+  const conversationId = useAgentChatSelector(state => state.conversationId)
   const holdsConversation = useAgentChatSelector(state => state.conversationId !== null || state.messages.length > 0)
   const sent = useRef<{ key: string; wasCleared: boolean } | null>(null)
 
   const notifySent = useEffectEvent(() => onSent())
-  const pageOf = useEffectEvent((pending: PendingAgentAction) => {
-    const page = askedOn.get(pending) ?? getPageContext()
-    askedOn.set(pending, page)
-    return page
+  const originOf = useEffectEvent((pending: PendingAgentAction) => {
+    const origin = askedIn.get(pending) ?? { page: getPageContext(), conversationId }
+    // A new chat gets its id while its first answer is written.
+    if (isRunning) origin.conversationId = conversationId
+    askedIn.set(pending, origin)
+    return origin
   })
 
   useEffect(() => {
     if (sent.current && !action) sent.current.wasCleared = true
     if (sent.current?.wasCleared && !isBusy) sent.current = null
     if (!action) return
-    const page = pageOf(action)
+    const origin = originOf(action)
+    if (action.kind === 'prompt' && origin.conversationId !== conversationId) {
+      editDraft(origin.conversationId, addToDraft(action.text))
+      return notifySent()
+    }
 
     const step = nextPendingActionStep({ action, sentKey: sent.current?.key, isBusy, holdsConversation })
     if (step === 'reset') newConversation()
     if (step === 'send') {
       sent.current = { key: pendingActionKey(action), wasCleared: false }
-      const { text, context } = pendingActionTurn(action, page)
+      const { text, context } = pendingActionTurn(action, origin.page)
       sendMessage(text, context)
     }
     if (step === 'send' || step === 'drop') notifySent()
-  }, [action, isBusy, holdsConversation, newConversation, sendMessage])
+  }, [action, isBusy, conversationId, holdsConversation, newConversation, sendMessage, editDraft])
 
   return useCallback(() => void (sent.current = null), [])
 }

@@ -7,6 +7,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
+import { addToDraft } from '../../chat/use-pending-agent-action.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { usePathname } from '../../navigation/router.ts'
@@ -50,7 +51,7 @@ export function UnifiedContextPanel() {
   function closeAgent() {
     const waiting = agent?.pendingAction
     // A question that waits for the running answer would be lost with the panel.
-    if (waiting?.kind === 'prompt') editDraft(conversationId, draft => [draft.trim(), waiting.text].join('\n').trim())
+    if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
     panel.hideAgent()
   }
   useEscape((agent && closeAgent) ?? (view && panel.escape))
