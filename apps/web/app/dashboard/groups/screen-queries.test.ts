@@ -39,6 +39,14 @@ test.each([
   expect(await read(countGroupPickerPeople(group, search, scope))).toEqual([{ total }])
 })
 
+test('the picker finds a name whose special letters were typed as plain ones', async () => {
+  const few = [await person('SØREN O’Neil-Weiß', { last_touch_at: '2026-01-04' }), outsider]
+  for (const text of ['søren', 'soren o’neil', "O'NEIL", 'weiss']) {
+    const rows = await read(listGroupPickerPeople(group, { text, few }, 120, scope))
+    expect(rows, text).toMatchObject([{ full_name: 'SØREN O’Neil-Weiß' }])
+  }
+})
+
 test("activity has the eligible events of the group's people, pinned first", async () => {
   const event = (title: string, day: number, more = {}) =>
     insert('feed_events', {

@@ -1,5 +1,5 @@
 import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
-import { searchable } from './text-column.ts'
+import { PLAIN_LETTERS, searchable } from './text-column.ts'
 
 /**
  * Whether an ILIKE pattern matches one of the texts of the contact `c`. `few`: the only people who can match, where the
@@ -8,6 +8,10 @@ import { searchable } from './text-column.ts'
 export function matchesPeople(texts: Sql, pattern: string, few: readonly string[] | null): Sql {
   const joined = sql`concat_ws(chr(30), ${texts})`
   if (!few) return sql`${joined} ILIKE ${pattern}`
-  const plain = sql`normalize(regexp_replace(normalize(${joined}, NFD), '[\\u0300-\\u036f]', '', 'g'), NFC)`
-  return sql`c.id = ANY (${few}::uuid[]) AND ${plain} ILIKE ${searchable(pattern)}`
+  const lower = sql`lower(${joined} COLLATE pg_c_utf8)`
+  const plain = Object.entries(PLAIN_LETTERS).reduce(
+    (text, [letter, typed]) => sql`replace(${text}, ${letter}, ${typed})`,
+    sql`normalize(regexp_replace(normalize(${lower}, NFD), '[\\u0300-\\u036f]', '', 'g'), NFC)`,
+  )
+  return sql`c.id = ANY (${few}::uuid[]) AND ${plain} LIKE ${searchable(pattern)}`
 }

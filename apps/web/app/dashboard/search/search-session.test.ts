@@ -7,11 +7,11 @@ import { searchedPeople } from './searched-tables.ts'
 
 const WORKSPACE = '22222222-2222-4222-8222-222222222222'
 /** Of three letters and a space, so that every kind of match happens, and many are equal. */
-const TEXT = `left(translate(md5(random()::text), '0123456789abcdef', 'aaaaAbbbbBééÉÉ  '), (random() * 9)::int)`
-const QUERIES = ['a', 'é', 'e', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé é', 'éaébé', 'ééééééé', 'x']
+const TEXT = `left(translate(md5(random()::text), '0123456789abcdef', 'aaaaAbbbbBéÉßØ  '), (random() * 9)::int)`
+const QUERIES = ['a', 'é', 'e', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 'éé é', 'éaébé', 'ééééééé', 'x', 'ss', 'øa']
 
-/** In lower case and without accents, as the text is searched. */
-const searched = (text: string) => `translate(lower(${text} COLLATE pg_c_utf8), 'é', 'e')`
+/** In lower case and with plain letters, as the text is searched. */
+const searched = (text: string) => `replace(translate(lower(${text} COLLATE pg_c_utf8), 'éø', 'eo'), 'ß', 'ss')`
 
 /** The slow way, which looks at every row. */
 const RANKED_SQL = `
@@ -75,7 +75,7 @@ test('finds what a look at every row finds, whatever has been written since', { 
     await change()
     await session.refresh()
     for (const query of QUERIES) {
-      const plain = query.replaceAll('é', 'e')
+      const plain = query.replaceAll('é', 'e').replaceAll('ø', 'o')
       const { rows } = await db.query(RANKED_SQL, [plain, 400])
       expect(session.find(searchedPeople, query, 400), query).toMatchObject(rows)
       expect(session.find(searchedPeople, query, 8), query).toMatchObject(rows.slice(0, 8))

@@ -5,12 +5,29 @@ export const END = '\u001e'
 
 const SPACE = /\s/
 
-const ACCENTED = /[\u00c0-\u1eff]+/g
+const SPECIAL = /[\u00c0-\u1eff’]+/g
 const ACCENTS = /[\u0300-\u036f]/g
+/** What people type for letters that are no accented ones to Unicode. */
+export const PLAIN_LETTERS: Readonly<Record<string, string>> = {
+  ø: 'o',
+  ł: 'l',
+  đ: 'd',
+  ı: 'i',
+  æ: 'ae',
+  œ: 'oe',
+  ß: 'ss',
+  '’': "'",
+}
+const REPLACED = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`, 'g')
 
 /** In lower case and without accents, which people leave out when they type a name. Texts and queries alike pass it. */
 export const searchable = (text: string) =>
-  text.toLowerCase().replace(ACCENTED, letters => letters.normalize('NFD').replace(ACCENTS, ''))
+  text.toLowerCase().replace(SPECIAL, letters =>
+    letters
+      .normalize('NFD')
+      .replace(ACCENTS, '')
+      .replace(REPLACED, letter => PLAIN_LETTERS[letter]!),
+  )
 
 /** One searchable text of many rows, in one piece: that is looked through far faster than one for each row. */
 export interface TextColumn {
