@@ -22,16 +22,17 @@ export function useOpenThread(activeView: InboxView) {
   // Drafts open in a compose window, never in the reader.
   const thread = activeView === 'drafts' ? null : threads[activeView]
   const messageId = thread?.messageId ?? null
+  const isTrashed = activeView === 'trash'
 
   const measurement = useRef<Measurement & { messageId: string }>(null)
   useEffect(() => {
     if (!messageId) return undefined
-    publishSelection({ kind: 'thread', id: messageId })
+    publishSelection({ kind: 'thread', id: messageId, meta: { isTrashed } })
     return () => {
       publishSelection(null)
       if (measurement.current?.messageId === messageId) measurement.current.cancel()
     }
-  }, [messageId])
+  }, [messageId, isTrashed])
   useRouteStateRegistration({ key: 'inbox.selection', capture: () => (messageId ? { messageId } : null), restore() {} })
 
   const open: OpenMessage = useCallback(

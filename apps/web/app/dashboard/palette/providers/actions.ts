@@ -30,7 +30,7 @@ const VERBS: readonly Verb[] = [
     keywords: ['archive', 'done'],
     shortcut: 'E',
     intentFor: selection =>
-      selection?.kind === 'thread'
+      selection?.kind === 'thread' && !selection.meta?.['isTrashed']
         ? { kind: 'local-mutation', op: 'mail.archive', input: { messageId: selection.id } }
         : null,
   },

@@ -26,6 +26,7 @@ async function ask(provider: PaletteProvider, query: string, selection: CommandS
 test('actions fit what is selected', async () => {
   expect(await ask(actionsProvider, '')).toEqual([['Compose', 0.5]])
   expect(await ask(actionsProvider, 'arch', { kind: 'thread', id: 'm' })).toEqual([['Archive thread', 0.95]])
+  expect(await ask(actionsProvider, 'arch', { kind: 'thread', id: 'm', meta: { isTrashed: true } })).toEqual([])
   expect(await ask(actionsProvider, 'note', { kind: 'contact', id: 'c' })).toEqual([['Add a note', 0.85]])
   const archive = { title: 'Archive thread', keywords: ['archive', 'done'] }
   const scores = ['archive thread', 'arch', 'thr', 'do', 'ive', 'one', 'xyz'].map(query => scoreFor(archive, query))
