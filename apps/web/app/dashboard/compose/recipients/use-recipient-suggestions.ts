@@ -55,10 +55,11 @@ const mentions = (row: ContactRow, query: string) =>
     text => text && searchable(text).includes(searchable(query)),
   )
 
-export function useRecipientSuggestions(query: string, chosen: readonly RecipientChip[], isOpen: boolean) {
+export function useRecipientSuggestions(typed: string, chosen: readonly RecipientChip[], isOpen: boolean) {
   useIdentityDirectory('contacts', isOpen)
-  const hasQuery = query.trim() !== ''
-  const few = useFewPeople(hasQuery && !PATTERN_CHARACTER.test(query) ? query : '', isOpen)
+  const query = typed.trim()
+  const hasQuery = query !== ''
+  const few = useFewPeople(PATTERN_CHARACTER.test(query) ? '' : query, isOpen)
   const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(`%${query}%`, few, scope) : null))
   // While the next lookup runs, the earlier rows that still match stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState<readonly ContactRow[]>([])
