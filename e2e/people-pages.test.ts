@@ -14,7 +14,8 @@ openForFile(async application => {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string | RegExp) => page.getByRole('textbox', { name })
 const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
-const setFault = (fault: object) => sendJson('PUT', `${server}/stand-in/faults`, [fault])
+const setFault = (...faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
+const write = async (sql: string) => (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
 async function openNetwork(tab: string | RegExp) {
   await page.getByRole('link', { name: 'Network', exact: true }).click()
   await page.getByRole('tab', { name: tab }).click()
@@ -53,8 +54,7 @@ test('an edited note is not lost by Escape, nor replaces a text from elsewhere u
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
   const sql = `UPDATE contact_notes SET content_plain = 'On the phone', pinned = false
     WHERE content LIKE '% tugs' AND pinned RETURNING id`
-  const write = async () => (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
-  await expect.poll(write, { timeout: TIMEOUT_MS }).toHaveLength(1)
+  await expect.poll(() => write(sql), { timeout: TIMEOUT_MS }).toHaveLength(1)
   await page.getByText('Pinned').waitFor({ state: 'detached' })
   await button('Save').click()
   await shown('On the phone').waitFor()
@@ -83,7 +83,7 @@ test(
   async () => {
     const remove = async (note: string) => {
       const sql = `DELETE FROM contact_notes WHERE content LIKE '${note}%' RETURNING id`
-      expect(await (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()).toHaveLength(1)
+      expect(await write(sql)).toHaveLength(1)
     }
     await button('Edit note').click()
     await page.keyboard.type(' again')
@@ -130,6 +130,26 @@ test('a conflicting edit outlasts a reload, and the next one is saved though its
   await button('Save changes').click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await shown('Harbour pilot').waitFor()
+})
+
+test('a save whose answer is lost can be corrected', LONG, async () => {
+  await button('Edit').click()
+  await field('Work email').fill('wilma@low')
+  await button('Save changes').click()
+  await shown('Invalid email address').waitFor()
+  await field('Work email').fill('')
+  await field('Role').fill('Docker')
+  const path = '/api/contacts/'
+  await setFault({ path, method: 'PATCH', losesResponse: true, times: 1 }, { path, drops: true, times: 1 })
+  await button('Save changes').click()
+  await shown(/Could not save this contact/).waitFor()
+  // As it was when the editor opened.
+  await field('Role').fill('Harbour pilot')
+  await field('Mobile').fill('+44 2')
+  await button('Save changes').click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  const sql = "SELECT current_title, phone_number FROM contacts WHERE full_name = 'Wilma Low'"
+  expect(await write(sql)).toEqual([{ current_title: 'Harbour pilot', phone_number: '+44 2' }])
 })
 
 test('a sentence becomes a reminder without its date and priority', LONG, async () => {

@@ -1,4 +1,4 @@
-import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
+import { type ContactEditorRecord, UpdateContactSchema } from '@zenqo/contracts/contact-editing.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
@@ -43,6 +43,8 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
   const [open, setOpen] = useState(false)
   const [read, setRead] = useState<Read>({ kind: 'loading' })
   const reading = useRef<AbortController>(null)
+  /** Each may have reached the server, and only its answer was lost. */
+  const failedSaves = useRef<ContactEditorValues[]>([])
   const companies = useCompanyChoices(open)
   const record = read.kind === 'loaded' ? read.record : null
 
@@ -64,15 +66,27 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
   function changeOpen(next: boolean) {
     reading.current?.abort()
     setOpen(next)
+    failedSaves.current = []
     if (next) load()
   }
 
   async function save(values: ContactEditorValues): Promise<SaveResult> {
     if (!record || !scope) return { error: COPY.notLoaded }
-    const changes = changesToSave(values, record)
+    let base = { ...record, revision: values.revision }
+    if (failedSaves.current.length > 0) {
+      const current = await readContact(scope, contactId, lifetime)
+      // One of them did arrive. The user must not be in conflict with it.
+      if (failedSaves.current.some(failed => holdsValues(current, failed))) {
+        base = current
+        onSaved?.()
+      }
+    }
+    const changes = changesToSave(values, base)
     if (Object.keys(changes).length === 0) return { saved: true }
+    const { error: invalid } = UpdateContactSchema.safeParse({ id: base.id, ...changes })
+    if (invalid) return { error: invalid.issues[0]?.message ?? SAVE_FAILED }
     try {
-      const saved = await updateContact(scope, { id: record.id, revision: values.revision }, changes)
+      const saved = await updateContact(scope, base, changes)
       if (lifetime.aborted) return { saved: true }
       if (changes.locationName && saved.latitude === null) toast(COPY.notPlaced)
       onSaved?.()
@@ -84,6 +98,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
         onSaved?.()
         return { saved: true }
       }
+      failedSaves.current.push(values)
       return { error: errorStatus(error) === 409 ? COPY.conflict : SAVE_FAILED }
     }
   }
