@@ -18,7 +18,7 @@ openForFile(async application => {
 beforeEach(() => page.getByRole('link', { name: 'Groups', exact: true }).click(), LONG.timeout)
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const shown = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first()
+const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true }).first()
 
 test('cancelling a new group with a taken name leaves the group that bears it', LONG, async () => {
   await shown('15 people').waitFor()
@@ -33,14 +33,23 @@ test('cancelling a new group with a taken name leaves the group that bears it', 
   await page.getByRole('region', { name: 'Investors' }).getByText('15 people').waitFor()
 })
 
-test('a person in the rail follows what changes', LONG, async () => {
+test('a person in the rail follows what changes, and a half-written note outlasts them', LONG, async () => {
   await button('Open Investors').press('Enter')
   await page.getByRole('listitem').filter({ hasText: 'Gil Levi' }).click()
   const rail = page.getByRole('complementary', { name: 'Context panel' })
   await rail.getByText('Partner', { exact: true }).waitFor()
-  const sql = `UPDATE contacts SET current_title = 'Harbour pilot', updated_at = clock_timestamp() WHERE full_name = 'Gil Levi'`
-  await sendJson('POST', `${server}/stand-in/write`, { sql })
+  const update = (change: string) => {
+    const sql = `UPDATE contacts SET ${change}, updated_at = clock_timestamp() WHERE full_name = 'Gil Levi'`
+    return sendJson('POST', `${server}/stand-in/write`, { sql })
+  }
+  await update("current_title = 'Harbour pilot'")
   await rail.getByText('Harbour pilot').first().waitFor()
+  await rail.getByRole('button', { name: 'Note' }).click()
+  await page.keyboard.type('Met at the pier')
+  await update('is_archived = true')
+  await shown(/^“Met at the pier”: What it belongs to was deleted/).waitFor()
+  await button('Close').click()
+  await update('is_archived = false')
 })
 
 test('undoing a new group with a taken name, or renaming one to it, leaves the group that bears it', LONG, async () => {

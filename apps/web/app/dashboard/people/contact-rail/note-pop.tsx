@@ -5,6 +5,7 @@ import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/ment
 import { useRef, useState } from 'react'
 import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
 import { newNoteField } from '../note-composer.tsx'
+import { useNoteRescue } from '../notes/use-note-rescue.ts'
 
 const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
 
@@ -17,7 +18,9 @@ export interface ContactRailNotePopProps {
 
 export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNotePopProps) {
   const input = useRef<MentionInputHandle>(null)
-  const [typed, setTyped] = useUnsavedInput<MentionValue>(newNoteField({ kind: 'contact', id: contactId }, 'rail'))
+  const field = newNoteField({ kind: 'contact', id: contactId }, 'rail')
+  const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
+  useNoteRescue(field, 'note.create', contactId)
   const value = typed ?? EMPTY_VALUE
   const [isSaving, setSaving] = useState(false)
   const isEmpty = value.plainText.trim() === ''
