@@ -116,6 +116,26 @@ test("a place's people are listed in the smallest window too", LONG, async () =>
   await page.setViewportSize(size)
 })
 
+test('another filter closes a place, and leaves the person who was opened in it', LONG, async () => {
+  await open('home?map=1&lens=moved')
+  await button(/^London/).click()
+  await rail().getByText('last 30 days').waitFor()
+  await button('7 days').click()
+  await rail().waitFor({ state: 'hidden' })
+  await button('People').click()
+  await button(/^London/).click()
+  await rail().getByRole('button').filter({ hasText: 'London, ' }).first().click()
+  await rail().getByRole('button', { name: 'Note' }).click()
+  await page.keyboard.type('Ask about')
+  await button('Filter map by group').click()
+  await page.getByRole('option', { name: 'Investors' }).click()
+  await button('Heat').click()
+  await page.getByLabel('New note').click()
+  await page.keyboard.type(' the ferry')
+  expect(await page.getByLabel('New note').innerText()).toBe('Ask about the ferry')
+  expect(await button(/^Back to London/).count()).toBe(0)
+})
+
 test('the list of moves reports a failure, and follows a retry and a new period', LONG, async () => {
   await sendJson('PUT', `${server}/stand-in/faults`, [{ path: '/api/map/moves', status: 503 }])
   await open('home?map=1&lens=moved')

@@ -50,7 +50,7 @@ export function NetworkMap({ contacts, viewState, onViewStateChange }: NetworkMa
     change({ lens: next })
   }
 
-  function filter(fields: Pick<MapViewState, 'selectedListId'> | Pick<MapViewState, 'near'>) {
+  function filter(fields: Partial<Pick<MapViewState, 'selectedListId' | 'near' | 'period'>>) {
     panels.onFilterChange()
     change(fields)
   }
@@ -83,7 +83,7 @@ export function NetworkMap({ contacts, viewState, onViewStateChange }: NetworkMa
         selectedListId={selectedListId}
         onSelectList={id => filter({ selectedListId: id })}
         period={period}
-        onPeriodChange={days => change({ period: days })}
+        onPeriodChange={days => filter({ period: days })}
         movedCount={model.moves.status === 'ready' ? model.periodMoves.length : null}
         movedOpen={panels.movedOpen}
         onOpenMoved={panels.openMoved}

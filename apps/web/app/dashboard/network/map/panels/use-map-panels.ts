@@ -21,7 +21,7 @@ const LENS_SETTLE_MS = 600
 export function useMapPanels(model: MapModel) {
   const { lens, byId, periodMoves, movesById, period, now, moves } = model
   const panel = useContextPanelDispatch()
-  const railView = useContextPanelState().state.view
+  const { anchor, view: railView } = useContextPanelState().state
   const sticky = useStickyPreviewPanel({ scope: 'map' })
   const [hoveredSpot, setHoveredSpot] = useState<TileSpot | null>(null)
   // Tied to the view that holds the row: a row that goes from under the pointer gets no leave event.
@@ -68,6 +68,12 @@ export function useMapPanels(model: MapModel) {
   const pickedKey = pickedIds().join()
   const picked = useMemo(() => new Set(pickedKey ? pickedKey.split(',') : []), [pickedKey])
 
+  /** A person who was opened in it stays, perhaps with a half-written note. */
+  function closePlace() {
+    if (railView && railView.type !== 'place') panel.select(railView)
+    else sticky.close()
+  }
+
   return {
     listeners,
     picked,
@@ -76,12 +82,12 @@ export function useMapPanels(model: MapModel) {
     openMoved: () => sticky.pin(MOVED_PLACE_KEY, movedList),
     onFilterChange() {
       // A place goes on listing the people of the last filter; the list of moves follows.
-      if (!movedOpen) sticky.close()
+      if (!isMovedList(anchor?.view ?? null)) closePlace()
     },
     onLensChange() {
       lensChangedAt.current = performance.now()
       setHoveredSpot(null)
-      sticky.close()
+      closePlace()
     },
   }
 }
