@@ -160,6 +160,16 @@ test('a changed From is saved before a send, though it is no edit by itself', as
   expect(saved()).toMatchObject([{ connectionId: 'home' }])
 })
 
+test('what is typed while a send is prepared is saved before the undo window', async () => {
+  const { composer, environment, saved } = open()
+  environment.saveDraft.mockImplementationOnce(async () => {
+    composer.change({ subject: 'Hello and bye' })
+    return { ok: true }
+  })
+  expect(await composer.prepareSend()).toBe(true)
+  expect(saved().map(({ subject }) => subject)).toEqual(['Hello', 'Hello and bye'])
+})
+
 test('a draft that was deleted elsewhere is saved again when it is closed', async () => {
   const { composer, environment, saved, autosave } = open()
   composer.change({ subject: 'Hi' })

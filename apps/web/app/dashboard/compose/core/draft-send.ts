@@ -10,7 +10,7 @@ import { refused, type SendFailure, type SendResult } from '../sending/send-resu
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
-import { hasBadAddress, validateDraft } from './draft-values.ts'
+import { hasBadAddress, hasSameContent, hasSameDelivery, validateDraft } from './draft-values.ts'
 import { noteSend } from './send-notes.ts'
 import { keepSendTime } from './send-times.ts'
 
@@ -85,6 +85,16 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return true
   }
 
+  /** An edit that is made meanwhile goes out too, so the server must have it before the send is held. */
+  async function prepareLatest(): Promise<boolean> {
+    const { values } = state()
+    if (!(await check()) || !(await prepareConfirm())) return false
+    const { handoff, values: latest } = state()
+    if (hasSameContent(latest, values) && hasSameDelivery(latest, values)) return true
+    if (!handoff && latest.channel === 'email') saves.enqueue(latest)
+    return prepareLatest()
+  }
+
   async function prepareSend(): Promise<boolean> {
     const { stage, blockedMessage, handoff, values, saved, savedAt } = state()
     const { scope } = environment()
@@ -95,9 +105,9 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     update({ stage: 'sending', issue: null })
     // The page can be left while the draft is still being saved.
     if (scope && values.channel === 'email') forgetSend = noteSend(scope, draftId, values.scheduledFor !== '')
-    const isReady = await check()
-      .then(isChecked => isChecked && prepareConfirm())
-      .catch(error => refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }))
+    const isReady = await prepareLatest().catch(error =>
+      refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }),
+    )
     if (!isReady) cancelSend()
     return isReady
   }
