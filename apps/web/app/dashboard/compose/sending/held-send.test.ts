@@ -43,15 +43,23 @@ test('the next composer of a thread can undo the hold of the one before', async 
   expect([log, next.holding()]).toEqual([['cancel', 'adopted undone'], false])
 })
 
-test('a released send goes out at once, and the next one of its thread is held by itself', async () => {
-  const { time, log, composer } = setUp('thread:c')
-  const first = composer()
-  await first.start()
-  first.release()
-  const next = composer()
-  expect(next.holding()).toBe(false)
-  await next.start()
-  next.undo()
-  await time.advance(HOLD_MS)
-  expect(log).toEqual(['sent', 'cancel'])
-})
+test.each([
+  ['while it is prepared', true],
+  ['during its undo window', false],
+])(
+  'a send that is released %s goes out at once, and the next of its thread is held by itself',
+  async (when, isEarly) => {
+    const { time, log, composer } = setUp(`thread:${when}`)
+    const first = composer()
+    const started = first.start()
+    if (!isEarly) await started
+    first.release()
+    await started
+    const next = composer()
+    expect(next.holding()).toBe(false)
+    await next.start()
+    next.undo()
+    await time.advance(HOLD_MS)
+    expect(log).toEqual(['sent', 'cancel'])
+  },
+)

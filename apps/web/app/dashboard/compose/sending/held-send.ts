@@ -40,10 +40,11 @@ const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).fin
 export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
   let options = firstOptions
   let isStarting = false
+  let skipsHold = false
   let own: Hold | null = null
 
-  function hold() {
-    const { keys, holdMs } = options
+  function hold(keys: readonly string[]) {
+    const { holdMs } = options
     const timer = time.after(holdMs, () => void release(false))
     const releaseNow = () => void release(true)
     page.addEventListener('pagehide', releaseNow)
@@ -87,6 +88,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     own = created
     for (const key of keys) holds.set(key, created)
     options.handlers.onHold(undo)
+    return created
   }
 
   const current = () => own ?? heldFor(options.keys)
@@ -95,17 +97,22 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     setOptions: (next: HeldSendOptions) => void (options = next),
     holding: () => current() !== undefined,
     undo: () => current()?.undo(),
-    /** Sends at once, and lets the next composer with these keys begin. */
-    release: () => current()?.release(),
+    /** Sends without an undo window, and lets the next composer with these keys begin. */
+    release() {
+      skipsHold = isStarting
+      current()?.release()
+    },
 
     async start(): Promise<void> {
       if (isStarting || current()) return
       isStarting = true
+      skipsHold = false
       const isReady = await options.handlers.prepare().finally(() => (isStarting = false))
       if (!isReady) return
+      if (skipsHold) return hold([]).release()
       // Another composer may have taken a key while this one prepared.
       if (current()) options.handlers.cancel()
-      else hold()
+      else hold(options.keys)
     },
 
     /** Follows another composer's hold on these keys, if there is one. */

@@ -63,7 +63,6 @@ test('a reply that is asked for while another one is on its way leaves that alon
     { type: 'end', draftId: 'mine', next },
   )
   expect(state).toMatchObject({ dock: null, intent: next, sending: { id: 'mine', sent: false }, dismissed: ['mine'] })
-  expect(handoffReducer(state, { type: 'continue', draftId: 'mine' }).dismissed).toEqual([])
 })
 
 test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {

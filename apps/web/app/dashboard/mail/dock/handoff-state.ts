@@ -145,12 +145,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isOpen === event.isOpen ? state : { ...state, isOpen: event.isOpen }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
-      return {
-        ...state,
-        isFocused: true,
-        continued: [...state.continued, event.draftId],
-        dismissed: state.dismissed.filter(id => id !== event.draftId),
-      }
+      return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
     case 'dismiss':
       return { ...state, dismissed: [...state.dismissed, event.draftId] }
     case 'let-go': {

@@ -10,14 +10,14 @@ function stop(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouched }: Dock) {
+function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouched, isCleared }: Dock) {
   const focused = document.activeElement
   if (event.key === 'Escape' && focused instanceof HTMLElement && root.contains(focused)) {
     focused.blur()
     return stop(event)
   }
   const isPlainR = event.key.toLowerCase() === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
-  if (!isPlainR || isTypingTarget(event.target) || isTypingTarget(focused)) return
+  if (isCleared || !isPlainR || isTypingTarget(event.target) || isTypingTarget(focused)) return
   layout.expand(true)
   // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
   if (isTouched) stop(event)

@@ -34,7 +34,7 @@ export function useDockSend(
     layout.expand(false)
     if (!isShown.current) showNotSentToast(reopen, undefined, core)
   }
-  const { start, release } = useHeldSend(
+  const held = useHeldSend(
     {
       async prepare() {
         const isReady = await core.prepareSend()
@@ -66,11 +66,12 @@ export function useDockSend(
   )
   return {
     isHolding,
-    start,
-    /** Sends at once, also what another dock of the thread holds. */
-    release() {
-      release()
-      setHolding(false)
+    /** Sends without an undo window, also what another dock of the thread holds. */
+    release: held.release,
+    start() {
+      // The hold of another dock would block this one.
+      held.release()
+      void held.start()
     },
   }
 }

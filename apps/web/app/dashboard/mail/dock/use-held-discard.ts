@@ -37,5 +37,5 @@ export function useHeldDiscard(handlers: { discard: () => void; onUndo: () => vo
       dismissComposeToast(toastId)
     }
   }
-  return { isDiscarding, start }
+  return { isDiscarding, start, undo }
 }

@@ -1,7 +1,7 @@
 import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { showDraftWindow } from '../../compose/compose-sessions.ts'
+import { openCompose, showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
@@ -96,11 +96,12 @@ export function useReplyDock(props: ReplyDockProps) {
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
+  /** The user has begun another reply in the thread. */
+  const isReplaced = useRef(false)
   function openThread() {
+    if (isReplaced.current) return void openCompose({ initial: { mode: 'edit-draft', draftId: core.draftId } })
     if (lifetime.aborted) {
       if (showDraftWindow(core.draftId)) return
-      // The thread may still be there, with another dock.
-      report({ type: 'continue', draftId: core.draftId })
       reopenReply(props.openedId, core.draftId)
     }
     push(mailHref(props.openedId))
@@ -112,7 +113,10 @@ export function useReplyDock(props: ReplyDockProps) {
     () =>
       registerDraftHolder({
         async save(id) {
-          if (id !== draftId || (await flush())) return true
+          if (id !== draftId) return true
+          // Its user opens it again, so it must not be deleted.
+          discarding.undo()
+          if (await flush()) return true
           // It is being sent, or says why it can't be saved.
           openThread()
           return false
@@ -122,7 +126,9 @@ export function useReplyDock(props: ReplyDockProps) {
     [draftId, flush, report],
   )
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
-  const isTouched = core.isDirty || core.savedAt !== null || hasDraft
+  const isCleared = sending.isHolding || discarding.isDiscarding
+  // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
+  const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
   const isOpen = layout.shape !== 'bar'
   useEffect(() => report({ type: 'open', isOpen }), [report, isOpen])
@@ -145,16 +151,14 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
-  const isCleared = sending.isHolding || discarding.isDiscarding
   const answered = useRef(request?.seq)
   const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
-    // The user goes on, so the undo is over.
-    if (sending.isHolding) sending.release()
-    // Nothing may change the mail that is on its way.
-    if (isCleared && (core.sending || discarding.isDiscarding)) {
+    // Nothing may change a mail that is on its way. The user goes on, so its undo is over.
+    if (isCleared || core.sending) {
+      sending.release()
+      isReplaced.current = true
       return report({ type: 'end', draftId: core.draftId, next: { mode: next, parentId: to, focus: true } })
     }
-    if (core.sending) return
     layout.expand(true)
     if (!retarget) return switchMode(next)
     void core.flushThen(hasSaved => {
