@@ -93,9 +93,14 @@ export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<s
       const ids = messages.map(({ row }) => row.id)
       leaveUnread(() => ids.slice(ids.indexOf(id)).map(each => markUnread(each)))
     },
-    trashMessage: ({ id }: MailboxMessage) =>
+    trashMessage: ({ id, folder }: MailboxMessage) =>
       closeAfter(async () => {
-        const isTrashed = await runMailActions([{ ...TRASHED, onClick: () => trash(id), undo: () => untrash(id) }])
+        async function undo() {
+          const result = await untrash(id)
+          // That leads to the inbox, and one mail there brings the whole conversation back.
+          return result.ok && folder === 'archive' ? archive(id) : result
+        }
+        const isTrashed = await runMailActions([{ ...TRASHED, onClick: () => trash(id), undo }])
         return isTrashed && messages.length <= 1
       }),
   }
