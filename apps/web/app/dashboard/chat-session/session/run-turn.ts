@@ -149,7 +149,9 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   // After any other failure the next session resumes the turn.
   if (isRefused) {
     session.checkpoints.clearTurn(turn.turnId)
-    session.refusedQuestions.add(turn.userTurnId)
+    // When the message to replace is gone, the next attempt must not name it again.
+    const replacedId = reason === 'changed_elsewhere' ? undefined : session.lastSend?.options.truncateAfterMessageId
+    session.refusedQuestions.set(turn.userTurnId, replacedId)
     if (!question.groupCreation) {
       if (!session.state.draft.trim()) session.returnedQuestionId = turn.userTurnId
       returnToDraft(session, question.text, turn.conversationId)

@@ -47,14 +47,18 @@ export function resendLatestTurn(session: SessionCore): void {
   void send(session, text, { ...options, truncateAfterMessageId: id })
 }
 
-async function send(session: SessionCore, text: string, options: SendOptions): Promise<void> {
+async function send(session: SessionCore, text: string, given: SendOptions): Promise<void> {
   const { scope, host, windowStorage } = session.options
+  const isReplaced = isRefused(session, text)
+  const replacedId = given.truncateAfterMessageId ?? session.turns.find(isReplaced)?.id ?? ''
+  // A refused edit still replaces the message that it was meant for.
+  const truncateAfterMessageId = session.refusedQuestions.get(replacedId) ?? given.truncateAfterMessageId
+  const options = { ...given, ...(truncateAfterMessageId && { truncateAfterMessageId }) }
   const lostTurn = takeLostTurn(session, text, options)
   if (lostTurn) return resumeTurn(session, lostTurn)
 
   const editedIndex = session.turns.findIndex(turn => turn.id === options.truncateAfterMessageId)
   const history = editedIndex < 0 ? session.turns : session.turns.slice(0, editedIndex)
-  const isReplaced = isRefused(session, text)
   const question: Question = {
     turnId: crypto.randomUUID(),
     text,

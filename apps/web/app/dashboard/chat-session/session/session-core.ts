@@ -75,8 +75,11 @@ export class SessionCore {
   activeTurn: ActiveTurn | null = null
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
-  /** The questions that are on screen but not in the history, because the server refused them. */
-  readonly refusedQuestions = new Set<string>()
+  /**
+   * The questions that are on screen but not in the history, because the server refused them. Each has the id of the
+   * message that it was to replace, if any.
+   */
+  readonly refusedQuestions = new Map<string, string | undefined>()
   /** The refused question that has returned to the draft, until that is emptied. */
   returnedQuestionId: string | null = null
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */

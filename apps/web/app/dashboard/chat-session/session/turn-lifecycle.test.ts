@@ -323,6 +323,30 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
 })
 
+test.each<[string, (chat: Chat) => void]>([
+  ['asked again from the draft', chat => chat.sendMessage('Edited')],
+  ['tried again', chat => chat.resendLatestTurn()],
+])('a refused edit that is %s still replaces its message', async (_, act) => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Hi', 'Hello')
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = () => Response.json({}, { status: 429 })
+  await chat.ask('Edited', { truncateAfterMessageId: uuidOf(100) })
+  for (const postCount of [2, 3]) {
+    // The old question and its answer show again.
+    await chat.reconcileConversation()
+    act(chat)
+    await time.advance(0)
+    expect(chat.texts()).toEqual(['Edited'])
+    expect(server.posts).toHaveLength(postCount)
+    expect(server.posts.at(-1)).toMatchObject({
+      truncateAfterMessageId: uuidOf(100),
+      messages: [{ content: 'Edited' }],
+    })
+  }
+})
+
 test.each<[string, object, (chat: Chat) => void]>([
   ['edited keeps its files', {}, chat => chat.sendMessage('Hi there', { truncateAfterMessageId: uuidOf(100) })],
   ['asked again keeps its files', {}, chat => chat.resendLatestTurn()],
