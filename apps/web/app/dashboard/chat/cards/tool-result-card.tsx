@@ -95,7 +95,8 @@ function ReceiptResult({ receipt, callbacks }: { receipt: MutationReceipt; callb
 function ApprovalResult({ approval, callbacks }: { approval: Approval; callbacks: ChatMessageCallbacks }) {
   const { onOpenComposer, onUndoReceipt } = callbacks
   if (isSendApproval(approval)) return <SendApprovalCard approval={approval} onOpenComposer={onOpenComposer} />
-  if (approval.operationKind === 'calendar') return <BookingApprovalCard approval={approval} />
+  if (approval.operationKind === 'calendar')
+    return <BookingApprovalCard approval={approval} onOutdated={callbacks.onOutdated} />
   return (
     <ApprovalActionCard
       approval={approval}

@@ -1,6 +1,7 @@
 import type { Approval } from '@zenqo/contracts/chat/approval.ts'
 import type { CalendarReceipt } from '@zenqo/contracts/chat/calendar-operation.ts'
 import { settle } from '@zenqo/ui/buttons/settle.ts'
+import { useEffect } from 'react'
 import { parseWebUrl } from '../../markdown/chat-links.ts'
 import { ExternalLink } from '../../markdown/external-link.tsx'
 import { DecisionButtons } from '../approvals/approval-action-card.tsx'
@@ -22,11 +23,23 @@ const OUTCOME_WORDS: Record<CalendarReceipt['outcome'], string> = {
 
 type BookingStore = ReturnType<typeof createBookingStore>
 
+interface BookingApprovalCardProps {
+  approval: Approval
+  onOutdated?: (() => void) | undefined
+}
+
 /** A calendar change that waits for the user's decision, followed to its end. */
-export function BookingApprovalCard({ approval }: { approval: Approval }) {
+export function BookingApprovalCard({ approval, onOutdated }: BookingApprovalCardProps) {
   const [booking, store] = useCardStore(approval, createBookingStore)
   const { operationId, isFollowing, error } = booking
   useFollowing(isFollowing ? operationId : null, store.follow)
+
+  // The answer to the confirm was lost. The history has the operation, which is then followed.
+  const isUnconfirmed = approval.status === 'pending' && booking.approval.status === 'indeterminate'
+  useEffect(() => {
+    if (isUnconfirmed) onOutdated?.()
+  }, [isUnconfirmed, onOutdated])
+
   return (
     <section aria-label={booking.approval.title}>
       <BookingBody booking={booking} store={store} />
