@@ -2,6 +2,7 @@ import { DashboardScopeContext } from '@zenqo/hooks/dashboard-scope.ts'
 import { createServerClock } from '@zenqo/contracts/server-clock.ts'
 import { EMPTY_VALUE } from '@zenqo/ui/mentions/mention-value.ts'
 import { render } from '@zenqo/ui/testing/render.ts'
+import { Activity } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { isTypingTarget } from '../shell-signals/typing-target.ts'
@@ -67,4 +68,22 @@ test('a composer that closes after the save takes no keys until then, and none o
   expect([text(), isTypingTarget(document.activeElement), finished]).toEqual(['Call Ann', true, 0])
   saves.pop()!(true)
   await expect.poll(() => finished).toBe(1)
+})
+
+test('texts whose saves fail while the page is hidden are there when it is shown again', async () => {
+  const view = (mode: 'visible' | 'hidden') => (
+    <DashboardScopeContext value={scope}>
+      <Activity mode={mode}>
+        <Composer />
+      </Activity>
+    </DashboardScopeContext>
+  )
+  const showNext = render(view('visible'))
+  await box().click()
+  await userEvent.keyboard(`{Control>}a{/Control}{Backspace}Call Ann${COMMAND_ENTER}Pay Bo${COMMAND_ENTER}`)
+  showNext(view('hidden'))
+  for (const end of saves.splice(0)) end(false)
+  await Promise.resolve()
+  showNext(view('visible'))
+  await expect.poll(text).toBe('Call Ann\nPay Bo')
 })

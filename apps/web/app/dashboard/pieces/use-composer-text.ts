@@ -1,8 +1,7 @@
 import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
-import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
 import { isSameMentionValue, joinLines, type MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 export interface ComposerTextOptions {
   /** Names the unsaved text; see `useUnsavedInput`. */
@@ -21,21 +20,22 @@ export function useComposerText({ field, initial, onFinished }: ComposerTextOpti
   const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
   /** Kept until it is saved, since a quit can cut that off. */
   const [saving, setSaving] = useUnsavedInput<MentionValue>(`${field}.saving`)
+  /** What returns to the field: texts whose saves have failed, or that a quit has cut off. */
+  const unsaved = useRef(saving)
   const [busy, setBusy] = useState(false)
   const value = typed ?? initial
 
   function change(next: MentionValue) {
     setTyped(isSameMentionValue(next, initial) ? null : next)
   }
-  function putBack(text: MentionValue) {
-    // A field that is out of sight gets it when it is next mounted.
-    if (!input.current) return
-    input.current.reset(joinLines(text, input.current.getValue()))
+  // A save can fail while the page is hidden, which has no field then.
+  useEffect(putBack)
+  function putBack() {
+    if (!unsaved.current || !input.current) return
+    input.current.reset(joinLines(unsaved.current, input.current.getValue()))
+    unsaved.current = null
     setSaving(null)
   }
-  useLifetimeEffect(() => {
-    if (saving) putBack(saving)
-  }, [])
 
   function finish() {
     input.current?.reset()
@@ -49,8 +49,9 @@ export function useComposerText({ field, initial, onFinished }: ComposerTextOpti
     if (!onFinished) {
       setSaving(value)
       finish()
-      if (await create()) setSaving(null)
-      else putBack(value)
+      if (!(await create())) unsaved.current = unsaved.current ? joinLines(unsaved.current, value) : value
+      setSaving(unsaved.current)
+      putBack()
       return
     }
     setBusy(true)
