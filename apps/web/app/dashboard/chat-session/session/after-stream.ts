@@ -39,7 +39,10 @@ async function followDroppedTurn(session: SessionCore, conversationId: string, {
   const questionCount = session.turns.filter(
     ({ id, role }) => role === 'user' && !session.refusedQuestions.has(id),
   ).length
+  const replacedId = session.lastSend?.options.truncateAfterMessageId
   for await (const messages of pollHistory(session, conversationId, thread, DROPPED_STREAM_DELAYS_MS)) {
+    // Until the server has begun the turn, the history ends with the exchange that it replaces.
+    if (messages.some(({ id }) => id === replacedId)) continue
     const outcome = droppedTurnOutcome(messages, evidence.userText, questionCount)
     if (outcome === 'pending') continue
     session.checkpoints.clearTurn(turn.turnId)

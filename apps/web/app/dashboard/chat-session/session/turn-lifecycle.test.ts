@@ -72,6 +72,20 @@ test('a cut stream is adopted although a refused question stands before it', asy
   expect(chat.texts()).toEqual(['Hi', 'Hello'])
 })
 
+test('an answer that is asked for again is not taken for the new one while the connection is gone', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Hi', 'Old')
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  chat.resendLatestTurn()
+  await time.advance(1000)
+  expect(chat.getState()).toMatchObject({ status: 'error', messages: [{ text: 'Hi' }] })
+  server.history = [{ ...saved('Hi')[0]!, id: uuidOf(102) }, saved('', 'New')[1]!]
+  await time.advance(2000)
+  expect(chat.getState()).toMatchObject({ status: 'idle', messages: [{}, { text: 'New' }] })
+})
+
 test("a turn that ends with an error event takes the history's stop reason", async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
