@@ -1,7 +1,7 @@
 import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
 import type { WindowAction } from '@zenqo/contracts/desktop/window-action.ts'
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
-import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import { DAY_MS, type Stop, type Time } from '@zenqo/contracts/time.ts'
 import type { DesktopShell } from '../../platform/desktop-shell.ts'
 import { ENRICHMENT_IDLE_RECHECK_MS } from '../linkedin/enrichment/run-result.ts'
 import { createPacingClock } from '../linkedin/pacing/clock.ts'
@@ -149,7 +149,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     if (isOngoing && token === lastRefusal.token && askedMsAgo < SIGN_IN_TTL_MS) return deps.repeatReprovisionRequest()
     // While the user is away, or a route refuses every credential, the browser would otherwise open without end.
     if (isOngoing && askedMsAgo < silenceMs) return
-    silenceMs = isOngoing ? silenceMs * 2 : REFUSAL_TTL_MS
+    silenceMs = isOngoing ? Math.min(silenceMs * 2, DAY_MS) : REFUSAL_TTL_MS
     lastRefusal = { token, at: now, askedAt: now }
     // Refusals repeat every minute, and the window must not take the focus each time.
     if (isOngoing) deps.repeatReprovisionRequest()

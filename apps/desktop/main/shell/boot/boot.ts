@@ -131,7 +131,14 @@ export async function boot(options: BootOptions): Promise<void> {
   await discardLostSecrets(vault, forgetUser).catch(error => devlog(`boot: lost secrets are still there: ${error}`))
 
   // What the user does in the system's browser, and how it comes back to the page.
-  const signIn = createSignIn({ shell, mainWindow, store: storage.durable, time, devlog })
+  const signIn = createSignIn({
+    shell,
+    mainWindow,
+    store: storage.durable,
+    time,
+    devlog,
+    isCredentialRefused: () => lateDaemon.current?.status.get().accountConnection === 'rejected',
+  })
 
   // The device credential, and whom its change concerns.
   const localToolCredentials = new MacLocalToolCredentialLifecycle()

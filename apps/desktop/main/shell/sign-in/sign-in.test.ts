@@ -13,15 +13,24 @@ let time: ReturnType<typeof createFakeTime>
 let mainWindow: MainWindow
 let signIn: SignIn
 let opened: string[]
+let isCredentialRefused: boolean
 
 const PAGE = { width: 1, height: 1, show: true, page: { partition: 'persist:zenqo', developerTools: false } }
 
 function startHost() {
   shell = createFakeShell()
   opened = []
+  isCredentialRefused = false
   shell.system.openExternal = async url => void opened.push(url)
   mainWindow = createMainWindowKeeper({ create: () => shell.windows.create(PAGE), onShow: () => {} })
-  signIn = createSignIn({ shell, mainWindow, store, time, devlog: () => {} })
+  signIn = createSignIn({
+    shell,
+    mainWindow,
+    store,
+    time,
+    devlog: () => {},
+    isCredentialRefused: () => isCredentialRefused,
+  })
   mainWindow.show()
   void shell.windows.created[0]!.load('app://zenqo/index.html')
 }
@@ -72,6 +81,19 @@ test('a page that still loads is asked for a new credential once it listens', as
   signIn.requestReprovision()
   void shell.windows.created[0]!.load('app://zenqo/index.html')
   expect(pushed(channel)).toHaveLength(0)
+  for (const _ of [1, 2]) await ask('auth:nonce-pull')
+  expect(pushed(channel)).toHaveLength(1)
+})
+
+test('while the credential is refused, each window that the user opens asks for a new one, and a reload does not', async () => {
+  const channel = 'auth:reprovision-needed'
+  await ask('auth:nonce-pull')
+  isCredentialRefused = true
+  await ask('auth:nonce-pull')
+  expect(pushed(channel)).toHaveLength(0)
+  shell.windows.created.shift()!.close()
+  mainWindow.show()
+  void shell.windows.created[0]!.load('app://zenqo/index.html')
   for (const _ of [1, 2]) await ask('auth:nonce-pull')
   expect(pushed(channel)).toHaveLength(1)
 })

@@ -4,7 +4,7 @@ import type { AuthRejectionDelivery, LoginProvider } from '@zenqo/contracts/desk
 import { NATIVE_OAUTH_PROVIDERS } from '@zenqo/contracts/onboarding/providers.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import { z } from 'zod'
-import type { DesktopShell } from '../../../platform/desktop-shell.ts'
+import type { DesktopShell, ShellWindow } from '../../../platform/desktop-shell.ts'
 import { answerAppPage } from '../channels/app-page.ts'
 import type { Devlog } from '../development-log.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
@@ -35,15 +35,19 @@ export interface SignInDeps {
   store: KeyValueStore
   time: Time
   devlog: Devlog
+  /** Whether the server refuses this device's credential. */
+  isCredentialRefused(): boolean
 }
 
-export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInDeps): SignIn {
+export function createSignIn({ shell, mainWindow, store, time, devlog, isCredentialRefused }: SignInDeps): SignIn {
   const { messages, system, process } = shell
   const login = createLoginAttempt(store)
   const oauthAttempts = createOauthAttemptLedger()
   const pending = createPendingHandoff()
   /** Held for a page that still loads, and hears nothing yet. */
   let isReprovisionPending = false
+  /** The last window whose page has listened. */
+  let knownWindow: ShellWindow | null = null
   const comeForward = () => {
     mainWindow.show()
     process.takeFocus()
@@ -71,10 +75,14 @@ export function createSignIn({ shell, mainWindow, store, time, devlog }: SignInD
   answerAppPage(messages, CH.AUTH_REJECTION_PULL, () => pending.refusal.peek(time.now()))
   answerAppPage(messages, CH.AUTH_REJECTION_ACK, id => pending.refusal.ack(String(id)))
   answerAppPage(messages, CH.AUTH_NONCE_PULL, () => {
-    // The page pulls once it listens.
-    if (isReprovisionPending) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
+    const delivery = pending.nonce.peek(time.now())
+    // The user returns, perhaps after days in which nothing could sync. A reload alone opens no further sign-in.
+    const isReturn = knownWindow !== mainWindow.current && isCredentialRefused()
+    // The page pulls once it listens. A session that it gets renews the credential.
+    if (!delivery && (isReprovisionPending || isReturn)) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
     isReprovisionPending = false
-    return pending.nonce.peek(time.now())
+    knownWindow = mainWindow.current
+    return delivery
   })
   answerAppPage(messages, CH.AUTH_NONCE_ACK, id => pending.nonce.ack(String(id)))
   answerAppPage(messages, CH.OAUTH_CALLBACK_PULL, providers => {
