@@ -192,18 +192,23 @@ test.each([403, {}])(
   },
 )
 
-test('a device job is read again once another member has signed in', async () => {
-  const started = start()
-  const { routes, site, time, reads } = started
-  offerDeviceJob(started)
-  routes['1'] = () => 403
-  await time.advance(5 * MINUTE_MS)
-  expect(reads('/profiles')).toBe(1)
-  site.signIn('second')
-  site.answer = url => (url.pathname.endsWith('/me') ? { body: mePayload('ben') } : healthySite(url))
-  await time.advance(5 * MINUTE_MS)
-  expect(reads('/profiles')).toBe(2)
-})
+test.each([403, 503])(
+  'a device job whose result got a %i is read again once another member has signed in',
+  async status => {
+    const started = start()
+    const { routes, site, time, reads } = started
+    offerDeviceJob(started)
+    const readsAtPost: number[] = []
+    routes['1'] = () => (readsAtPost.push(reads('/profiles')), status)
+    await time.advance(2 * MINUTE_MS)
+    expect(reads('/profiles')).toBe(1)
+    readsAtPost.length = 0
+    site.signIn('second')
+    site.answer = url => (url.pathname.endsWith('/me') ? { body: mePayload('ben') } : healthySite(url))
+    await time.advance(5 * MINUTE_MS)
+    expect([readsAtPost[0], reads('/profiles')]).toEqual([2, 2])
+  },
+)
 
 const NOTHING = { active: true, claims: [], acknowledgements: [] }
 test.each([NOTHING, 500])(

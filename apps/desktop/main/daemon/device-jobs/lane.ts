@@ -37,7 +37,7 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
       const account = await deps.account.read()
       if (!account.ok) return null
       // After an expired session another member can sign in without a disconnect.
-      if (account.data !== lastMember) runner.forgetResults()
+      if (lastMember && account.data !== lastMember) await runner.forgetResults()
       return (lastMember = account.data)
     },
   })
@@ -79,7 +79,7 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
     async releaseAll(reason) {
       const jobs = await queue.list()
       for (const { id } of jobs) await queue.remove(id)
-      runner.forgetResults()
+      await runner.forgetResults()
       // A job that the server fails to release ends there once its heartbeats have stopped.
       for (const { id } of jobs) await server.release(id, reason).catch(() => {})
       return jobs.length

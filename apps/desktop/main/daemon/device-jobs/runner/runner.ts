@@ -133,7 +133,10 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     claim: (target: ClaimTarget, priority?: number) => claim(deps, target, priority),
     reconcile: () => reconcile(deps),
     /** Another member of LinkedIn may sign in next, for whom every op has to be run again. */
-    forgetResults: () => answered.clear(),
+    async forgetResults() {
+      answered.clear()
+      for (const { id, pending } of await queue.list()) if (pending) await queue.delivered(id)
+    },
     async tick(budgetMs: number): Promise<DeviceJobTickReport> {
       if (isRunning) return { opsPosted: 0, stoppedBy: 'idle' }
       isRunning = true
