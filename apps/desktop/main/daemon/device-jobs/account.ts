@@ -7,14 +7,18 @@ import type { MemberRead } from '../read-member.ts'
 import { presenceFingerprint } from '../readiness/evidence.ts'
 
 const ACCOUNT_TTL_MS = 30 * 60_000
+const DOUBT_TTL_MS = 5 * 60_000
 
 /** The profile URN of the signed-in LinkedIn member. */
 export interface LinkedInAccount {
   /** Never asks LinkedIn, and so can be out of date. */
   known(): string | null
   read(): Promise<Result<string, IdentityReadFailure>>
-  /** Lets the next `read` ask LinkedIn. */
-  forget(): void
+  /**
+   * A 401 puts the session in doubt, so the next `read` asks LinkedIn. Further ones in the five minutes after a doubt that
+   * was unfounded are about what was read.
+   */
+  doubt(): void
 }
 
 export const openAccount = ({ engine, member, time }: Pick<DaemonContext, 'engine' | 'member' | 'time'>) =>
@@ -27,10 +31,16 @@ export function createLinkedInAccount(deps: {
 }): LinkedInAccount {
   const { time } = deps
   let cached: { urn: string; fingerprint: string | null; at: number } | null = null
+  let isDoubted = false
+  let trustedUntil = -Infinity
   const known = () => (cached && time.monotonic() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
   return {
     known,
-    forget: () => void (cached = null),
+    doubt() {
+      if (time.monotonic() < trustedUntil) return
+      isDoubted = true
+      cached = null
+    },
     async read() {
       // Another member may have signed in, whose mailbox the old URN would not open.
       const fingerprint = presenceFingerprint(await deps.credentials())
@@ -40,6 +50,8 @@ export function createLinkedInAccount(deps: {
       // The same session is still that member's, however long LinkedIn may not be asked.
       if (!self.ok && self.error.kind === 'paused' && cached?.fingerprint === fingerprint) return ok(cached.urn)
       if (!self.ok) return self
+      if (isDoubted) trustedUntil = time.monotonic() + DOUBT_TTL_MS
+      isDoubted = false
       cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.monotonic() }
       return ok(cached.urn)
     },

@@ -26,7 +26,7 @@ const messagePage = (metadata: object) =>
 const execute = (op: DeviceJobOp, response: LinkedInHttpResponse, deps: Partial<ExecutorDeps> = {}) =>
   executeOnLinkedIn(op, {
     linkedin: { fetch: async () => response },
-    account: { known: () => OWNER, read: async () => ok(OWNER), forget() {} },
+    account: { known: () => OWNER, read: async () => ok(OWNER), doubt() {} },
     readCsrf: async () => 'csrf',
     challengeBlocked: async () => false,
     recordChallenge: async () => {},

@@ -63,7 +63,7 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
     return transient('transport')
   }
   // The session may have expired, which only the question who is signed in reports.
-  if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') deps.account.forget()
+  if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') deps.account.doubt()
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'
   // The server pauses the job on this result, so it is posted even when the challenge could not be stored.
   if (isChallenge) await deps.recordChallenge().catch(() => {})

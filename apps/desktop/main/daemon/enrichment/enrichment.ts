@@ -8,7 +8,7 @@ import {
 } from '../../linkedin/enrichment/run-result.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
 import { withGap } from '../../linkedin/pacing/read-pace.ts'
-import { voyagerStatusOf } from '../../linkedin/voyager-error.ts'
+import { readError, voyagerStatusOf } from '../../linkedin/voyager-error.ts'
 import { isCompanyEnrichmentClaimLostError, isRefusal } from '../../server/server-errors.ts'
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
@@ -49,9 +49,10 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     try {
       return await fetchPacedCompany(linkedinId)
     } catch (error) {
-      // The session may have expired, which only the question who is signed in reports.
-      if (voyagerStatusOf(error) === 401) await context.member.read()
-      throw error
+      if (voyagerStatusOf(error) !== 401) throw error
+      // The session may have expired, which only the question who is signed in reports. If not, it's about the company.
+      source.doubt()
+      throw (await source.read()).ok ? readError(400) : error
     }
   }
 

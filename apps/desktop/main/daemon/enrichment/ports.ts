@@ -14,7 +14,7 @@ export function identityReadPort(context: DaemonContext, owner: Owner, source: L
     request: owner.server.identityRead,
     pace: context.identityPace,
     isSourceKnown: () => context.member.isRemembered() || source.known() !== null,
-    forgetSource: source.forget,
+    forgetSource: source.doubt,
     readSourceProfileUrn: () => source.read().then(read => (read.ok ? read.data : null)),
     fetchProfiles: client.fetchProfiles,
     fetchProfile: client.fetchProfile,

@@ -26,6 +26,7 @@ export type LinkedInTrouble = keyof typeof LINKEDIN_TROUBLES
 export const PAGES = ['member', 'connections', 'companies', 'first', 'identity', 'job'] as const
 export const PAGE_FAULTS = [
   { status: 400 },
+  { status: 401 },
   { status: 403 },
   { status: 404 },
   { status: 500 },
