@@ -78,17 +78,21 @@ test('the Dock opens no window before the start has decided about it', async () 
 test.each([
   ['the Dock', ({ process }: FakeShell) => process.onActivate.fire()],
   ['a link', ({ process }: FakeShell) => process.onOpenUrl.fire({ url: 'zenqo://open' })],
+  ['the menu bar', ({ trays }: FakeShell) => trays.created[0]!.press('Open zenqo')],
 ])('opened by %s while it quits, the application starts again with a window', async (_, open) => {
-  const shell = createFakeShell()
-  signIn(shell)
-  const time = await run(shell)
-  shell.process.quit()
-  open(shell)
-  await time.advance(10_000)
-  expect([appWindows(shell), shell.process.ended]).toEqual([[], { code: 0, relaunches: true }])
-  const next = createFakeShell({ process: { userDataDirectory: shell.process.userDataDirectory } })
-  await run(next)
-  expect(appWindows(next)).toHaveLength(1)
+  for (const link of [undefined, 'zenqo://open']) {
+    const shell = createFakeShell()
+    signIn(shell)
+    const time = await run(shell, {}, link)
+    shell.process.quit()
+    open(shell)
+    await time.advance(10_000)
+    expect(appWindows(shell)).toHaveLength(link ? 1 : 0)
+    expect(shell.process.ended).toEqual({ code: 0, relaunches: true })
+    const next = createFakeShell({ process: { userDataDirectory: shell.process.userDataDirectory } })
+    await run(next)
+    expect(appWindows(next)).toHaveLength(1)
+  }
 })
 
 test('the page is answered, and another page is refused', async () => {

@@ -108,9 +108,13 @@ export async function boot(options: BootOptions): Promise<void> {
     onShow: () => updates.checkNow(),
   })
   let launchDecisionMade = false
-  process.onActivate(() => {
+  /** For the user, who can also want it while the application ends. */
+  const openMainWindow = (route?: string) => {
     if (isQuitting()) lateQuitting.current?.reopen()
-    else if (launchDecisionMade) mainWindow.show()
+    else mainWindow.show(route)
+  }
+  process.onActivate(() => {
+    if (launchDecisionMade) openMainWindow()
   })
   answerAppPage(messages, CH.WINDOW_ACTION_PULL, () => mainWindow.takeAction())
 
@@ -223,7 +227,7 @@ export async function boot(options: BootOptions): Promise<void> {
 
   // Links of other programs. One that started the application has waited until here.
   deepLinks.onDeepLink(link => {
-    if (isQuitting()) return lateQuitting.current?.reopen()
+    if (isQuitting()) return openMainWindow()
     switch (link.kind) {
       case 'open':
         mainWindow.show()
@@ -257,7 +261,7 @@ export async function boot(options: BootOptions): Promise<void> {
     repeatReprovisionRequest: () => mainWindow.send(CH.REPROVISION_NEEDED, undefined),
     openWindowAction: mainWindow.openAction,
     installUpdate: () => void installUpdate(),
-    openMainWindow: mainWindow.show,
+    openMainWindow,
   })
 
   // The relay for assistants on this computer, which all others can do without.

@@ -7,7 +7,13 @@ import { isOpen } from '../window/is-open.ts'
 import { closeMainWindow } from './close-main-window.ts'
 import { startIdleInstall } from './idle-install.ts'
 import { createUpdateInstallCoordinator, type QuitCoordinator } from './quit-coordinator.ts'
-import { attemptsFor, keepRelaunchRoute, recordIdleRelaunch, takeRelaunchRoute } from './relaunch-record.ts'
+import {
+  attemptsFor,
+  keepRelaunchRoute,
+  recordIdleRelaunch,
+  routeToRestore,
+  takeRelaunchRoute,
+} from './relaunch-record.ts'
 import { hasUnsavedInput } from './unsaved-input.ts'
 import type { Updates } from './updater.ts'
 
@@ -86,7 +92,8 @@ export function createQuitting({
     ...coordinator,
     isUnderWay: () => isUnderWay,
     reopen() {
-      lastUrl ??= HOME_URL
+      // A page that still loads has no route yet.
+      if (!lastUrl || !routeToRestore(lastUrl)) lastUrl = HOME_URL
       keepLastUrl()
       // An update that is ready replaces the application as it ends, so the updater has to start it.
       void coordinator.requestUpdateInstall().then(isInstalling => isInstalling || relaunchOnce())
