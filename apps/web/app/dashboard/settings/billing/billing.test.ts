@@ -2,6 +2,16 @@ import { expect, test, vi } from 'vitest'
 import { createFakeServer } from '../testing/fake-server.ts'
 import { createBilling, formatPlanPrice } from './billing.ts'
 
+const snapshot = {
+  tier: 'free',
+  live: false,
+  status: null,
+  currentPeriodEnd: null,
+  cancelAtPeriodEnd: false,
+  hasCustomer: false,
+  plans: [],
+}
+
 test.each([
   [2900, 'usd', 'month', '$29.00 per month'],
   [2900, 'jpy', null, '¥2,900'],
@@ -16,12 +26,15 @@ test.each([
   ['http://pay.example/portal', false],
   ['javascript:alert(1)', false],
   ['file:///etc/passwd', false],
-])('%s is opened: %s', async (url, isOpened) => {
+])('%s is opened: %s, also while the plans are read again', async (url, isOpened) => {
   const server = createFakeServer()
   const open = vi.fn()
   const billing = createBilling(server.context, open)
+  void billing.load()
+  const reading = server.last()
   void billing.openPortal()
   await server.last().respond({ url })
+  await reading.respond(snapshot)
   expect(open.mock.calls).toEqual(isOpened ? [[url]] : [])
   const error = isOpened ? null : 'Billing could not be opened. Try again.'
   expect(billing.getState()).toMatchObject({ pending: null, error })
@@ -30,15 +43,6 @@ test.each([
 test('plans that are shown stay when reading them again fails, until they are read', async () => {
   const server = createFakeServer()
   const billing = createBilling(server.context, vi.fn())
-  const snapshot = {
-    tier: 'free',
-    live: false,
-    status: null,
-    currentPeriodEnd: null,
-    cancelAtPeriodEnd: false,
-    hasCustomer: false,
-    plans: [],
-  }
   void billing.load()
   await server.last().respond(snapshot)
   void billing.load()

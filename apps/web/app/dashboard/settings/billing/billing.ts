@@ -46,7 +46,11 @@ export function createBilling({ call, lifetime }: StoreContext, openAddress: (ur
     const signal = nextLoadSignal()
     const request = { signal, timeoutMs: LOAD_TIMEOUT_MS, schema: billingSnapshotSchema }
     const snapshot = await call(BILLING_PATH, request).catch(() => null)
-    if (!signal.aborted) update(snapshot ? { snapshot, error: null } : { error: COPY.loadFailed })
+    if (signal.aborted) return
+    if (!snapshot) return update({ error: COPY.loadFailed })
+    const { error } = store.getState()
+    // Why a checkout did not open is still to be read.
+    update({ snapshot, error: error === COPY.loadFailed ? null : error })
   }
 
   async function open(pending: string, route: string, body: object) {
