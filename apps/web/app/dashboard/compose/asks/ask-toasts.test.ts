@@ -65,6 +65,27 @@ test('an ask returns only as it is after its composer has closed', async () => {
 })
 
 test.each([
+  ['done', 'a done'],
+  ['failed', 'a failed'],
+  ['dismissed', 'b asking'],
+] as const)('an ask that was answered in its composer and ends as %s shows as "%s"', async (state, expected) => {
+  const { store, server, time, shown, composers } = await setUp([ask('a', { openedAt: 1 }), ask('b')])
+  const stop = store.start()
+  composers.add('a')
+  store.reconsider()
+  server.open = [ask('b')]
+  composers.clear()
+  await store.refresh()
+  expect(shown()).toBe('b asking')
+  server.single = ask('a', { state })
+  await time.advance(5000)
+  expect(shown()).toBe(expected)
+  await time.advance(5000)
+  expect(shown()).toBe('b asking')
+  stop()
+})
+
+test.each([
   ['claimed', 'working'],
   ['done', 'done'],
   ['open', 'failed'],

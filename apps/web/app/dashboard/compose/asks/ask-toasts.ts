@@ -31,7 +31,10 @@ export function createAskToasts(services: AskToastServices) {
   let open: readonly DeskAsk[] = []
   let settled: SettledAsk | null = null
   let busy = false
-  /** Their edits may be newer than `open`. So an ask stays here until the list is read after its composer has closed. */
+  /**
+   * Asks with a composer. Their edits may be newer than `open`, so an ask stays here until the list is read after its
+   * composer has closed. One that has left the list stays until it tells what became of it.
+   */
   const editedIds = new Set<string>()
   let reading: AbortController | undefined
   let wake: Timer | undefined
@@ -60,16 +63,20 @@ export function createAskToasts(services: AskToastServices) {
     if (signal.aborted) return
     if (asks) {
       open = asks
-      editedIds.clear()
+      for (const { id } of asks) editedIds.delete(id)
     }
     publish()
-    const working = settled
-    if (working?.phase !== 'working') return
-    const fresh = await services.readDeskAsk(working.ask.id)
-    if (signal.aborted || settled !== working) return
+    const current = settled
+    if (current && current.phase !== 'working') return
+    // An ask that was approved in its composer can still fail, when its window is long gone.
+    const followedId = current?.ask.id ?? [...editedIds].find(id => open.every(ask => ask.id !== id))
+    if (!followedId) return
+    const fresh = await services.readDeskAsk(followedId)
+    if (signal.aborted || settled !== current) return
+    if (fresh) editedIds.delete(followedId)
     // An approval without a response is not known to be carried out, and must not hide the other asks for good.
-    const isLost = !fresh && asks && working.ask.state === 'open'
-    settled = isLost ? null : settleFromRead(working, fresh, time.now())
+    const isLost = !fresh && asks && current?.ask.state === 'open'
+    settled = isLost ? null : settleFromRead(current, fresh, time.now())
     publish()
   }
 
@@ -113,7 +120,8 @@ export function createAskToasts(services: AskToastServices) {
     /** Polls while something waits. Returns the function that stops all timers and reads. */
     start() {
       const poll = time.every(DESK_ASK_POLL_MS, () => {
-        const isWaiting = settled?.phase === 'working' || open.some(({ state }) => state === 'open')
+        const isWaiting =
+          settled?.phase === 'working' || editedIds.size > 0 || open.some(({ state }) => state === 'open')
         if (isWaiting && services.isPageVisible()) void refresh()
       })
       return () => {

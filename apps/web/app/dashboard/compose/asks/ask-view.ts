@@ -59,11 +59,15 @@ function settleByState(ask: DeskAsk, now: number, failedHoldMs: number): Settled
   return { ask, phase, until: now + (phase === 'failed' ? failedHoldMs : DESK_ASK_DONE_HOLD_MS) }
 }
 
-export function settleFromRead(current: SettledAsk, fresh: DeskAsk | 'gone' | null, now: number): SettledAsk | null {
+export function settleFromRead(
+  current: SettledAsk | null,
+  fresh: DeskAsk | 'gone' | null,
+  now: number,
+): SettledAsk | null {
   if (!fresh) return current
   if (fresh === 'gone') return null
   const next = settleByState(fresh, now, DESK_ASK_DONE_HOLD_MS)
-  return next?.phase === current.phase && current.until !== null ? { ...next, until: current.until } : next
+  return next && next.phase === current?.phase && current.until !== null ? { ...next, until: current.until } : next
 }
 
 /** `kept`: the user put the ask aside for later. */
