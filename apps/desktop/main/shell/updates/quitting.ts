@@ -24,7 +24,7 @@ export interface Quitting extends QuitCoordinator {
   reopen(): void
   /** From now on, installs an update that waits while the user is away. */
   installWhileIdle(): Stop
-  /** The route that the window showed before the last installation; null when there is none to open again. */
+  /** The route that the window showed before an installation or `reopen`; null when there is none to open again. */
   takeRelaunchRoute(): string | null
 }
 

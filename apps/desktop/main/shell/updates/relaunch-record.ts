@@ -4,8 +4,8 @@ import { z } from 'zod'
 import { isAppPage } from '../app-origin.ts'
 import { APP_ORIGIN } from '../constants.ts'
 
-// Before the host quits for an update, it writes down what the window shows, and the next start opens that again. The
-// count of attempts keeps a version that cannot be installed from being tried for ever.
+// Before the host quits to start again, as for an update, it writes down what the window shows, and the next start opens
+// that. The count of attempts keeps a version that cannot be installed from being tried for ever.
 
 const RELAUNCH_WINDOW_MAX_AGE_MS = 3_600_000
 
@@ -49,7 +49,7 @@ export function recordIdleRelaunch(path: string, moment: RelaunchMoment): void {
   write(path, moment, attemptsFor(path, moment.targetVersion) + 1)
 }
 
-/** For any other install. */
+/** For any other new start. */
 export function keepRelaunchRoute(path: string, moment: RelaunchMoment): void {
   write(path, moment, attemptsFor(path, moment.targetVersion))
 }

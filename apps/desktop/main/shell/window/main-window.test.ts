@@ -46,7 +46,8 @@ test('a route waits for the page, which gets it once', () => {
 
 test('a closed window is replaced by a new one', () => {
   const { shell, mainWindow } = createMain()
-  mainWindow.show().close()
+  mainWindow.show()
+  mainWindow.current!.close()
   expect(mainWindow.current).toBeNull()
   mainWindow.openAction({ kind: 'feedback' })
   expect(shell.windows.all()).toHaveLength(1)
@@ -70,8 +71,8 @@ test.each(['it has painted', '5 s have passed'])(
     const { shell, time, mainWindow } = createMain()
     const { create } = shell.windows
     shell.windows.create = options => Object.assign(create(options), { load: async () => {} })
-    mainWindow.show()
-    const window = mainWindow.show()
+    for (const _ of [1, 2]) mainWindow.show()
+    const window = mainWindow.current!
     await time.advance(4999)
     expect(window.isVisible).toBe(false)
     if (end === 'it has painted') shell.windows.created[0]!.onReadyToShow.fire()

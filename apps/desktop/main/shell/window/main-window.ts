@@ -7,7 +7,7 @@ import { isOpen } from './is-open.ts'
 /** The one main window. It is created when first needed, and again after the user has closed it. */
 export interface MainWindow {
   /** Brings the window forward; `route` is a path of the app page to open in it. */
-  show(route?: string): ShellWindow
+  show(route?: string): void
   /** Brings the window forward and has the page act. */
   openAction(action: WindowAction): void
   /** Why the window was brought forward; each reason is answered once. */
@@ -42,7 +42,6 @@ export function createMainWindowKeeper({
         shown.focus()
       }
       if (pendingAction) keeper.send(CH.WINDOW_ACTION_AVAILABLE, undefined)
-      return shown
     },
     openAction(action) {
       pendingAction = action
