@@ -87,19 +87,30 @@ test(
     await openThread(subject)
     await press('r')
     await page.keyboard.type('Old words')
-    await page.getByRole('button', { name: /^Back to/ }).click()
-    await page.getByRole('button', { name: 'Mailboxes' }).click()
-    await page.getByRole('button', { name: /^Drafts/ }).click()
-    await page.locator('[data-inbox-row-id]:visible', { hasText: subject }).click()
     const composeWindow = page.locator('[data-compose-layout]')
-    await soon(() => composeWindow.getByRole('textbox', { name: 'Message' }).innerText()).toBe('Old words')
-    await composeWindow.getByRole('textbox', { name: 'Message' }).fill('New words')
-    await composeWindow.getByRole('button', { name: 'Close', exact: true }).click()
-    await composeWindow.waitFor({ state: 'detached' })
+    const message = composeWindow.getByRole('textbox', { name: 'Message' })
+    async function openFromDrafts(...buttons: RegExp[]) {
+      for (const name of buttons) await page.getByRole('button', { name }).click()
+      await page.locator('[data-inbox-row-id]:visible', { hasText: subject }).click()
+      await message.waitFor()
+    }
+    async function continueInThread() {
+      await composeWindow.getByRole('button', { name: 'Close', exact: true }).click()
+      await composeWindow.waitFor({ state: 'detached' })
+      await openThread(subject)
+      await page.getByRole('button', { name: 'Continue draft' }).filter({ visible: true }).click()
+      await soon(() => editor().innerText()).toBe('New words')
+    }
+    await openFromDrafts(/^Back to/, /^Mailboxes/, /^Drafts/)
+    await soon(() => message.innerText()).toBe('Old words')
+    await message.fill('New words')
+    await continueInThread()
 
-    await openThread(subject)
-    await page.getByRole('button', { name: 'Continue draft' }).filter({ visible: true }).click()
-    await soon(() => editor().innerText()).toBe('New words')
+    // Opening it takes a discard back.
+    await dock().getByRole('button', { name: 'Reply', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Discard draft' }).click()
+    await openFromDrafts(/^Back to/, /^Drafts/)
+    await continueInThread()
   },
 )
 
@@ -148,6 +159,22 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   const sent = () =>
     onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE 'To all of you%' AND folder = 'sent'")
   await soon(async () => (await sent())[0]?.cc_recipients.length).toBeGreaterThan(0)
+})
+
+test('a mail of an archived conversation that is trashed goes back to the archive by Undo', LONG, async () => {
+  const subject = 'Who brings what to the tender meeting'
+  const { id } = await openThread(subject)
+  const folder = async () => (await onServer('SELECT folder FROM mailbox_messages WHERE id = $1', id))[0].folder
+  await press('e')
+  await soon(folder).toBe('archive')
+  await openThread(subject)
+  await rows('open')
+    .getByRole('button', { name: /^More, / })
+    .click()
+  await page.getByRole('menuitem', { name: 'Trash', exact: true }).click()
+  await soon(folder).toBe('trash')
+  await page.getByText('Trashed. Undo available.').locator('..').getByRole('button', { name: 'Undo' }).click()
+  await soon(folder).toBe('archive')
 })
 
 test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
