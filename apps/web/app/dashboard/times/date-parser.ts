@@ -28,9 +28,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
 const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
 const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
 const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
+/** What can follow an hour, while a number of things is followed by their name. */
+const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`
 /** "At two" and "at two tomorrow", but not "look at two flats". */
 const HOUR_WORD = new RegExp(
-  String.raw`(?<=\b(?:at|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`,
+  String.raw`(?<=\b(?:at|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})${AFTER_HOUR}`,
   'gi',
 )
 
@@ -62,8 +64,10 @@ const dayOfMonthParser: Parser = {
 
 const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 10, twenty: 20 }
 
+/** "Ten to 4" and "at ten to 4 with Tom", but not "from ten to 4" or "ten to 12 people". */
+const MINUTES_LEAD = String.raw`(?:(?:at|about|around)\s+|(?=(?:a\s+)?(?:half|quarter)\s|(?<!\bfrom\s+)\w+\s\w+\s+\d\d?(?:\s*[ap]m)?${AFTER_HOUR}))`
 const PAST_HOUR = new RegExp(
-  String.raw`\b(?:(?:at|about|around)\s+)?(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(\d\d?)` +
+  String.raw`\b${MINUTES_LEAD}(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(1?\d|2[0-4])` +
     String.raw`(?:\s*([ap]m)|\s+((?:in the|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:)`,
   'i',
 )
