@@ -1,4 +1,5 @@
 import type { SlotsResult } from '@zenqo/contracts/chat/tool-results.ts'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { useState } from 'react'
 import { useIsChatBusy } from '../../../chat-session/use-agent-chat.ts'
@@ -43,7 +44,11 @@ export function SlotsCard({ result, onBook }: { result: SlotsResult; onBook: (te
           )
         })}
         {hiddenCount > 0 && (
-          <button type="button" onClick={() => setExpanded(true)} className={`${ROW_CLASS} text-sm text-ink-3`}>
+          <button
+            type="button"
+            onClick={onSingleClick(() => setExpanded(true))}
+            className={`${ROW_CLASS} text-sm text-ink-3`}
+          >
             {`Show ${hiddenCount} more`}
           </button>
         )}
