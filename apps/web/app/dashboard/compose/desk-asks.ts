@@ -1,6 +1,6 @@
 import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
-import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
+import { errorStatus, ServerError } from '@zenqo/hooks/server/server-error.ts'
 import { askPath } from './server/paths.ts'
 import { requestJsonReply, requestReply, textField } from './server/reply.ts'
 
@@ -29,12 +29,12 @@ export async function readDeskAsk(id: string): Promise<DeskAsk | 'gone' | null> 
   }
 }
 
-/** Throws only when no readable response arrived; the decision may have been taken all the same. */
+/** Throws only when the server gave no verdict; the decision may have been taken all the same. */
 export async function answerDeskAsk({ id, actionHash, nonce }: AskVersion, decision: AskDecision): Promise<AskOutcome> {
   const expected = actionHash && nonce ? { actionHash, nonce } : undefined
-  const { ok, body } = await requestJsonReply(`${askPath(id)}/answer`, {
-    body: { decision, proof: 'session', expected },
-  })
+  const request = { body: { decision, proof: 'session', expected } } as const
+  const { ok, status: code, body } = await requestJsonReply(`${askPath(id)}/answer`, request)
+  if (code && code >= 500) throw new ServerError('refused', { status: code, body })
   const ask = parseDeskAsk(body['ask'])
   const status = body['status']
   if (ok && (status === 'accepted' || status === 'working')) return { status: 'working', ask }

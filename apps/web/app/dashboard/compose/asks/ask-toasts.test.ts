@@ -114,10 +114,14 @@ test('an approval without a response is not reported as failed while its ask can
   stop()
 })
 
-test('a lost "Not now" never looks like an approval under way', async () => {
-  const { store, shown } = await setUp([ask('a')])
+test.each([
+  ['cannot be read', 'a failed', null],
+  ['was dismissed', 'b asking', ask('a', { state: 'dismissed' })],
+])('after a lost "Not now", an ask that %s shows as %s', async (_, expected, single) => {
+  const { store, server, shown } = await setUp([ask('a'), ask('b')])
+  Object.assign(server, { single, open: [ask('b')] })
   await store.answer(ask('a'), 'not_now')
-  expect(shown()).toBe('a failed')
+  expect(shown()).toBe(expected)
 })
 
 test('a working ask that is gone stops hiding the others', async () => {

@@ -87,8 +87,10 @@ export function createAskToasts(services: AskToastServices) {
     const fresh = await services.readDeskAsk(ask.id)
     // It may be under way. The next reads will tell.
     if (!fresh && decision === 'approve') return { status: 'working', ask: null }
-    const wasTaken = fresh !== 'gone' && (fresh?.state === 'claimed' || fresh?.state === 'done')
-    return { status: 'failed', code: null, ask: wasTaken ? fresh : null }
+    const known = fresh === 'gone' ? null : fresh
+    if (decision === 'not_now' && known?.state === 'dismissed') return { status: 'dismissed', ask: known }
+    const wasApproved = known?.state === 'claimed' || known?.state === 'done'
+    return { status: 'failed', code: null, ask: wasApproved ? known : null }
   }
 
   async function whileBusy(work: () => Promise<void>) {

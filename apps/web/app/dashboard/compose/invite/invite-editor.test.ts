@@ -66,6 +66,7 @@ function serve() {
 
 test.each([
   ['a gateway’s error page', new Response('<h1>Unavailable</h1>', { status: 503 }), /^Could not reach the server/],
+  ['a server error', Response.json({ code: 'INTERNAL' }, { status: 500 }), /^Could not reach the server/],
   ['a closed ask', Response.json({ code: 'ASK_CLOSED' }, { status: 409 }), /no longer waiting/],
 ])('declining an invite reports %s truthfully', async (_, response, issue) => {
   vi.stubGlobal('fetch', async () => response)
