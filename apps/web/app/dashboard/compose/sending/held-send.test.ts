@@ -1,4 +1,5 @@
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
+import { sleep } from '@zenqo/contracts/time.ts'
 import { expect, test } from 'vitest'
 import { createHeldSend } from './held-send.ts'
 
@@ -11,7 +12,11 @@ function setUp(key: string) {
   const note = (entry: string) => () => void log.push(entry)
   const handlers = {
     prepare: async () => true,
-    dispatch: async ({ leaving }: { leaving: boolean }) => log.push(leaving ? 'sent leaving' : 'sent') > 0,
+    async dispatch({ leaving }: { leaving: boolean }) {
+      log.push(leaving ? 'sent leaving' : 'sent')
+      await sleep(time, 1)
+      return true
+    },
     cancel: note('cancel'),
     onEnd: (outcome: string) => void log.push(`adopted ${outcome}`),
     onHold() {},
@@ -19,7 +24,9 @@ function setUp(key: string) {
     onUndo() {},
     onFailed() {},
   }
-  return { time, page, log, composer: () => createHeldSend({ handlers, holdMs: HOLD_MS, keys: [key] }, time, page) }
+  const composer = (...others: string[]) =>
+    createHeldSend({ handlers, holdMs: HOLD_MS, keys: [key, ...others] }, time, page)
+  return { time, page, log, composer }
 }
 
 test('two presses and a second composer send once, and a late undo does nothing', async () => {
@@ -47,16 +54,18 @@ test.each([
   ['while it is prepared', true],
   ['during its undo window', false],
 ])(
-  'a send that is released %s goes out at once, and the next of its thread is held by itself',
+  'a send that is released %s goes out at once, and the next of its thread is held by itself, but not of its draft',
   async (when, isEarly) => {
-    const { time, log, composer } = setUp(`thread:${when}`)
-    const first = composer()
+    const thread = `thread:${when}`
+    const { time, log, composer } = setUp(thread)
+    const draft = `draft:${when}`
+    const first = composer(draft)
     const started = first.start()
     if (!isEarly) await started
-    first.release()
+    first.release(thread)
     await started
     const next = composer()
-    expect(next.holding()).toBe(false)
+    expect([next.holding(), composer(draft).holding()]).toEqual([false, true])
     await next.start()
     next.undo()
     await time.advance(HOLD_MS)

@@ -27,7 +27,8 @@ export interface HeldSendOptions {
 
 interface Hold {
   undo(): void
-  release(): void
+  /** Sends at once. The next composer can use `key`, while the others stay held until the outcome is known. */
+  release(key: string): void
   watchers: Set<(outcome: SendOutcome) => void>
 }
 
@@ -40,7 +41,8 @@ const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).fin
 export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
   let options = firstOptions
   let isStarting = false
-  let skipsHold = false
+  /** Released while this composer prepares its send. */
+  let freeKey: string | null = null
   let own: Hold | null = null
 
   function hold(keys: readonly string[]) {
@@ -48,7 +50,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     const timer = time.after(holdMs, () => void release(false))
     const releaseNow = () => void release(true)
     page.addEventListener('pagehide', releaseNow)
-    const created: Hold = { undo, release: () => (letGo(), void release(false)), watchers: new Set() }
+    const created: Hold = { undo, release: key => (letGo([key]), void release(false)), watchers: new Set() }
     let isWaiting = true
 
     /** True only once, so that a release and an undo can't both happen. */
@@ -60,13 +62,13 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       return wasWaiting
     }
 
-    function letGo() {
-      for (const key of keys) if (holds.get(key) === created) holds.delete(key)
+    function letGo(released: readonly string[]) {
+      for (const key of released) if (holds.get(key) === created) holds.delete(key)
     }
 
     function end(outcome: SendOutcome) {
       own = null
-      letGo()
+      letGo(keys)
       for (const notify of created.watchers) notify(outcome)
     }
 
@@ -97,22 +99,23 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     setOptions: (next: HeldSendOptions) => void (options = next),
     holding: () => current() !== undefined,
     undo: () => current()?.undo(),
-    /** Sends without an undo window, and lets the next composer with these keys begin. */
-    release() {
-      skipsHold = isStarting
-      current()?.release()
+    /** Sends without an undo window, and lets the next composer with this key begin. */
+    release(key: string) {
+      if (isStarting) freeKey = key
+      current()?.release(key)
     },
 
     async start(): Promise<void> {
       if (isStarting || current()) return
       isStarting = true
-      skipsHold = false
+      freeKey = null
       const isReady = await options.handlers.prepare().finally(() => (isStarting = false))
       if (!isReady) return
-      if (skipsHold) return hold([]).release()
+      const keys = options.keys.filter(key => key !== freeKey)
       // Another composer may have taken a key while this one prepared.
-      if (current()) options.handlers.cancel()
-      else hold(options.keys)
+      if (heldFor(keys)) return options.handlers.cancel()
+      const created = hold(keys)
+      if (freeKey !== null) created.release(freeKey)
     },
 
     /** Follows another composer's hold on these keys, if there is one. */

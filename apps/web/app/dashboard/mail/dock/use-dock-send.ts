@@ -14,6 +14,7 @@ export function useDockSend(
   /** Shows the reply again after the user has left its thread. */
   reopen: () => void,
 ) {
+  const threadKey = `thread:${thread}`
   const [isHolding, setHolding] = useState(false)
   const toastId = useRef(0)
   const isShown = useRef(false)
@@ -62,15 +63,16 @@ export function useDockSend(
       onEnd: endHold,
     },
     UNDO_SEND_MS,
-    [`thread:${thread}`, `draft:${core.draftId}`],
+    [threadKey, `draft:${core.draftId}`],
   )
+  /** Sends without an undo window, also what another dock of the thread holds. */
+  const release = () => held.release(threadKey)
   return {
     isHolding,
-    /** Sends without an undo window, also what another dock of the thread holds. */
-    release: held.release,
+    release,
     start() {
       // The hold of another dock would block this one.
-      held.release()
+      release()
       void held.start()
     },
   }
