@@ -52,12 +52,14 @@ test('what is typed during a save is the next text, and a text that was not save
   await userEvent.keyboard(' Bo')
   expect(text()).toBe('Buy tea\nPay Bo')
 
-  // A quit cuts the next save off.
-  await userEvent.keyboard(COMMAND_ENTER)
+  // A quit cuts the last of two saves off.
+  await userEvent.keyboard(`${COMMAND_ENTER}Ask Di${COMMAND_ENTER}`)
   expect(text()).toBe('')
+  saves.shift()!(true)
+  await Promise.resolve()
   showNext(null)
   show(<Composer />)
-  await expect.poll(text).toBe('Buy tea\nPay Bo')
+  await expect.poll(text).toBe('Ask Di')
 })
 
 test('a composer that closes after the save takes no keys until then, and none of them is a shortcut', async () => {

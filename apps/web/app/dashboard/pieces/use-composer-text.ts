@@ -18,23 +18,28 @@ export interface ComposerTextOptions {
 export function useComposerText({ field, initial, onFinished }: ComposerTextOptions) {
   const input = useRef<MentionInputHandle>(null)
   const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
-  /** Kept until it is saved, since a quit can cut that off. */
-  const [saving, setSaving] = useUnsavedInput<MentionValue>(`${field}.saving`)
+  /** Kept until all are saved, since a quit can cut that off. */
+  const [kept, setKept] = useUnsavedInput<MentionValue>(`${field}.saving`)
+  const saving = useRef<MentionValue[]>([])
   /** What returns to the field: texts whose saves have failed, or that a quit has cut off. */
-  const unsaved = useRef(saving)
+  const unsaved = useRef(kept ? [kept] : [])
   const [busy, setBusy] = useState(false)
   const value = typed ?? initial
 
   function change(next: MentionValue) {
     setTyped(isSameMentionValue(next, initial) ? null : next)
   }
+  function keep() {
+    const texts = [...unsaved.current, ...saving.current]
+    setKept(texts.length > 0 ? texts.reduce(joinLines) : null)
+  }
   // A save can fail while the page is hidden, which has no field then.
   useEffect(putBack)
   function putBack() {
-    if (!unsaved.current || !input.current) return
-    input.current.reset(joinLines(unsaved.current, input.current.getValue()))
-    unsaved.current = null
-    setSaving(null)
+    if (unsaved.current.length === 0 || !input.current) return
+    input.current.reset([...unsaved.current, input.current.getValue()].reduce(joinLines))
+    unsaved.current = []
+    keep()
   }
 
   function finish() {
@@ -47,10 +52,13 @@ export function useComposerText({ field, initial, onFinished }: ComposerTextOpti
   async function save(create: () => Promise<boolean>) {
     if (busy) return
     if (!onFinished) {
-      setSaving(value)
+      saving.current.push(value)
+      keep()
       finish()
-      if (!(await create())) unsaved.current = unsaved.current ? joinLines(unsaved.current, value) : value
-      setSaving(unsaved.current)
+      const isSaved = await create()
+      saving.current = saving.current.filter(text => text !== value)
+      if (!isSaved) unsaved.current.push(value)
+      keep()
       putBack()
       return
     }
