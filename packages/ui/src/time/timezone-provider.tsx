@@ -79,7 +79,7 @@ export function TimezoneProvider({
   const [detected, setDetected] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [pending, setPending] = useState(false)
-  /** The load or save in flight. One that is no longer it has nothing to say. */
+  /** The load or save in flight. The answer to a superseded one is dropped. */
   const running = useRef<Turn | null>(null)
   const { userId, workspaceId } = authority ?? {}
 

@@ -44,7 +44,7 @@ export function createSignIn({ shell, mainWindow, store, time, devlog, isCredent
   const login = createLoginAttempt(store)
   const oauthAttempts = createOauthAttemptLedger()
   const pending = createPendingHandoff()
-  /** Held for a page that still loads, and hears nothing yet. */
+  /** The window was opened for it, and its page does not listen yet. */
   let isReprovisionPending = false
   /** The last window whose page has listened. */
   let knownWindow: ShellWindow | null = null
