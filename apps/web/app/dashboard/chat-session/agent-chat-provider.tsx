@@ -9,6 +9,7 @@ import { useIsForegroundDone } from '../../window/startup-session.tsx'
 import { useCanonicalRetry } from './history/use-canonical-retry.ts'
 import { useTranscriptWarmup } from './kept/use-transcript-warmup.ts'
 import { desktopLocalToolBridge } from './local-tools/bridge.ts'
+import { memberFiles } from './member-files.ts'
 import { createAgentChatSession, type AgentChatSession } from './session/chat-session.ts'
 import { useWorkingSelection } from './session/use-working-selection.ts'
 import { storeOf } from './storage/key-value-store.ts'
@@ -66,7 +67,8 @@ function SessionUpkeep({ session, db, keep }: { session: AgentChatSession; db: L
   useWorkingSelection(session)
   useCanonicalRetry(messages, status === 'idle', session.dispatch.reconcileConversation)
   useTranscriptWarmup(db, keep, conversationId)
-  // Recordings live in memory, also those of conversations that aren't open.
+  // Recordings and attached files live in memory, also those of conversations that aren't open.
   const hasRecordings = useSyncExternalStore(voiceOutbox.subscribe, hasUnsentRecordings)
-  return hasRecordings ? <div hidden data-unsaved-input="" /> : null
+  const hasFiles = useSyncExternalStore(memberFiles.subscribe, () => memberFiles.getState().length > 0)
+  return hasRecordings || hasFiles ? <div hidden data-unsaved-input="" /> : null
 }

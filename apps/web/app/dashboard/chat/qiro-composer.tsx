@@ -3,9 +3,9 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import { useEffect, useRef, type KeyboardEvent, type ReactNode, type Ref, type RefObject } from 'react'
+import type { MemberFiles } from '../chat-session/member-files.ts'
 import { SendButton, StopButton } from '../compose/send-button.tsx'
 import { ComposerChip } from './attachments/file-chips.tsx'
-import type { MemberFiles } from './attachments/member-files.ts'
 import { useWindowFileDrop } from './attachments/use-window-file-drop.ts'
 import { AttachButton } from './composer/attach-button.tsx'
 import { ComposerButton } from './composer/composer-button.tsx'
@@ -118,7 +118,7 @@ export function QiroComposer(props: QiroComposerProps) {
           <div ref={form} className="flex flex-col">
             {context}
             {files.files.length > 0 && (
-              <ul data-unsaved-input="" className="flex flex-wrap gap-1.5 pb-1">
+              <ul className="flex flex-wrap gap-1.5 pb-1">
                 {files.files.map(file => (
                   <ComposerChip key={file.key} file={file} onRemove={() => files.remove(file.key)} />
                 ))}

@@ -1,9 +1,9 @@
 import { useOnline } from '@zenqo/hooks/use-online.ts'
+import { useMemberFiles } from '../chat-session/member-files.ts'
 import { isTurnRunning } from '../chat-session/turns.ts'
 import { dropFailedDictations } from '../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { dropUnheardVoiceMessages } from '../chat-session/voice-outbox.ts'
-import { useMemberFiles } from './attachments/member-files.ts'
 import { useChatPageContext } from './use-chat-page-context.ts'
 import { useComposerVoice } from './voice/use-composer-voice.ts'
 
@@ -18,7 +18,7 @@ export function useQiroComposer({ selectionPending = false } = {}) {
   const getPageContext = useChatPageContext()
   const voice = useComposerVoice()
   const { conversationId } = voice
-  const files = useMemberFiles()
+  const files = useMemberFiles(conversationId)
   const isOnline = useOnline()
 
   function send(text: string) {

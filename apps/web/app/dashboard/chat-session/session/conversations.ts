@@ -5,6 +5,7 @@ import {
   KEPT_READ_BUDGET_MS,
   readKeptTranscript,
 } from '../kept/read-kept.ts'
+import { memberFiles } from '../member-files.ts'
 import { clearChatDraft, saveChatDraft } from '../storage/drafts.ts'
 import { browserClientInstanceId } from '../storage/pending-turns.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
@@ -84,17 +85,21 @@ export function newConversation(session: SessionCore): void {
     session,
     ({ clientInstanceId, body }) => clientInstanceId === thisWindow || body.turnId === session.attentionTurnId,
   )
-  // Left for a conversation, a new chat keeps its text. Begun again, it is empty.
-  if (session.state.conversationId === null) clearChatDraft(scope.userId, null, storage)
+  // Left for a conversation, a new chat keeps its text and files. Begun again, it is empty.
+  if (session.state.conversationId === null) {
+    clearChatDraft(scope.userId, null, storage)
+    memberFiles.take(null)
+  }
   const draft = session.storedDraft(null)
   session.update({ turns: [], conversationId: null, draft, status: 'idle', error: null, isHydrating: false })
 }
 
-/** The server has saved the new chat: what the user typed or recorded meanwhile moves to its id. */
+/** The server has saved the new chat: what the user typed, attached or recorded meanwhile moves to its id. */
 export function assignConversationId(session: SessionCore, conversationId: string): void {
   const { scope, storage } = session.options
   saveChatDraft(scope.userId, conversationId, session.state.draft, storage, session.time.now())
   clearChatDraft(scope.userId, null, storage)
+  memberFiles.assignNewChat(conversationId)
   assignNewChatVoiceMessages(conversationId)
   session.update({ conversationId })
 }

@@ -2,9 +2,9 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { fileKind } from '../../pieces/file-kind.ts'
+import type { MemberFile } from '../../chat-session/member-files.ts'
 import type { AskFile } from '../ask-file.ts'
 import { FileGlyph } from '../file-tile.tsx'
-import type { MemberFile } from './member-files.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 const CHIP = 'flex min-w-0 items-center gap-2 rounded-lg border border-hairline-strong p-1'

@@ -5,6 +5,7 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { memberFiles } from '../../chat-session/member-files.ts'
 import { browserTranscriptStore } from '../../chat-session/transcript-store.ts'
 import { CONVERSATIONS_KEY } from '../conversation-queries.ts'
 import { createHistoryEdits, type HistoryServer } from './history-edits.ts'
@@ -40,6 +41,7 @@ export function useHistoryEdits() {
       rename: (id, title) => change(id, { method: 'PATCH', body: { title } }, () => hasTitle(id, title)),
       remove(id, keepalive) {
         if (scope) void browserTranscriptStore.forget(scope, id)
+        memberFiles.take(id)
         return change(id, { method: 'DELETE', keepalive }, () => isGone(id))
       },
     }
