@@ -103,7 +103,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
   useLifetimeEffect(() => composer.dispose, [composer])
   useLifetimeEffect(() => {
     window.addEventListener('pagehide', composer.keepUnsaved)
-    return () => window.removeEventListener('pagehide', composer.keepUnsaved)
+    return () => composer.afterSend(() => window.removeEventListener('pagehide', composer.keepUnsaved))
   }, [composer])
   const userId = scope?.userId
   useLifetimeEffect(() => {

@@ -82,6 +82,17 @@ test('edits that no save could take are saved by the next lease or page', async 
   expect(environment.saveDraft.mock.calls).toMatchObject([[draft], [draft]])
 })
 
+test('edits are kept when the view goes while their mail is prepared, and that fails', async () => {
+  const { composer, environment, admission, saved } = open()
+  composer.change({ subject: 'Last words' })
+  const preparing = composer.prepareSend()
+  composer.dispose()
+  admission.accessState = 'locked'
+  expect(await preparing).toBe(false)
+  await saveUnsavedDrafts(environment.scope, environment.saveDraft, async () => null)
+  expect(saved()).toMatchObject([{ subject: 'Last words' }])
+})
+
 test.each([
   ['kept when the server has ended the session', 'replaced', 1],
   ['dropped when the workspace was taken from the user', 'revoked', 0],

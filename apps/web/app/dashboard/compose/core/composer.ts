@@ -128,6 +128,16 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment.onClose()
   }
 
+  /** Runs it now, or once the mail on its way is sent or has failed. */
+  function afterSend(run: () => void) {
+    if (state().stage !== 'sending') return run()
+    const stop = subscribe(() => {
+      if (state().stage === 'sending') return
+      stop()
+      run()
+    })
+  }
+
   return {
     ...createDraftSend(context, saves),
     ...createDraftRefresh(context, saves),
@@ -219,23 +229,16 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       return flush()
     },
 
-    /** Runs it now, or once the mail on its way is sent or has failed. */
-    afterSend(run: () => void) {
-      if (state().stage !== 'sending') return run()
-      const stop = subscribe(() => {
-        if (state().stage === 'sending') return
-        stop()
-        run()
-      })
-    },
-
+    afterSend,
     keepUnsaved: saves.keepUnsaved,
 
-    dispose() {
-      attachments.abortUploads()
-      // Nothing can be saved while the lease has lapsed, nor when the server has ended the session.
-      if (ownership() === 'owned') saves.save()
-      else saves.keepUnsaved()
-    },
+    /** The view can go while its mail is on its way. Should that fail, the edits are still to be saved. */
+    dispose: () =>
+      afterSend(() => {
+        attachments.abortUploads()
+        // Nothing can be saved while the lease has lapsed, nor when the server has ended the session.
+        if (ownership() === 'owned') saves.save()
+        else saves.keepUnsaved()
+      }),
   }
 }
