@@ -4,9 +4,8 @@ import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { useEffect } from 'react'
 import { readDraft } from '../mailbox/read-draft.ts'
-import { draftComposeKey, openCompose } from './compose-sessions.ts'
-import { showNotSentToast } from './compose-toasts.ts'
 import { findUnsentMails } from './core/send-notes.ts'
+import { reportUnsentDraft } from './unsent-draft.ts'
 
 /** Says which mails were not sent because the application ended during their undo window. */
 export function useUnsentMails(): void {
@@ -25,10 +24,7 @@ export function useUnsentMails(): void {
       scope,
       isStillDraft,
       ({ draftId, isScheduled }) =>
-        showNotSentToast(
-          () => openCompose({ key: draftComposeKey(scope, draftId), initial: { mode: 'edit-draft', draftId } }),
-          isScheduled ? 'Your mail was not scheduled.' : undefined,
-        ),
+        reportUnsentDraft(scope, draftId, isScheduled ? 'Your mail was not scheduled.' : undefined),
       systemTime,
       signal,
     ).catch(error => signal.aborted || console.warn('A held send could not be looked up', error))

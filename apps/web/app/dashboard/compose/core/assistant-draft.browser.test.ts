@@ -4,6 +4,7 @@ import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chatComposeInitial } from '../chat-composer.ts'
+import { composeToasts } from '../compose-toasts.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
 import { saveUnsavedDrafts } from './unsaved-drafts.ts'
@@ -40,7 +41,22 @@ function open() {
       capabilities: [],
     },
   })
-  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+  const approval = () => ({
+    version: 1,
+    kind: 'approval',
+    approvalId: ID,
+    action: 'send_email',
+    title: 'Send',
+    primaryVerb: 'Send',
+    subject: ADA,
+    draftRef: { draftId: ID, revision: server.revision },
+    preview: { channel: 'email', to: [ADA], body: server.body },
+    status: 'pending',
+  })
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (path, init) => {
+    if (String(path).endsWith('/propose-send')) return Response.json({ approval: approval() })
+    if (String(path).endsWith('/actions')) return Response.json({ status: 'queued', scheduledEmailId: ID })
+    if (String(path).includes('/send-status/')) return Response.json({ status: 'failed', failureReason: 'Refused.' })
     const { expectedRevision, body } = JSON.parse(String(init?.body))
     if (server.isDown) throw new TypeError('connection lost')
     if (server.isClosed) return Response.json({ code: 'CONFLICT', message: 'No longer waiting.' }, { status: 409 })
@@ -62,9 +78,10 @@ function open() {
     deleteDraft: async () => {},
     onClose: vi.fn<() => void>(),
   }
-  const composer = createComposer(chatComposeInitial(handoff()), environment, createFakeTime())
+  const time = createFakeTime()
+  const composer = createComposer(chatComposeInitial(handoff()), environment, time)
   const type = (text: string) => composer.change({ body: { text, html: `<p>${text}</p>` }, untouched: null })
-  return { composer, server, type }
+  return { composer, server, time, type }
 }
 
 test.each([
@@ -100,4 +117,11 @@ test('typing on after a lost response saves all of it', async () => {
   type('One, two')
   expect(await composer.close()).toBe(true)
   expect(server.body).toBe('One, two')
+})
+
+test('a mail that the server has queued and then fails to deliver is reported', async () => {
+  const { composer, time } = open()
+  expect(await composer.send()).toBe(true)
+  await time.advance(2000)
+  await expect.poll(composeToasts).toMatchObject([{ text: 'Your mail was not sent. Refused.', action: 'Open' }])
 })

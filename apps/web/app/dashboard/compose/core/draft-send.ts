@@ -1,12 +1,15 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
+import { followDelivery } from '../sending/follow-delivery.ts'
 import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
 import { type Confirm, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
 import { prepareSchedule } from '../sending/schedule-draft.ts'
 import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
+import { reportUnsentDraft } from '../unsent-draft.ts'
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
@@ -134,6 +137,14 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return postMail('mail.send', { draftId, ...mailFields(values, initial) })
   }
 
+  /** The note stays until the outcome is known, so that a page which ends before leaves the report to the next one. */
+  async function followQueued(scope: AccountScope, scheduledEmailId: string) {
+    const forget = forgetSend
+    const failure = await followDelivery(scheduledEmailId, time)
+    forget?.()
+    if (failure) reportUnsentDraft(scope, draftId, failure)
+  }
+
   async function dispatchSend({ leaving = false } = {}): Promise<boolean> {
     if (state().stage !== 'sending') return false
     const { scope } = environment()
@@ -146,9 +157,11 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       cancelSend()
       return false
     }
-    forgetSend?.()
+    const { scheduledFor } = state().values
+    if (scope && result.scheduledEmailId && !scheduledFor) void followQueued(scope, result.scheduledEmailId)
+    else forgetSend?.()
     // Should the user cancel the scheduled mail, it is a draft without a time.
-    if (scope && state().values.scheduledFor) keepSendTime(scope, draftId, '', time.now())
+    if (scope && scheduledFor) keepSendTime(scope, draftId, '', time.now())
     update({ stage: 'finished' })
     environment().onSent?.()
     environment().onClose()

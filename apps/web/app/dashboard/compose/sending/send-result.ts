@@ -5,7 +5,8 @@ export interface SendFailure {
   retrySafe: boolean
 }
 
-export type SendResult = { ok: true } | SendFailure
+/** `scheduledEmailId`: the server has queued the mail, and can still fail to deliver it. */
+export type SendResult = { ok: true; scheduledEmailId?: string } | SendFailure
 
 export const SERVER_UNREACHABLE = 'Could not reach the server. Your draft is still here.'
 
