@@ -30,7 +30,7 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
   const stored =
     (device && checkpoints.readNewest(desktopClientInstanceId(device.deviceId))) ??
     checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
-  if (!stored || stored.deliveryState === 'terminal_accepted') return
+  if (!stored || stored.deliveryState === 'terminal_accepted' || session.leftTurnIds.has(stored.body.turnId)) return
   const openId = session.state.conversationId
   // A new chat that was left may still be on its way to the server.
   const isNewChat = isMount || session.lastSend?.turnId === stored.body.turnId

@@ -73,6 +73,8 @@ export class SessionCore {
   /** All turns with all their parts. The state shows them without the tool errors that were made good. */
   turns: readonly AgentChatTurn[] = []
   activeTurn: ActiveTurn | null = null
+  /** The turns that the user has left, and that go on in the background. Resumed as well, one would run twice. */
+  readonly leftTurnIds = new Set<string>()
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
   /**
@@ -178,12 +180,15 @@ export class SessionCore {
   close(): void {
     this.#lifetime.abort()
     this.beginThread()
+    this.leftTurnIds.clear()
   }
 
   /** Supersedes what is on screen. A running turn goes on in the background. */
   beginThread(): Thread {
-    if (this.activeTurn) this.#controller = new AbortController()
-    else this.abortThread()
+    if (this.activeTurn) {
+      this.leftTurnIds.add(this.activeTurn.turnId)
+      this.#controller = new AbortController()
+    } else this.abortThread()
     this.#generation += 1
     this.activeTurn = null
     this.lostTurn = null

@@ -203,14 +203,24 @@ test.each<[string, string, (chat: Chat) => unknown]>([
   expect(server.stops).toEqual([{ conversationId: CONVERSATION, turnId, reason, phase: 'waiting_for_device' }])
 })
 
-test('a turn that waits for this device is finished although the user has left it', async () => {
+test.each<[string, (chat: Chat) => unknown]>([
+  ['has left it', chat => chat.newConversation()],
+  [
+    'has come back to it under a new lease',
+    async chat => {
+      await chat.hydrateConversation(OTHER_CONVERSATION)
+      await chat.hydrateConversation(CONVERSATION)
+      chat.resume()
+    },
+  ],
+])('a turn that waits for this device is finished, and only once, although the user %s', async (_, act) => {
   const { server, bridge, time, openSession } = createTestChat()
   const answer = { ok: true, continuation: POINTER, providerBindingProof: null } as const
   bridge.executeLocalTool.mockReturnValueOnce(new Promise(resolve => time.after(1000, () => resolve(answer))))
   const chat = await openSession()
   await chat.ask('Search')
   await server.write(events({ type: 'data-local-tool-request', data: HANDLE }) + DONE)
-  chat.newConversation()
+  await act(chat)
   await time.advance(1000)
   expect(bridge.continueLocalTool).toHaveBeenCalledOnce()
   expect(chat.texts()).toEqual([])
