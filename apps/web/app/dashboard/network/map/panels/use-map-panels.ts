@@ -68,9 +68,10 @@ export function useMapPanels(model: MapModel) {
   const pickedKey = pickedIds().join()
   const picked = useMemo(() => new Set(pickedKey ? pickedKey.split(',') : []), [pickedKey])
 
-  /** A person who was opened in it stays, perhaps with a half-written note. */
+  /** A person who was opened in it, or whom its preview covers, stays, perhaps with a half-written note. */
   function closePlace() {
-    if (railView && railView.type !== 'place') panel.select(railView)
+    const other = [railView, anchor?.view].find(view => view && view.type !== 'place')
+    if (other) panel.select(other)
     else sticky.close()
   }
 
