@@ -24,8 +24,8 @@ export interface AgentChatState {
 }
 
 export interface VoiceMessage extends Omit<TurnVoice, 'fileId'> {
-  /** The server refused the turn because the recording holds no speech. */
-  onNoSpeech?: () => void
+  /** The server refused the turn because the recording holds no speech. A new chat can have its id by then. */
+  onNoSpeech?: (conversationId: string | null) => void
 }
 
 export interface SendOptions extends TurnPageContext {

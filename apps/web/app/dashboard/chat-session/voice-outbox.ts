@@ -104,6 +104,7 @@ export async function deliverVoiceMessage(
   const { inputId, transcript, durationSeconds } = upload
   voiceOutbox.take(key)
   if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
-  const onNoSpeech = () => voiceOutbox.put({ ...entry, state: 'no_speech', upload: undefined })
+  const onNoSpeech = (conversationId: string | null) =>
+    voiceOutbox.put({ ...entry, conversationId, state: 'no_speech', upload: undefined })
   send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech }, page)
 }

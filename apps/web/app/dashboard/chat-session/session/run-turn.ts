@@ -6,7 +6,6 @@ import { streamTurn, type TurnOutcome } from '../stream/stream-turn.ts'
 import type { TurnFailure } from '../stream/turn-failure.ts'
 import type { AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
-import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { reconcileAfterStream } from './after-stream.ts'
 import { assignConversationId, hydrateConversation, returnLostQuestion, returnToDraft } from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer, leaveToServer } from './end-turns.ts'
@@ -183,6 +182,5 @@ function withdrawVoiceTurn(session: SessionCore, { question, turn, thread }: Sta
     session.activeTurn = null
     session.update({ status: 'idle', turns: session.turns.filter(({ id }) => id !== turn.userTurnId) })
   }
-  question.voice?.onNoSpeech?.()
-  if (question.conversationId === null && turn.conversationId) assignNewChatVoiceMessages(turn.conversationId)
+  question.voice?.onNoSpeech?.(turn.conversationId)
 }

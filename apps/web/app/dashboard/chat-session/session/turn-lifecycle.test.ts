@@ -1,8 +1,9 @@
 import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
 import { DONE, events, HANDLE, noConnection, POINTER, textEvents, uuidOf } from '../testing/fixtures.ts'
 import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
+import { voiceOutbox } from '../voice-outbox.ts'
 
 test.each<[string, number, (() => Response) | null]>([
   ['a turn', 1, null],
@@ -493,6 +494,23 @@ test('a voice turn without speech is withdrawn', async () => {
   expect(server.posts).toMatchObject([{ inputIds: ['i'], messages: [{ content: 'Hm' }] }])
   expect(chat.getState()).toMatchObject({ status: 'idle', messages: [] })
   expect(onNoSpeech).toHaveBeenCalledOnce()
+})
+
+test('a recording without speech returns to the chat that the user has left, and takes no other along', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  const recording = { blob: new Blob(), mime: 'audio/webm', durationMs: 1000, peaks: [] }
+  const entry = { recording, audioUrl: null, peaks: [], durationSeconds: 1, state: 'failed' } as const
+  voiceOutbox.put({ ...entry, key: 'later', conversationId: null })
+  onTestFinished(() => void voiceOutbox.take('later'))
+  const onNoSpeech = vi.fn()
+  const headers = { 'X-Conversation-Id': CONVERSATION }
+  server.onPost = () => Response.json({ code: 'audio_no_speech' }, { status: 422, headers })
+  chat.sendMessage('', { voice: { inputId: 'i', transcript: 'Hm', durationSeconds: 1, peaks: [], onNoSpeech } })
+  chat.newConversation()
+  await time.advance(0)
+  expect(onNoSpeech).toHaveBeenCalledExactlyOnceWith(CONVERSATION)
+  expect(voiceOutbox.find('later')).toMatchObject({ conversationId: null })
 })
 
 test('a group fill that cannot be saved is not posted', async () => {
