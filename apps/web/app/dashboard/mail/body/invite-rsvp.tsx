@@ -4,14 +4,15 @@ import { errorField, isRefusal, ServerError } from '@zenqo/hooks/server/server-e
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { toast } from 'sonner'
 
 const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
   yes: { label: 'Yes', done: 'Going' },
   maybe: { label: 'Maybe', done: 'Maybe' },
   no: { label: 'No', done: 'Not going' },
 }
-const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.' }
+const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.', retry: 'Try again' }
 
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
   const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
@@ -28,6 +29,7 @@ export function InviteRsvp({ messageId }: { messageId: string }) {
   const [chosen, setChosen] = useState<InviteResponse | null>(null)
   const [pending, setPending] = useState<InviteResponse | null>(null)
   const [error, setError] = useState<string | null>(null)
+  const row = useRef<HTMLDivElement>(null)
 
   async function send(response: InviteResponse) {
     setPending(response)
@@ -35,7 +37,14 @@ export function InviteRsvp({ messageId }: { messageId: string }) {
     await respond(messageId, response).then(
       () => setChosen(response),
       (cause: unknown) => {
-        setError(errorField(cause, 'message') || COPY.failed)
+        const reason = errorField(cause, 'message')
+        setError(reason || COPY.failed)
+        // The user may have left the mail at once.
+        if (!row.current)
+          toast.error(COPY.failed, {
+            description: reason,
+            action: { label: COPY.retry, onClick: () => void send(response) },
+          })
         if (!isRefusal(cause)) setChosen(null)
       },
     )
@@ -44,6 +53,7 @@ export function InviteRsvp({ messageId }: { messageId: string }) {
 
   return (
     <div
+      ref={row}
       role="group"
       aria-label={COPY.heading}
       className="mb-4 flex flex-wrap items-center gap-2 rounded-lg border border-hairline-strong py-2.5 pr-4 pl-4"

@@ -1,7 +1,9 @@
 import { render } from '@zenqo/ui/testing/render.ts'
+import { toast } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { buildResolveCid } from '../attachments/attachment-chips.ts'
+import { InviteRsvp } from './invite-rsvp.tsx'
 import { MessageContent, type MessageContentProps } from './message-content.tsx'
 
 const GIF = Uint8Array.from(atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='), c => c.charCodeAt(0))
@@ -31,6 +33,18 @@ test('an invitation keeps its last accepted answer when a later one is refused',
   await page.getByRole('button', { name: 'Maybe' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('The event was cancelled.')
   await expect.element(page.getByRole('button', { name: 'Yes' })).toHaveAttribute('aria-pressed', 'true')
+})
+
+test('an answer to an invitation that fails after the user has left the mail is reported', async () => {
+  let fail = () => {}
+  const response = new Promise<Response>(resolve => (fail = () => resolve(Response.json({}, { status: 500 }))))
+  const fetch = vi.spyOn(window, 'fetch').mockReturnValue(response)
+  onTestFinished(() => fetch.mockRestore())
+  const show = render(<InviteRsvp messageId="m" />)
+  await page.getByRole('button', { name: 'No' }).click()
+  show(null)
+  fail()
+  await expect.poll(() => toast.getToasts()).toMatchObject([{ title: 'Couldn’t send your response.' }])
 })
 
 test('inline images are shown only when the server sends a plain image type', async () => {
