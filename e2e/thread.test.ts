@@ -157,7 +157,7 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await page.keyboard.type('rere between us')
   await soon(() => editor().innerText()).toBe('ere between us')
   const sent = () =>
-    onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE 'To all of you%' AND folder = 'sent'")
+    onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE '%To all of you%' AND folder = 'sent'")
   await soon(async () => (await sent())[0]?.cc_recipients.length).toBeGreaterThan(0)
 })
 
