@@ -1,5 +1,6 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { addToDraft } from '../chat-session/add-to-draft.ts'
 import { useAgentChatDispatch, useAgentChatSelector, useIsChatBusy } from '../chat-session/use-agent-chat.ts'
 import { isTurnRunning } from '../chat-session/turns.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
@@ -22,8 +23,6 @@ export function nextPendingActionStep({ action, sentKey, isBusy, holdsConversati
 
 /** The page and the conversation in which an action was asked. While it waits, the user may leave both. */
 const askedIn = new WeakMap<PendingAgentAction, { page: TurnPageContext; conversationId: string | null }>()
-
-export const addToDraft = (text: string) => (draft: string) => [draft.trim(), text].join('\n').trim()
 
 /**
  * Turns a pending action into exactly one turn, then calls `onSent`, at which the holder clears the action. A repeat is

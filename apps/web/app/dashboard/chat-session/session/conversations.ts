@@ -1,3 +1,4 @@
+import { addToDraft } from '../add-to-draft.ts'
 import { conversationRefused, LOAD_FAILED_COPY } from '../history/canonical-history.ts'
 import {
   heldForDevicePaint,
@@ -119,17 +120,18 @@ export function editDraft(session: SessionCore, id: string | null, edit: (draft:
   return isOpen
 }
 
-/** The user may have typed the next question meanwhile. That one stays. */
+/** For a question that no longer shows. It goes below the next one, which the user may have typed meanwhile. */
 export const returnToDraft = (session: SessionCore, text: string, conversationId: string | null) =>
-  void editDraft(session, conversationId, draft => (draft.trim() ? draft : text))
+  void editDraft(session, conversationId, addToDraft(text))
 
 /** Returns a question to the draft, unless its conversation's history shows that only the response was lost. */
 export async function returnLostQuestion(session: SessionCore, text: string, conversationId: string | null) {
-  returnToDraft(session, text, conversationId)
+  let typed = ''
+  editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
   if (!conversationId) return
   const messages = await session.history.read(conversationId, { fresh: true }).catch(() => [])
   if (!session.isClosed && messages.findLast(({ role }) => role === 'user')?.content === text)
-    editDraft(session, conversationId, draft => (draft === text ? '' : draft))
+    editDraft(session, conversationId, draft => (draft === addToDraft(text)(typed) ? typed : draft))
 }
 
 export function previewConversation(session: SessionCore, id: string) {

@@ -7,7 +7,13 @@ import type { TurnFailure } from '../stream/turn-failure.ts'
 import type { AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
 import { reconcileAfterStream } from './after-stream.ts'
-import { assignConversationId, hydrateConversation, returnLostQuestion, returnToDraft } from './conversations.ts'
+import {
+  assignConversationId,
+  hydrateConversation,
+  returnLostQuestion,
+  returnToDraft,
+  setDraft,
+} from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer, leaveToServer } from './end-turns.ts'
 import { catchUp, reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
@@ -151,9 +157,9 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     // When the message to replace is gone, the next attempt must not name it again.
     const replacedId = reason === 'changed_elsewhere' ? undefined : session.lastSend?.options.truncateAfterMessageId
     session.refusedQuestions.set(turn.userTurnId, replacedId)
-    if (!question.groupCreation) {
-      if (!session.state.draft.trim()) session.returnedQuestionId = turn.userTurnId
-      returnToDraft(session, question.text, turn.conversationId)
+    if (!question.groupCreation && !session.state.draft.trim()) {
+      session.returnedQuestionId = turn.userTurnId
+      setDraft(session, question.text)
     }
     // Deleted on another device. Opening it again says so, and the question waits in a new chat.
     if (refusedWith === 404 && turn.conversationId) {

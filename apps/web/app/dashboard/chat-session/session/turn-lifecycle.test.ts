@@ -230,15 +230,16 @@ test.each<[string, (chat: Chat) => unknown]>([
 })
 
 test.each<[string, () => Response, string[], number, string]>([
-  ['is refused', () => Response.json({}, { status: 429 }), [], 1, 'Remind me'],
-  ['finds no connection', noConnection, [], 4, 'Remind me'],
-  ['was saved, though each response was lost', noConnection, ['Remind me'], 4, ''],
-])('a left question that %s is not asked at the next start', async (_, onPost, history, postCount, draft) => {
+  ['is refused', () => Response.json({}, { status: 429 }), [], 1, 'Typed\nRemind me'],
+  ['finds no connection', noConnection, [], 4, 'Typed\nRemind me'],
+  ['was saved, though each response was lost', noConnection, ['Remind me'], 4, 'Typed'],
+])('a left question that %s is kept, and not asked at a start', async (_, onPost, history, postCount, draft) => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
   await chat.hydrateConversation(CONVERSATION)
   server.onPost = onPost
   chat.sendMessage('Remind me')
+  chat.setDraft('Typed')
   await chat.hydrateConversation(OTHER_CONVERSATION)
   server.history = saved(...history)
   await time.advance(10_000)
