@@ -153,28 +153,12 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await press('a')
   await page.keyboard.type('To all of you')
   await press('Control+Enter')
-  await rows('sending').getByText('To all of you').waitFor()
   await page.keyboard.type('rere between us')
   await soon(() => editor().innerText()).toBe('ere between us')
   const sent = () =>
     onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE '%To all of you%' AND folder = 'sent'")
   await soon(async () => (await sent())[0]?.cc_recipients.length).toBeGreaterThan(0)
-})
-
-test('a mail of an archived conversation that is trashed goes back to the archive by Undo', LONG, async () => {
-  const subject = 'Who brings what to the tender meeting'
-  const { id } = await openThread(subject)
-  const folder = async () => (await onServer('SELECT folder FROM mailbox_messages WHERE id = $1', id))[0].folder
-  await press('e')
-  await soon(folder).toBe('archive')
-  await openThread(subject)
-  await rows('open')
-    .getByRole('button', { name: /^More, / })
-    .click()
-  await page.getByRole('menuitem', { name: 'Trash', exact: true }).click()
-  await soon(folder).toBe('trash')
-  await page.getByText('Trashed. Undo available.').locator('..').getByRole('button', { name: 'Undo' }).click()
-  await soon(folder).toBe('archive')
+  await press('Escape')
 })
 
 test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
@@ -259,4 +243,20 @@ test('in a small window, an ask and a minimised draft leave the buttons of a rep
   await dock().getByRole('button', { name: 'Open in a bigger window' }).click()
   await tryButton('Send')
   await page.setViewportSize(size)
+})
+
+test('a mail of an archived conversation that is trashed goes back to the archive by Undo', LONG, async () => {
+  const subject = 'We met at the summit'
+  const { id } = await openThread(subject)
+  const folder = async () => (await onServer('SELECT folder FROM mailbox_messages WHERE id = $1', id))[0].folder
+  await press('e')
+  await soon(folder).toBe('archive')
+  await openThread(subject)
+  await rows('open')
+    .getByRole('button', { name: /^More, / })
+    .click()
+  await page.getByRole('menuitem', { name: 'Trash', exact: true }).click()
+  await soon(folder).toBe('trash')
+  await page.getByText('Trashed. Undo available.').locator('..').getByRole('button', { name: 'Undo' }).click()
+  await soon(folder).toBe('archive')
 })

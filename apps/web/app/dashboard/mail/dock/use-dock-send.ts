@@ -39,7 +39,10 @@ export function useDockSend(
     {
       async prepare() {
         const isReady = await core.prepareSend()
-        if (!isReady) reportFailure()
+        if (!isReady) {
+          reportFailure()
+          layout.focus('text')
+        }
         return isReady
       },
       dispatch: core.dispatchSend,

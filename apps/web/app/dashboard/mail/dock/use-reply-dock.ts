@@ -126,7 +126,8 @@ export function useReplyDock(props: ReplyDockProps) {
     [draftId, flush, report],
   )
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
-  const isCleared = sending.isHolding || discarding.isDiscarding
+  // From the press on Send on: what is typed then is for the next reply, and must not go out with this one.
+  const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
@@ -154,7 +155,7 @@ export function useReplyDock(props: ReplyDockProps) {
   const answered = useRef(request?.seq)
   const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
     // Nothing may change a mail that is on its way. The user goes on, so its undo is over.
-    if (isCleared || core.sending) {
+    if (isCleared) {
       sending.release()
       isReplaced.current = true
       return report({ type: 'end', draftId: core.draftId, next: { mode: next, parentId: to, focus: true } })
@@ -185,7 +186,7 @@ export function useReplyDock(props: ReplyDockProps) {
     isTouched,
     isHolding: sending.isHolding,
     isDiscarding: discarding.isDiscarding,
-    /** A send or a discard is waiting for its undo; the dock looks empty and takes no input. */
+    /** A send is under way, or a discard is waiting for its undo; the dock looks empty and takes no input. */
     isCleared,
     switchMode,
     send() {
