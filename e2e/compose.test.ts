@@ -47,6 +47,8 @@ test('a mail survives minimising, closing and an undone send, and then goes out 
   expect(await onServer('Round trip')).toMatchObject([{ folder: 'drafts' }])
 
   await page.keyboard.press('ControlOrMeta+Enter')
+  // What is typed from now on is no part of it.
+  await page.keyboard.type('xx')
   await soon(() => onServer('Round trip')).toEqual([{ folder: 'sent', text: 'Hello again' }])
   await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
 })
