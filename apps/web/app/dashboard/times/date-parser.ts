@@ -30,6 +30,11 @@ const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+
 const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
 /** What can follow an hour, while a number of things is followed by their name. */
 const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`
+/** "Around 5", "about 5 tomorrow", but not "think about 5, not 6". */
+const ABOUT_HOUR = new RegExp(
+  String.raw`\b(?:around(?=\s+\d\d?${AFTER_HOUR})|about(?=\s+\d\d?\s+(?:today|tomorrow|${WEEKDAY})\b))`,
+  'gi',
+)
 /** "At two" and "at two tomorrow", but not "look at two flats". */
 const HOUR_WORD = new RegExp(
   String.raw`(?<=\b(?:at|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})${AFTER_HOUR}`,
@@ -40,6 +45,7 @@ const HOUR_WORD = new RegExp(
 const withKnownWords = (text: string) =>
   text
     .replace(HOUR_WORD, word => String(HOURS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
+    .replace(ABOUT_HOUR, word => 'at'.padEnd(word.length))
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(/@(?=\s?\d)/g, '∙')

@@ -57,6 +57,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['call Tom a week today', 'Fri Mar 13 09:00', 'call Tom'],
     ['feed the baby at half past 3 in the morning', 'Sat Mar 7 03:30', 'feed the baby'],
     ['call Tom 7:30 tomorrow evening', 'Sat Mar 7 19:30', 'call Tom'],
+    ['call Tom around 5 tomorrow', 'Sat Mar 7 17:00', 'call Tom'],
+    ['ask about 5 people tomorrow', 'Mon Mar 9 09:00', 'ask about 5 people'],
     ['call Tom at two tomorrow', 'Sat Mar 7 14:00', 'call Tom'],
     ['pay Tom 20 tomorrow morning', 'Sat Mar 7 09:00', 'pay Tom 20'],
     ['look at two flats tomorrow', 'Mon Mar 9 09:00', 'look at two flats'],
