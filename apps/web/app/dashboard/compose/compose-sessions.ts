@@ -138,6 +138,9 @@ export function openCompose(request: ComposeRequest = {}): string {
   return id
 }
 
+/** Opens a draft by its id alone. Its composer reads the rest. */
+export const openStoredDraft = (draftId: string) => openCompose({ initial: { mode: 'edit-draft', draftId } })
+
 /** One pill too many closes the oldest. */
 export function minimizeCompose(id: string): void {
   const pills = composeSessions().filter(session => session.phase === 'minimized' || session.id === id)

@@ -24,7 +24,7 @@ export function useUnsentMails(): void {
       scope,
       isStillDraft,
       ({ draftId, isScheduled }) =>
-        reportUnsentDraft(scope, draftId, isScheduled ? 'Your mail was not scheduled.' : undefined),
+        reportUnsentDraft(draftId, isScheduled ? 'Your mail was not scheduled.' : undefined),
       systemTime,
       signal,
     ).catch(error => signal.aborted || console.warn('A held send could not be looked up', error))

@@ -83,15 +83,15 @@ export function openShellGate(host: PageHost, leave = () => leaveForSignIn()): S
   const admissions = watchAdmission(admission => {
     const wasVerified = isVerified(state.admission)
     const isSigningOut = departureFences.isHeld() || localStorage.getItem(SIGN_OUT_KEY) !== null
-    const wasEnding = isEnding
-    isEnding ||= admission.kind === 'rejected' && state.admission.kind === 'admitted' && !isSigningOut
+    const hasEnded = !isEnding && !isSigningOut && admission.kind === 'rejected' && state.admission.kind === 'admitted'
+    isEnding ||= hasEnded
     // While the user leaves, the veil stays up until the page loads again.
     const isLeaving = isEnding || (admission.kind !== 'admitted' && departureFences.isHeld())
     change({ admission, gate: isLeaving ? { kind: 'checking' } : followAdmission(state.gate, admission.kind) })
     if (admission.kind === 'admitted') otherWindows.bind(admission.context)
     if (isVerified(admission) && !wasVerified) signIns.flow.repairAbsentCredential()
     // What modules still hold of this user must not be there for the next one.
-    if (isEnding && !wasEnding) void closeLocalDbForSessionTeardown().finally(leave)
+    if (hasEnded) void closeLocalDbForSessionTeardown().finally(leave)
   })
 
   return {

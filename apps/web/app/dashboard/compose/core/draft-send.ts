@@ -1,6 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
-import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { followDelivery } from '../sending/follow-delivery.ts'
@@ -138,11 +137,11 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   }
 
   /** The note stays until the outcome is known, so that a page which ends before leaves the report to the next one. */
-  async function followQueued(scope: AccountScope, scheduledEmailId: string) {
+  async function followQueued(scheduledEmailId: string) {
     const forget = forgetSend
     const failure = await followDelivery(scheduledEmailId, time)
     forget?.()
-    if (failure) reportUnsentDraft(scope, draftId, failure)
+    if (failure) reportUnsentDraft(draftId, failure)
   }
 
   async function dispatchSend({ leaving = false } = {}): Promise<boolean> {
@@ -158,7 +157,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       return false
     }
     const { scheduledFor } = state().values
-    if (scope && result.scheduledEmailId && !scheduledFor) void followQueued(scope, result.scheduledEmailId)
+    if (result.scheduledEmailId && !scheduledFor) void followQueued(result.scheduledEmailId)
     else forgetSend?.()
     // Should the user cancel the scheduled mail, it is a draft without a time.
     if (scope && scheduledFor) keepSendTime(scope, draftId, '', time.now())

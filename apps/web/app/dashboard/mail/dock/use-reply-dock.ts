@@ -1,7 +1,7 @@
 import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { openCompose, showDraftWindow } from '../../compose/compose-sessions.ts'
+import { openStoredDraft, showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
@@ -99,7 +99,7 @@ export function useReplyDock(props: ReplyDockProps) {
   /** The user has begun another reply in the thread. */
   const isReplaced = useRef(false)
   function openThread() {
-    if (isReplaced.current) return void openCompose({ initial: { mode: 'edit-draft', draftId: core.draftId } })
+    if (isReplaced.current) return void openStoredDraft(core.draftId)
     if (lifetime.aborted) {
       if (showDraftWindow(core.draftId)) return
       reopenReply(props.openedId, core.draftId)
@@ -126,7 +126,7 @@ export function useReplyDock(props: ReplyDockProps) {
     [draftId, flush, report],
   )
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
-  // From the press on Send on: what is typed then is for the next reply, and must not go out with this one.
+  // What is typed after Send is for the next reply, and must not go out with this one.
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
