@@ -31,6 +31,8 @@ const releasePreview = (file?: MemberFile) => void (file?.preview && URL.revokeO
 
 /** The attached files of all conversations. Each is uploaded as soon as it is added. */
 export function createMemberFiles(upload: (file: File) => Promise<Upload>) {
+  /** The names of sent files by input id. */
+  const sentNames = new Map<string, string>()
   const { getState, setState, subscribe } = createObservable<readonly MemberFile[]>([])
 
   const filesOf = (conversationId: string | null) => getState().filter(file => file.conversationId === conversationId)
@@ -57,9 +59,21 @@ export function createMemberFiles(upload: (file: File) => Promise<Upload>) {
     /** Removes a conversation's files, and returns the input ids of those that were ready. */
     take(conversationId: string | null): string[] {
       const files = filesOf(conversationId)
-      files.forEach(file => releasePreview(file))
+      for (const file of files) {
+        releasePreview(file)
+        if (file.inputId) sentNames.set(file.inputId, file.name)
+      }
       setState(getState().filter(file => !files.includes(file)))
       return files.flatMap(file => file.inputId ?? [])
+    },
+    /** Attaches files again whose question has returned to the draft of `conversationId`. */
+    giveBack(conversationId: string | null, inputIds: readonly string[]) {
+      const returned = inputIds.flatMap((inputId): MemberFile[] => {
+        const name = sentNames.get(inputId)
+        sentNames.delete(inputId)
+        return name === undefined ? [] : [{ key: inputId, conversationId, name, state: 'ready', inputId }]
+      })
+      setState([...getState(), ...returned])
     },
     /** Moves the files of the new chat to the id that the server has given it. */
     assignNewChat(conversationId: string) {

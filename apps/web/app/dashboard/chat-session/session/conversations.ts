@@ -13,6 +13,7 @@ import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { dropCheckpoints, leaveToServer } from './end-turns.ts'
 import { catchUp } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
+import type { Question } from './start-turn.ts'
 
 /** Opens a conversation: from the query cache or the kept copy at once, then as the server has it. */
 export async function hydrateConversation(session: SessionCore, id: string): Promise<void> {
@@ -63,13 +64,15 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
 
 /** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */
 function leaveTurn(session: SessionCore): void {
-  const { activeTurn, lostTurn, lastSend, state } = session
+  const { activeTurn, lostTurn, lastSend, state, turns, returnedQuestionId } = session
   if (activeTurn) leaveToServer(session, activeTurn)
+  const returned = turns.find(({ id }) => id === returnedQuestionId)
+  if (returned) memberFiles.giveBack(state.conversationId, returned.inputIds ?? [])
   if (state.status === 'error') {
     // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
     if (failed && lostTurn && !lostTurn.isAccepted && !failed.body.groupCreation)
-      void returnLostQuestion(session, failed.userText, lostTurn.conversationId)
+      void returnLostQuestion(session, { text: failed.userText, ...failed.body }, lostTurn.conversationId)
   }
 }
 
@@ -120,18 +123,24 @@ export function editDraft(session: SessionCore, id: string | null, edit: (draft:
   return isOpen
 }
 
+type Returned = Pick<Question, 'text' | 'inputIds'>
+
 /** For a question that no longer shows. It goes below the next one, which the user may have typed meanwhile. */
-export const returnToDraft = (session: SessionCore, text: string, conversationId: string | null) =>
-  void editDraft(session, conversationId, addToDraft(text))
+export function returnToDraft(session: SessionCore, { text, inputIds = [] }: Returned, conversationId: string | null) {
+  editDraft(session, conversationId, addToDraft(text))
+  memberFiles.giveBack(conversationId, inputIds)
+}
 
 /** Returns a question to the draft, unless its conversation's history shows that only the response was lost. */
-export async function returnLostQuestion(session: SessionCore, text: string, conversationId: string | null) {
+export async function returnLostQuestion(session: SessionCore, question: Returned, conversationId: string | null) {
+  const { text } = question
   let typed = ''
   editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
-  if (!conversationId) return
-  const messages = await session.history.read(conversationId, { fresh: true }).catch(() => [])
-  if (!session.isClosed && messages.findLast(({ role }) => role === 'user')?.content === text)
+  const messages = conversationId ? await session.history.read(conversationId, { fresh: true }).catch(() => []) : []
+  if (session.isClosed) return
+  if (messages.findLast(({ role }) => role === 'user')?.content === text)
     editDraft(session, conversationId, draft => (draft === addToDraft(text)(typed) ? typed : draft))
+  else memberFiles.giveBack(conversationId, question.inputIds ?? [])
 }
 
 export function previewConversation(session: SessionCore, id: string) {

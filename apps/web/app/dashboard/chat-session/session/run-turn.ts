@@ -140,7 +140,7 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   })
   if (!thread.isCurrent()) {
     const giveBack = isRefused ? returnToDraft : returnLostQuestion
-    if (!turn.isAccepted && !question.groupCreation) void giveBack(session, question.text, turn.conversationId)
+    if (!turn.isAccepted && !question.groupCreation) void giveBack(session, question, turn.conversationId)
     dropCheckpoints(session, ({ body }) => body.turnId === turn.turnId)
     return refreshLeft(session, turn.conversationId)
   }
@@ -163,7 +163,7 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     }
     // Deleted on another device. Opening it again says so, and the question waits in a new chat.
     if (refusedWith === 404 && turn.conversationId) {
-      returnToDraft(session, question.text, null)
+      returnToDraft(session, question, null)
       void hydrateConversation(session, turn.conversationId)
     } else catchUp(session)
   } else if (turn.phase === 'waiting_for_device' && !transport) {

@@ -1,9 +1,14 @@
 import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { memberFiles } from '../member-files.ts'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
 import { DONE, events, HANDLE, noConnection, POINTER, textEvents, uuidOf } from '../testing/fixtures.ts'
 import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
 import { voiceOutbox } from '../voice-outbox.ts'
+
+vi.mock('../upload-member-file.ts', () => ({
+  uploadMemberFile: async ({ name }: File) => ({ id: name, readable: true }),
+}))
 
 test.each<[string, number, (() => Response) | null]>([
   ['a turn', 1, null],
@@ -250,15 +255,26 @@ test.each<[string, () => Response, string[], number, string]>([
   expect(server.posts).toHaveLength(postCount)
 })
 
-test('a question that has failed returns to its draft when the user leaves it', async () => {
-  const { server, openSession } = createTestChat()
+test.each<[string, () => Response, boolean]>([
+  ['was refused', () => Response.json({}, { status: 429 }), false],
+  ['was lost', noConnection, false],
+  ['is refused in the background', () => Response.json({}, { status: 429 }), true],
+  ['is lost in the background', noConnection, true],
+])('a question that %s returns to its draft with its file', async (_, onPost, isLeftAtOnce) => {
+  const { server, time, openSession } = createTestChat()
   const chat = await openSession()
   await chat.hydrateConversation(CONVERSATION)
-  server.onPost = noConnection
-  await chat.ask('Remind me')
+  memberFiles.add(CONVERSATION, [new File([], 'plan.pdf')])
+  await time.advance(0)
+  server.onPost = onPost
+  chat.sendMessage('Read this', { inputIds: memberFiles.take(CONVERSATION) })
+  if (!isLeftAtOnce) await time.advance(0)
   await chat.hydrateConversation(OTHER_CONVERSATION)
+  await time.advance(10_000)
   await chat.hydrateConversation(CONVERSATION)
-  expect(chat.getState().draft).toBe('Remind me')
+  expect(chat.getState().draft).toBe('Read this')
+  expect(memberFiles.getState()).toMatchObject([{ conversationId: CONVERSATION, name: 'plan.pdf' }])
+  expect(memberFiles.take(CONVERSATION)).toEqual(['plan.pdf'])
 })
 
 test('a resumed turn goes on although its repeated post is refused', async () => {
