@@ -13,7 +13,7 @@ import {
   prepareReminderText,
   reminderDetectionText,
 } from './composer/reminder-text.ts'
-import { useDetectedDate } from './composer/use-detected-date.ts'
+import { type DetectedDate, useDetectedDate } from './composer/use-detected-date.ts'
 import { PriorityDot } from './priority-dot.tsx'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
@@ -41,17 +41,19 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
   const [dismissed, setDismissed] = useState(NONE_DISMISSED)
   const text = reminderDetectionText(value)
   const detected = useDetectedDate(text)
-  const date = detected?.match === dismissed.date ? null : detected
+  const unlessDismissed = (date: DetectedDate | null) => (date?.match === dismissed.date ? null : date)
+  const date = unlessDismissed(detected.date)
   const priority = detectPriority(text, dismissed.priority)
   const isBlank = value.plainText.trim() === ''
 
   function submit() {
     if (isBlank) return
-    const { plainText: title, mentions } = prepareReminderText(value, date?.match, priority?.match)
     void save(async () => {
+      const dueDate = unlessDismissed(await detected.detect())
+      const { plainText: title, mentions } = prepareReminderText(value, dueDate?.match, priority?.match)
       const result = await createTask({
         title,
-        ...(date && { dueAt: date.at }),
+        ...(dueDate && { dueAt: dueDate.at }),
         ...(priority && { priority: priority.priority }),
         ...(mentions.length > 0 && { mentions: [...mentions] }),
       })

@@ -2,16 +2,18 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useDetectedDate } from './use-detected-date.ts'
 
-test('a relative time moves on until the text is saved', async () => {
+test('a relative time moves on until the text is saved, and a save does not wait for it to show', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date('2030-01-07T10:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
-  let at: Date | undefined
+  let detected: ReturnType<typeof useDetectedDate>
   function Field() {
-    at = useDetectedDate('make tea in 1 minute')?.at
+    detected = useDetectedDate('make tea in 1 minute')
     return null
   }
   render(<Field />)
-  await vi.waitFor(() => expect(at?.getUTCMinutes()).toBe(1))
+  expect(detected!.date).toBeNull()
+  expect((await detected!.detect())?.at.getUTCMinutes()).toBe(1)
+  await vi.waitFor(() => expect(detected.date?.at.getUTCMinutes()).toBe(1))
   vi.advanceTimersByTime(120_000)
-  await vi.waitFor(() => expect(at?.getUTCMinutes()).toBe(3))
+  await vi.waitFor(() => expect(detected.date?.at.getUTCMinutes()).toBe(3))
 })

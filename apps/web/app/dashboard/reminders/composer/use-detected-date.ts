@@ -11,8 +11,20 @@ export interface DetectedDate {
   match: string
 }
 
-/** The first future date in the text that can be a due time. The last one stays until the next is known. */
-export function useDetectedDate(text: string): DetectedDate | null {
+/** The first future date in the text that can be a due time. */
+async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
+  const detections = await detectTemporals(text, { tz }).catch((error: unknown) => {
+    console.warn('Date detection failed.', error)
+    return []
+  })
+  const found = detections.find(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
+  return found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null
+}
+
+/**
+ * Returns the date in the text to show, and `detect` to read it for a save: what shows can be that of the text before.
+ */
+export function useDetectedDate(text: string) {
   const { timezone } = useTimezone()
   const [date, setDate] = useState<DetectedDate | null>(null)
   const isTooShort = text.trim().length < 2
@@ -20,19 +32,17 @@ export function useDetectedDate(text: string): DetectedDate | null {
   useEffect(() => {
     if (isTooShort) return
     let isCurrent = true
-    async function detect() {
-      const detections = await detectTemporals(text, { tz: timezone })
-      const found = detections.find(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
-      if (isCurrent) setDate(found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null)
+    async function show() {
+      const detected = await detectDate(text, timezone)
+      if (isCurrent) setDate(detected)
     }
-    const detectNow = () => void detect().catch((error: unknown) => console.warn('Date detection failed.', error))
-    detectNow()
+    void show()
     // "In ten minutes" and "tomorrow" move on while the text waits to be saved.
-    const interval = setInterval(detectNow, REFRESH_MS)
+    const interval = setInterval(show, REFRESH_MS)
     return () => {
       isCurrent = false
       clearInterval(interval)
     }
   }, [text, timezone, isTooShort])
-  return date
+  return { date, detect: () => detectDate(text, timezone) }
 }
