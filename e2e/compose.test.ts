@@ -28,8 +28,11 @@ async function onServer(subject: string) {
 async function write(subject: string, to = 'ada@engines.example') {
   await page.keyboard.press('ControlOrMeta+n')
   await composer().getByRole('combobox', { name: 'To' }).fill(to)
-  await composer().getByRole('textbox', { name: 'Subject' }).fill(subject)
-  await text().pressSequentially('Hello')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type(subject)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Hello')
   await composer().getByText('Saved', { exact: true }).waitFor()
 }
 

@@ -204,10 +204,12 @@ test('a forward waits for the mail that it forwards, and takes its files', LONG,
   await failure.getByRole('button', { name: 'Retry' }).click()
   await dock().getByRole('list', { name: 'Attachments' }).getByText('Site report.pdf').waitFor()
   await page.keyboard.type('ann@elsewhere.example\n')
+  await press('Tab')
+  await page.keyboard.type('Look')
   await press('Control+Enter')
   await soon(() =>
     onServer("SELECT body_text FROM mailbox_messages WHERE subject LIKE 'Fwd: Pictures%' AND folder = 'sent'"),
-  ).toEqual([{ body_text: expect.stringMatching(/wrote:\n>.*\w/s) }])
+  ).toEqual([{ body_text: expect.stringMatching(/^Look\s.*wrote:\n>.*\w/s) }])
 })
 
 test('the sheet keeps the focus, so that no key reaches the thread behind it', LONG, async () => {

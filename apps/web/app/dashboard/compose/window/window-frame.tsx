@@ -3,6 +3,7 @@ import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ComponentProps, ReactNode } from 'react'
 import { type ComposeSession, setComposeMaximized } from '../compose-sessions.ts'
+import { tabToField } from '../tab-to-field.ts'
 import { wrapTab } from '../wrap-tab.ts'
 import { type ComposeLayout, useComposeLayout } from './layout.ts'
 import { useFocusReturn } from './use-focus-return.ts'
@@ -43,6 +44,7 @@ export function WindowFrame({
         data-compose-layout={layout}
         onKeyDown={event => {
           if (layout === 'maximized' && event.key === 'Tab') wrapTab(event.nativeEvent, event.currentTarget)
+          tabToField(event.nativeEvent, event.currentTarget)
         }}
         className={cn(
           'zenqo-motion-fade fixed bottom-4 z-(--layer-popover) flex max-h-[calc(100dvh-32px)] animate-overlay-enter flex-col rounded-xl bg-(--connect-sheet) text-ink-1 shadow-popover outline-hidden transition-[width,height,right] duration-220 [interpolate-size:allow-keywords] motion-reduce:transition-none',

@@ -2,6 +2,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { type DragEvent, type FocusEvent, useRef, useState } from 'react'
 import { ComposeBody } from '../../compose/compose-body.tsx'
 import { ComposeFooter } from '../../compose/compose-footer.tsx'
+import { tabToField } from '../../compose/tab-to-field.ts'
 import { DockBar } from './dock-bar.tsx'
 import { DockHead, SheetHead } from './dock-head.tsx'
 import { MODE_LOOKS } from './mode-looks.ts'
@@ -77,6 +78,7 @@ export function ReplyDock(props: ReplyDockProps) {
           'flex flex-col rounded-[12px] border border-hairline bg-surface-1 data-dragging:border-brand',
           SHAPES[shape],
         )}
+        onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
         onFocus={() => reportFocus(true)}
         onBlur={(event: FocusEvent) => reportFocus(event.currentTarget.contains(event.relatedTarget))}
         {...fileDrop}
