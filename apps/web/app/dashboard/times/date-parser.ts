@@ -1,4 +1,4 @@
-import { casual, type ParsedResult, type Parser, ParsingComponents } from 'chrono-node'
+import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
 import { joinApart } from './join-apart.ts'
 import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
 import { includeSurroundings } from './surroundings.ts'
@@ -12,7 +12,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
   { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
   { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
-  { phrase: String.raw`(tomorrow|${WEEKDAY}) in the (morning|afternoon|evening)`, as: '$1 $2' },
+  { phrase: String.raw`after the weekend`, as: 'monday' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
@@ -41,14 +41,37 @@ const HOUR_WORD = new RegExp(
   'gi',
 )
 
-/** The library joins "Friday" with "at 5pm", not with "by 5pm". The text keeps its length. */
+const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
+/** "8 in the evening", but not "March 8 in the evening". */
+const BEHIND_HOUR = String.raw`(?<=(?<!${MONTH}\s+|[\d/.:])\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?\s+)`
+const EVENING_HOUR = new RegExp(String.raw`${BEHIND_HOUR}in the evening\b`, 'gi')
+const PART_OF_DAY = new RegExp(String.raw`(?!${BEHIND_HOUR})\bin the (?=(?:morning|afternoon|evening)\b)`, 'gi')
+
+/** "Monday 2-3". With a hyphen the library takes it for a date. */
+const HOUR_RANGE = new RegExp(String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY})\s+\d\d?)-(?=\d\d?\b(?![-/]))`, 'gi')
+
+/** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
+const SEAM = new RegExp(
+  String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
+    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m))`,
+  'gi',
+)
+
+/**
+ * The library joins "Friday" with "at 5pm" and "afternoon", not with "by 5pm" and "in the afternoon". The text keeps its
+ * length.
+ */
 const withKnownWords = (text: string) =>
   text
+    .replace(EVENING_HOUR, words => 'at night'.padStart(words.length))
+    .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
+    .replace(SEAM, '∙')
     .replace(HOUR_WORD, word => String(HOURS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
     .replace(ABOUT_HOUR, word => 'at'.padEnd(word.length))
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(/@(?=\s?\d)/g, '∙')
+    .replace(HOUR_RANGE, '–')
 
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
@@ -62,9 +85,13 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   }
 })
 
-/** "On the 3rd". */
+/** "On the 3rd", "the 3rd at 10", "Friday 3rd". */
+const DAY_OF_MONTH = new RegExp(
+  String.raw`\b(?:the (?:(?<=(?:\b(?:on|by|before|till|until)|day)\s+the )|(?=\w+ at \d))|(?<=\b${WEEKDAY}\s+))(\d{1,2})(?:st|nd|rd|th)\b`,
+  'i',
+)
 const dayOfMonthParser: Parser = {
-  pattern: () => /\bthe (?<=(?:\b(?:on|by|before|till|until)|day)\s+the )(\d{1,2})(?:st|nd|rd|th)\b/i,
+  pattern: () => DAY_OF_MONTH,
   extract: (_, [, day]) => ({ day: Number(day) }),
 }
 
@@ -74,7 +101,7 @@ const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 1
 const MINUTES_LEAD = String.raw`(?:(?:at|about|around)\s+|(?=(?:a\s+)?(?:half|quarter)\s|(?<!\bfrom\s+)\w+\s\w+\s+\d\d?(?:\s*[ap]m)?${AFTER_HOUR}))`
 const PAST_HOUR = new RegExp(
   String.raw`\b${MINUTES_LEAD}(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(1?\d|2[0-4])` +
-    String.raw`(?:\s*([ap]m)|\s+((?:in the|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:)`,
+    String.raw`(?:\s*([ap]m)|\s+((?:in the|at|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:)`,
   'i',
 )
 
@@ -95,9 +122,17 @@ const minutesPastParser: Parser = {
   },
 }
 
+/** Makes "afternoon" a time of day to the library. Else it joins it with a day before it, and not with one behind it. */
+const markPartsOfDay: Refiner = {
+  refine(_, results) {
+    for (const { start } of results) if (start.isOnlyTime() && start.isOnlyDate()) start.assign('second', 0)
+    return results
+  },
+}
+
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser, minutesPastParser)
-dateParser.refiners.unshift(dropLookalikes)
+dateParser.refiners.unshift(dropLookalikes, markPartsOfDay)
 dateParser.refiners.push(joinApart, includeSurroundings)
 
 /**

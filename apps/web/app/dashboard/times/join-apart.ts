@@ -1,6 +1,7 @@
 import type { ParsingResult, Refiner } from 'chrono-node'
 
 const PART_OF_DAY = /\b(?:morning|afternoon|evening|night)\b/i
+
 /** "Prepare the 3pm call tomorrow", "at 5 pack for tomorrow". */
 const OTHER_SUBJECT = /\b(?:an?|the|my|our|about|for|from)\s+$/i
 
@@ -13,7 +14,7 @@ export const joinApart: Refiner = {
     const [first, second] = results
     if (!first || !second || results.length > 2) return results
     const [day, hour] = first.start.isOnlyTime() ? [second, first] : [first, second]
-    const isPair = isDay(day) && hour.start.isOnlyTime() && hour.start.isCertain('hour')
+    const isPair = isDay(day) && hour.start.isOnlyTime()
     if (!isPair || OTHER_SUBJECT.test(text.slice(0, second.index))) return results
     for (const part of ['hour', 'minute', 'meridiem', 'timezoneOffset'] as const) {
       if (hour.start.isCertain(part)) day.start.assign(part, hour.start.get(part)!)

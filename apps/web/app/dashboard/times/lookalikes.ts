@@ -28,7 +28,7 @@ export const maskLookalikes = (text: string): string =>
 
 /** What follows a date, but no adjective: "on the 3rd about the flat", not "on the 3rd floor". */
 const PHRASE_END =
-  /^\s*(?:$|[<,.;:!?()–-]|(?:about|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
+  /^\s*(?:$|[<∙,.;:!?()–-]|(?:about|after|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
 /** What doesn't follow a time: "look at 3 flats", "friday 20 guests come". */
 const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd)\b))/i
 
@@ -52,7 +52,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "The Sunday Times"
   { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
   // "A good morning message", "movie night", "midnight snack"
-  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:<date>|\b(?:in the|every|each|by|until))\s*$/i },
+  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:<date>|∙|\b(?:every|each|by|until))\s*$/i },
   {
     words: /^(?:noon|midday|midnight)$/i,
     before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,

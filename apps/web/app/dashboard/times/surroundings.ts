@@ -33,6 +33,8 @@ export const includeSurroundings: Refiner = {
 function withPunctuation(text: string, start: number, end: number): [number, number] {
   const [before, after] = [text.slice(0, start), text.slice(end)]
   if (before.endsWith('(') && after.startsWith(')')) return [start - 1, end + 1]
+  // The library has taken the first bracket.
+  if (/^\([^)]*$/.test(text.slice(start, end)) && after.startsWith(')')) return [start, end + 1]
   if (/,\s*$/.test(before) && after.startsWith(',')) return [start, end + 1]
   const [behind = ''] = (before.trim() ? /^[.!?]+$/ : /^\s*[:,;.!?–-]+/).exec(after) ?? []
   const [ahead = ''] = (after.slice(behind.length).trim() ? null : /\s*[,;:–-]\s*$/.exec(before)) ?? []

@@ -53,6 +53,10 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['meet Tom from five to six', null],
     ['call Tom half past 7 tomorrow evening', 'Sat Mar 7 19:30', 'call Tom'],
     ['call Tom tomorrow in the evening', 'Sat Mar 7 20:00', 'call Tom'],
+    ['call Tom (mon 3pm)', 'Mon Mar 9 15:00', 'call Tom'],
+    ['meet Tom monday 2-3', 'Mon Mar 9 14:00', 'meet Tom'],
+    ['see Tom the 14th at 10', 'Sat Mar 14 10:00', 'see Tom'],
+    ['call Tom after the weekend', 'Mon Mar 9 09:00', 'call Tom'],
     ['call Tom in a quarter of an hour', 'Fri Mar 6 10:15', 'call Tom'],
     ['call Tom a week today', 'Fri Mar 13 09:00', 'call Tom'],
     ['feed the baby at half past 3 in the morning', 'Sat Mar 7 03:30', 'feed the baby'],
@@ -216,6 +220,44 @@ test.each(Object.entries(DATES))(
     }
   },
 )
+
+const DAYS = {
+  tomorrow: 'Sat Mar 7',
+  'the day after tomorrow': 'Sun Mar 8',
+  monday: 'Mon Mar 9',
+  'next tuesday': 'Tue Mar 10',
+  'in two weeks': 'Fri Mar 20',
+  'a week from monday': 'Mon Mar 16',
+  'friday 20th': 'Fri Mar 20',
+  'on the 20th': 'Fri Mar 20',
+  'on march 20': 'Fri Mar 20',
+  '20 march': 'Fri Mar 20',
+  'on 3/20': 'Fri Mar 20',
+}
+const HOURS = {
+  'at 3': '15:00',
+  '10:30': '10:30',
+  '3-4pm': '15:00',
+  'at half past 3': '15:30',
+  'at 3 in the afternoon': '15:00',
+  'at 8 in the evening': '20:00',
+  'in the afternoon': '15:00',
+  'in the evening': '20:00',
+}
+
+test.each(Object.entries(DAYS))('"%s" is joined with the hour before, behind and apart from it', async (day, date) => {
+  for (const [hour, time] of Object.entries(HOURS)) {
+    const due = `${date} ${time}`
+    const rests = {
+      [`call Ann ${day} ${hour}`]: 'call Ann',
+      [`call Ann ${hour} ${day}`]: 'call Ann',
+      [`${day} ${hour} call Ann`]: 'call Ann',
+      [`${day} call Ann ${hour}`]: `call Ann ${hour}`,
+    }
+    const read = await Promise.all(Object.keys(rests).map(typed => readSentence(typed, FRIDAY, PARIS)))
+    expect(read).toEqual(Object.entries(rests).map(([typed, rest]) => [typed, due, rest]))
+  }
+})
 
 test('respectWeekends leaves a date on its weekend', async () => {
   expect(await detect('saturday', { respectWeekends: true, defaultHour: 8 })).toMatchObject([
