@@ -137,7 +137,7 @@ test('a save whose answer is lost can be corrected', LONG, async () => {
   await field('Work email').fill('wilma@low')
   await button('Save changes').click()
   await shown('Invalid email address').waitFor()
-  await field('Work email').fill('')
+  await field('Work email').fill('Wilma@Low.example')
   await field('Role').fill('Docker')
   const path = '/api/contacts/'
   await setFault({ path, method: 'PATCH', losesResponse: true, times: 1 }, { path, drops: true, times: 1 })

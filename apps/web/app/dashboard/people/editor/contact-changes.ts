@@ -1,4 +1,4 @@
-import type { ContactEditorRecord, ContactUpdate } from '@zenqo/contracts/contact-editing.ts'
+import { type ContactEditorRecord, type ContactUpdate, UpdateContactSchema } from '@zenqo/contracts/contact-editing.ts'
 import type { ContactEditorValues } from './editor-values.ts'
 
 export type ContactChanges = Omit<ContactUpdate, 'id' | 'expectedRevision'>
@@ -49,11 +49,13 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
   return changes
 }
 
-/** Whether a save of `values` would change nothing. */
+/** Whether a save of `values` would change nothing. The server keeps addresses in its own spelling. */
 export function holdsValues(record: ContactEditorRecord, values: ContactEditorValues): boolean {
   const isLinked = (id: string) => record.linkedChannels?.some(({ identityId }) => identityId === id) === true
   const removedIdentityIds = values.removedIdentityIds.filter(isLinked)
-  return Object.keys(contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))).length === 0
+  const changes = contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))
+  const stored = UpdateContactSchema.safeParse({ id: record.id, ...changes }).data ?? changes
+  return Object.entries(stored).every(([field, value]) => value === record[field as keyof ContactEditorRecord])
 }
 
 /** Also sends an unchanged location that has no coordinates, so that the server tries to place it again. */
