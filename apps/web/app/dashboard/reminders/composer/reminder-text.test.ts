@@ -27,4 +27,5 @@ test('a name is neither detected nor cut, and its mention moves with it', () => 
   expect(reminderDetectionText({ plainText, mentions }).trim()).toBe('Follow up with')
   const typed = { plainText: `May ${plainText} low`, mentions: [{ ...mentions[0]!, offset: 19 }] }
   expect(prepareReminderText(typed, 'May', 'low')).toEqual({ plainText, mentions })
+  expect(prepareReminderText({ plainText: `${plainText}about`, mentions }).plainText).toBe(`${plainText} about`)
 })

@@ -71,10 +71,13 @@ function withoutPhrase(units: readonly Unit[], phrase: string | undefined): read
   return units
 }
 
+/** Also parts a mention from the word that was typed right behind it, as the pill's margin does on screen. */
 function tidySpaces(units: readonly Unit[]): Unit[] {
   const isSpace = (unit: Unit | undefined) => unit !== undefined && !unit.inMention && /\s/.test(unit.text)
   const kept: Unit[] = []
   for (const unit of units) {
+    const isWordBehindMention = kept.at(-1)?.inMention && !unit.inMention && WORD_CHARACTER.test(unit.text)
+    if (isWordBehindMention) kept.push({ text: ' ', offset: -1, inMention: false })
     if (!isSpace(unit)) kept.push(unit)
     else if (kept.length > 0 && !isSpace(kept.at(-1))) kept.push({ ...unit, text: ' ' })
   }
