@@ -5,6 +5,8 @@ import type { LocalSession } from '../store/local-session.ts'
 import { createViewState, type StoreContext } from '../store/view-store.ts'
 
 const DELETE_PATH = '/api/auth/delete-account'
+/** Much data takes a while. Given up early, the local copy would outlive the account. */
+const DELETE_TIMEOUT_MS = 300_000
 
 const COPY = {
   signInChanged: 'Your sign-in changed. Reopen Settings before deleting your account.',
@@ -41,6 +43,7 @@ export function createAccountDeletion({ scope, call }: StoreContext, options: De
     let isConfirmed = true
     try {
       await call(DELETE_PATH, {
+        timeoutMs: DELETE_TIMEOUT_MS,
         headers: { 'x-zenqo-expected-session-id': identity.sessionId },
         body: { confirmation: 'DELETE', email: store.getState().confirmEmail.trim() },
       })
