@@ -260,7 +260,7 @@ test('a LinkedIn message whose fate is unknown may have been sent, and can be se
   })
   expect(await composer.send()).toBe(false)
   const message = composer.getState().issue?.message ?? ''
-  const line = sendFailureLine({ message, channel: 'linkedin', provider: undefined, online: true })
+  const line = sendFailureLine({ message, channel: 'linkedin', provider: undefined, needsSignIn: false, online: true })
   expect(line).toBe('It may have been sent. Check LinkedIn first.')
   expect(await composer.prepareSend()).toBe(true)
 })

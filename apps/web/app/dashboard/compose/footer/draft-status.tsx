@@ -1,6 +1,8 @@
 import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useProviderIdentities } from '../../connections/provider-status.ts'
+import { providerKindOf } from '../../mailbox/mail-connections.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 import { sendFailureLine } from './failure-reason.ts'
 
@@ -17,13 +19,16 @@ const Alert = ({ text, detail }: { text: string; detail?: string | null }) => (
 /** The one thing about saving or sending that matters most now. */
 export function DraftStatus({ core }: { core: ComposeCore }) {
   const online = useOnline()
+  const account = useProviderIdentities().find(({ connectionId }) => connectionId === core.selectedAccountId)
   const { issueKind, sendError, syncState, channel } = core
   // Not "Not sent": it may have been.
   if (core.blockedMessage) return <Alert text={core.blockedMessage} />
   if (core.sentElsewhere) return null
   if (issueKind === 'send') {
-    const provider = core.connections.find(({ id }) => id === core.selectedAccountId)?.provider
-    return <Alert text={sendFailureLine({ message: sendError ?? '', channel, provider, online })} detail={sendError} />
+    const provider = account && providerKindOf(account.provider)
+    const needsSignIn = account?.accountState === 'needs_sign_in'
+    const failure = { message: sendError ?? '', channel, provider, needsSignIn, online }
+    return <Alert text={sendFailureLine(failure)} detail={sendError} />
   }
   if (issueKind === 'over') return <Alert text={sendError ?? ''} />
   // Without an account no save is attempted, so neither "Saving…" nor a retry would be true.

@@ -29,18 +29,21 @@ const REASONS = Object.entries({
 interface SendFailureInput {
   message: string
   channel: ComposeChannel
-  provider: MailConnection['provider'] | undefined
+  provider: MailConnection['provider'] | null | undefined
+  /** Whether the account has to be signed in to again. */
+  needsSignIn: boolean
   online: boolean
 }
 
-function reasonFor({ message, channel, provider, online }: SendFailureInput): string {
+function reasonFor({ message, channel, provider, needsSignIn, online }: SendFailureInput): string {
   const known = REASONS.find(([prefix]) => message.startsWith(prefix))
   if (known) return known[1]
   if (!online) return 'You’re offline.'
   if (message.startsWith('This draft is still saving')) return 'The draft is still syncing.'
   if (message.startsWith('Could not reach the server')) return 'zenqo is unreachable.'
   if (channel === 'linkedin') return 'LinkedIn is unreachable.'
-  return `${provider ? CONNECTION_NAMES[provider] : 'Mail'} is unreachable.`
+  const name = provider ? CONNECTION_NAMES[provider] : 'Mail'
+  return needsSignIn ? `Sign in to ${name} again.` : `${name} is unreachable.`
 }
 
 export const sendFailureLine = (failure: SendFailureInput): string =>
