@@ -17,7 +17,7 @@ export const DEFAULT_RECONNECT_CONFIG: ReconnectConfig = {
   jitter: delayMs => Math.round(delayMs * (0.85 + 0.3 * Math.random())),
 }
 
-/** Counts since the last open. */
+/** Counts since the last connection that held. */
 interface ReconnectState {
   attempts: number
   refusedBeforeOpen: number

@@ -19,6 +19,7 @@ test.each([
 test('a dropped connection is retried after 1, 2, 4, 8 and 16 s, and then parks until connect', async () => {
   const { host, link, settle, socket, sockets, time } = createTestHost()
   await link()
+  await time.advance(60_000)
   for (const delayMs of [1000, 2000, 4000, 8000, 16_000]) {
     const closed = socket()
     closed.close(428)
@@ -31,6 +32,21 @@ test('a dropped connection is retried after 1, 2, 4, 8 and 16 s, and then parks 
   expect(host.getState().state).toBe('parked')
   await settle(host.connect())
   expect([host.getState().state, sockets.length]).toEqual(['connecting', 8])
+})
+
+test('another computer with the same login, which throws this one out each time, hardly makes it log in', async () => {
+  const { link, socket, sockets, time } = createTestHost()
+  await link()
+  const before = sockets.length
+  for (let second = 0; second < 3600; second++) {
+    const current = socket()
+    if (!current.isEnded) {
+      current.open()
+      current.close(440)
+    }
+    await time.advance(1000)
+  }
+  expect(sockets.length - before).toBeLessThan(15)
 })
 
 test('a linked device without a network tries again after 1, 2, 4 … s, then every minute', async () => {

@@ -21,6 +21,8 @@ import {
 const LOGGED_OUT_STATUS = 401
 /** The client's close code for a lost line, and for a server that it can't reach. */
 const UNREACHABLE_STATUS = 408
+/** A connection that has held for so long makes up for the failures before it. */
+const STEADY_AFTER_MS = 60_000
 /** The host waits 3 s for a session before it quits. */
 const SOCKET_END_TIMEOUT_MS = 2000
 export const NOT_PAIRING: PairingCodeResult = { ok: false, error: 'not_pairing' }
@@ -62,6 +64,8 @@ export class WhatsAppSession {
   #openings = 0
   #policy = FRESH_RECONNECT_STATE
   #everOpened = false
+  /** By the monotonic clock. */
+  #openedAt = Infinity
   #pairDeviceReceived = false
   #paused = false
   #stopped = false
@@ -201,7 +205,7 @@ export class WhatsAppSession {
     }
     if (connection === 'open') {
       this.#everOpened = true
-      this.#policy = FRESH_RECONNECT_STATE
+      this.#openedAt = time.monotonic()
       const meJid = this.#own().jid
       this.#update({
         state: 'connected',
@@ -229,6 +233,9 @@ export class WhatsAppSession {
       isPaired: auth.isPaired(),
       pairDeviceReceived: this.#pairDeviceReceived,
     }
+    // Two computers with the same login throw each other out. They must not log in every second for that.
+    if (time.monotonic() - this.#openedAt >= STEADY_AFTER_MS) this.#policy = FRESH_RECONNECT_STATE
+    this.#openedAt = Infinity
     const decision = nextReconnect(this.#policy, signal, reconnectConfig)
     if (decision.kind === 'reset_unpaired') {
       this.#halt()
