@@ -4,7 +4,7 @@ import { admitSweep, type SweepAdmission } from '../arming/sweep-admission.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, RESYNC_CHECK } from '../context.ts'
 import { MIN_PAGE_GAP_MS } from './network-sweep.ts'
-import { type ResyncEnding, type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
+import { type ResyncRun, type ResyncRunDeps, RETRY_SHORTLY_DETAIL, runResync } from './resync-run.ts'
 
 const FORCE_SWEEP_TTL_MS = 300_000
 const RETRY_BASE_MS = 60_000
@@ -59,8 +59,8 @@ export function createResync(
     void deps.receipts.report('armed')
   }
 
-  async function scheduleRetry(ending: ResyncEnding) {
-    const backoffMs = ending === 'paused' ? 0 : Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
+  async function scheduleRetry() {
+    const backoffMs = Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
     const delayMs = Math.max(backoffMs, await context.engine.throttlePause.leftMs())
     retryAt = time.monotonic() + delayMs
     forceSweepUntil = retryAt + FORCE_SWEEP_TTL_MS
@@ -89,7 +89,7 @@ export function createResync(
       if (ending === 'completed') failures = 0
       if (signal.aborted || !ending || ending === 'completed' || ending === 'ended') return
       isPaused = ending !== 'failed'
-      return await scheduleRetry(ending)
+      return await scheduleRetry()
     } finally {
       unsealed = own.unsealed
       if (current === own) current = null

@@ -49,7 +49,7 @@ export function createFirstSyncAllowance(deps: {
     const stored = text === null ? freshWindow(now) : parseJsonAs(AllowanceState, text)
     if (!stored) await block()
     // A block is never longer, unless the clock was ahead when it was stored.
-    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) await block()
+    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) stored.blockedUntil = 0
     if (!stored || stored.blockedUntil > now) return false
 
     const state = rollWindow(stored, now)

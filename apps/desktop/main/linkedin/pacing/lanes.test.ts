@@ -89,4 +89,8 @@ test('the first-sync allowance slides over a day, and a block lasts one', async 
   expect(await allowance.tryConsume()).toBe(false)
   await clock.sleep(1)
   expect(await allowance.tryConsume()).toBe(true)
+  await allowance.block()
+  // The clock was a month ahead, and is corrected.
+  await clock.sleep(-30 * DAY_MS)
+  expect(await allowance.tryConsume()).toBe(true)
 })

@@ -14,7 +14,7 @@ export interface QueueSyncDeps {
 }
 
 const HEARTBEAT_EVERY_MS = 60_000
-const REFUSED_RETRY_MS = 5 * 60_000
+export const REFUSED_RETRY_MS = 5 * 60_000
 
 export async function claim(
   deps: QueueSyncDeps,

@@ -4,7 +4,15 @@ import { isMessageOp } from '../ops/execute-op.ts'
 import { durationSince } from '../ops/outcome.ts'
 import type { ClaimTarget } from '../server/server-port.ts'
 import { DEVICE_TIMEOUT, executeBounded, type ExecuteOp } from './execute-bounded.ts'
-import { applyAnswer, claim, pauseOffline, type QueueSyncDeps, reconcile, sendHeartbeats } from './queue-sync.ts'
+import {
+  applyAnswer,
+  claim,
+  pauseOffline,
+  type QueueSyncDeps,
+  reconcile,
+  REFUSED_RETRY_MS,
+  sendHeartbeats,
+} from './queue-sync.ts'
 import type { PendingResult, QueuedDeviceJob } from './queued-job.ts'
 
 interface DeviceJobRunnerDeps extends QueueSyncDeps {
@@ -31,8 +39,11 @@ const SEARCH_PACING_SPREAD_MS = 3000
 const PROFILE_BATCH_PACING_MS = 4000
 const OP_UNSTARTED_ATTEMPTS = 3
 const SERVER_FAILURES_BEFORE_PAUSE = 3
-/** After any other outcome the op may be run again. */
-const ANSWERS: DeviceJobOpResult['result']['outcome'][] = ['ok', 'not_found']
+type Outcome = DeviceJobOpResult['result']['outcome']
+/** Says what LinkedIn answered. After any other outcome the op may be run again. */
+const ANSWERS: Outcome[] = ['ok', 'not_found']
+/** The op can wait. After a challenge or a sign-out the user's next step makes it worth another read at once. */
+const FAILURES: Outcome[] = ['failed', 'rate_limited']
 /** Ends a drain in which the server's answers lead to no op. */
 const MAX_TURNS = 1000
 
@@ -43,10 +54,10 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   /** The pace holds between ticks too: a wake can start one right after another. */
   let lastExecutedAt = -Infinity
   /**
-   * The last result of each job that says what LinkedIn answered. When the server hands its op out again, the result was
-   * turned away on the way there, and is posted again.
+   * How each job's last op ended. When the server hands that op out again, an answer was turned away on the way there and
+   * is posted again, and a failed read waits. Repeated at once, it would go on without end.
    */
-  const answered = new Map<string, PendingResult>()
+  const endings = new Map<string, DeviceJobOpResult & { seq: number; at: number }>()
 
   async function drainQueue(drain: Drain): Promise<StopReason> {
     await sendHeartbeats(deps)
@@ -71,6 +82,12 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   async function advance(job: QueuedDeviceJob, op: DeviceJobOp, drain: Drain): Promise<StopReason | null> {
     if (job.pending && job.pending.seq === op.seq) return deliver(job, op, job.pending, drain)
 
+    const ending = endings.get(job.id)
+    const known = ending?.seq === op.seq ? ending : null
+    if (known && FAILURES.includes(known.result.outcome) && time.monotonic() - known.at < REFUSED_RETRY_MS) {
+      await pauseOffline(deps, job.id)
+      return null
+    }
     const waitMs = lastExecutedAt + pacingMsFor(op) - time.monotonic()
     if (waitMs > 0 && time.monotonic() + waitMs > drain.lastStartAt) return 'deadline'
     if (waitMs > 0) {
@@ -78,15 +95,15 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
       // The user may have disconnected LinkedIn meanwhile, which releases every job.
       if (!(await queue.list()).some(({ id }) => id === job.id)) return null
     }
-    const known = answered.get(job.id)
-    const result = known?.seq === op.seq ? known : await execute(job, op)
+    const ended = known && ANSWERS.includes(known.result.outcome) ? known : await execute(job, op)
     lastExecutedAt = time.monotonic()
-    if (!result) return 'transient'
-    const pending = { ...result, seq: op.seq, failures: 0 }
+    if (!ended) return 'transient'
+    const { receipt, result } = ended
+    const pending = { receipt, result, seq: op.seq, failures: 0 }
     // A job that was released meanwhile may have been another user's.
     const held = await queue.stash(job.id, pending)
     if (!held) return null
-    if (ANSWERS.includes(result.result.outcome)) answered.set(job.id, pending)
+    endings.set(job.id, { receipt, result, seq: op.seq, at: lastExecutedAt })
     return deliver(job, op, pending, drain)
   }
 
@@ -121,7 +138,7 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     }
     await queue.delivered(job.id)
     drain.opsPosted += 1
-    if (answer.kind === 'done') answered.delete(job.id)
+    if (answer.kind === 'done') endings.delete(job.id)
     // After the second answer to the same result a job without further ops rests, instead of being claimed in a loop.
     await applyAnswer(deps, job, answer, op.seq === job.cursor.lastSeq ? undefined : op)
     // A message sync is long, so look for more urgent jobs after each page. The next tick makes up for a failure here.
@@ -134,7 +151,7 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     reconcile: () => reconcile(deps),
     /** Another member of LinkedIn may sign in next, for whom every op has to be run again. */
     async forgetResults() {
-      answered.clear()
+      endings.clear()
       for (const { id, pending } of await queue.list()) if (pending) await queue.delivered(id)
     },
     async tick(budgetMs: number): Promise<DeviceJobTickReport> {

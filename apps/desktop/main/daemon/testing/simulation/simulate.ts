@@ -151,6 +151,8 @@ export async function simulate(seed: number, hours: number) {
   server.trouble = null
   linkedIn.brokenPage = null
   server.brokenRoute = null
+  // An application that has just started first reads the stored pause.
+  await time.advance(MINUTE_MS)
   correctClock()
   await time.advance(20 * MINUTE_MS)
   if (life.daemon.status.get().linkedinSessionReady !== 'ready') void connect()
