@@ -14,6 +14,12 @@ export function selectedRange(editor: HTMLElement): Range | null {
   return range && editor.contains(range.startContainer) ? range : null
 }
 
+/** Whether the caret stands right behind a word: a "@" belongs to an address there, such as "ann@firm.example". */
+export function isBehindWord(editor: HTMLElement): boolean {
+  const { startContainer, startOffset } = selectedRange(editor) ?? {}
+  return startContainer instanceof Text && /[\p{L}\p{N}._+-]$/u.test(startContainer.data.slice(0, startOffset))
+}
+
 /** Puts text in the place of the selection, and the caret behind it. */
 export function insertText(editor: HTMLElement, text: string): void {
   const range = selectedRange(editor)

@@ -53,6 +53,12 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
   expect(reported.at(-1)).toEqual(value())
 })
 
+test('an address is typed as it is', async () => {
+  const { value } = show([ANN])
+  await userEvent.keyboard('Write to ann@firm.example and @')
+  expect(value().plainText).toBe('Write to ann@firm.example and @Ann Lee ')
+})
+
 test('a line break at the end shows its new line, and says one line break', async () => {
   const { value } = show()
   await userEvent.keyboard('One')

@@ -1,6 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
 import { cn } from '../styles/class-names.ts'
-import { backspaceAtPill, insertMention, insertText, selectedRange } from './editing.ts'
+import { backspaceAtPill, insertMention, insertText, isBehindWord, selectedRange } from './editing.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import type { MentionToken } from './pill-element.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
@@ -114,7 +114,7 @@ export function MentionInput({
       report()
       return true
     }
-    if (key !== TRIGGER_CHAR || !onRequestPicker) return false
+    if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
     return true
   }
