@@ -1,4 +1,5 @@
 import type { ContactChannel } from '@zenqo/contracts/contact-channel.ts'
+import { searchable } from '../../search/text-column.ts'
 
 const MIN_MATCH_LENGTH = 2
 const MAX_MATCHES = 3
@@ -53,7 +54,7 @@ export const blankContactEditor = (): ContactEditorValues => ({
 })
 
 export function matchingContactCompanies(companies: readonly CompanyChoice[], text: string): CompanyChoice[] {
-  const wanted = text.trim().toLocaleLowerCase()
+  const wanted = searchable(text.trim())
   if (wanted.length < MIN_MATCH_LENGTH) return []
-  return companies.filter(({ name }) => name.toLocaleLowerCase().includes(wanted)).slice(0, MAX_MATCHES)
+  return companies.filter(({ name }) => searchable(name).includes(wanted)).slice(0, MAX_MATCHES)
 }
