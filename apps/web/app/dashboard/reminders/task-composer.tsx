@@ -61,8 +61,8 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
         toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
         setDismissed(dismissed)
       }
-      // On the reminders page the new row shows it.
-      else if (contact) toast.success('Reminder created')
+      // On the reminders page a new row shows it, but one that is due later is in another tab.
+      else if (contact || dueDate) toast.success('Reminder created', { description: dueDate?.label })
       return result.ok
     })
   }

@@ -20,6 +20,9 @@ const COPY = {
   removeFailed: (email: string) => `${email} could not be removed. Try again.`,
 }
 
+/** With an account the server removes its mail, which can be much. */
+const CHANGE_TIMEOUT_MS = 300_000
+
 const syncedLine = (age: string) => (age === 'now' ? 'Synced just now' : `Synced ${age} ago`)
 
 export function accountStatusLine({ accountState, lastSyncedAt }: ProviderIdentity, now: number): string {
@@ -31,7 +34,7 @@ export function accountStatusLine({ accountState, lastSyncedAt }: ProviderIdenti
 
 /** Returns whether the server made the change. Of one whose answer was lost, the accounts tell. */
 async function change(path: string, connectionId: string, isMade: (account: ProviderIdentity | undefined) => boolean) {
-  if (await succeeded(callServer(path, { body: { connectionId } }))) return true
+  if (await succeeded(callServer(path, { body: { connectionId }, timeoutMs: CHANGE_TIMEOUT_MS }))) return true
   const accounts = await fetchProviderIdentities().catch(() => null)
   return accounts !== null && isMade(accounts.find(account => account.connectionId === connectionId))
 }
