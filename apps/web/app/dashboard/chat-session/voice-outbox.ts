@@ -59,8 +59,20 @@ export const dropUnheardVoiceMessages = (conversationId: string | null) =>
     .filter(entry => entry.state === 'no_speech' && entry.conversationId === conversationId)
     .forEach(({ key }) => voiceOutbox.take(key))
 
-/** Moves the entries of the new chat to the id that the server has given it. */
+/** The conversation in which a recording begins. A new chat can get its id before the recording ends. */
+export interface RecordingOrigin {
+  conversationId: string | null
+}
+
+let newChat: RecordingOrigin = { conversationId: null }
+
+export const recordingOrigin = (conversationId: string | null): RecordingOrigin =>
+  conversationId === null ? newChat : { conversationId }
+
+/** Moves the recordings of the new chat, also one that still runs, to the id that the server has given it. */
 export function assignNewChatVoiceMessages(conversationId: string): void {
+  newChat.conversationId = conversationId
+  newChat = { conversationId: null }
   for (const entry of entries) if (entry.conversationId === null) voiceOutbox.patch(entry.key, { conversationId })
 }
 

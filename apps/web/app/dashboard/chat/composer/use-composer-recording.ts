@@ -10,6 +10,7 @@ import {
   type RefObject,
 } from 'react'
 import { CoveredContext } from '@zenqo/ui/layers/covered.ts'
+import type { RecordingOrigin } from '../../chat-session/voice-outbox.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
 import { focusUnlessTyping } from '../use-reply-focus.ts'
 import { openMicrophone } from '../voice/microphone.ts'
@@ -20,8 +21,10 @@ import { createVoiceRecorder } from '../voice/voice-recorder.ts'
 export type OnInsert = (place: number, growth: number) => void
 
 export interface ComposerVoice {
-  /** The conversation to which the recordings belong. */
+  /** The open conversation. */
   conversationId: string | null
+  /** The conversation to which the recordings belong that begin now. */
+  origin: RecordingOrigin
   /** `isCut`: the user went elsewhere in mid-sentence, so the message waits to be sent by hand. */
   onVoiceMessage: (recording: VoiceRecording, isCut: boolean) => void
   /** Without `onInsert` the dictation was cut, and waits for `onRetryDictation`. */
@@ -78,11 +81,12 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
     void finish(true)
     caret.current = null
   })
-  const leave = useEffectEvent((left: string | null | undefined) => {
-    if (started.voice?.conversationId === left) cut()
-  })
+  useEffect(() => () => cut(), [])
   const conversationId = voice?.conversationId
-  useEffect(() => () => leave(conversationId), [conversationId])
+  const isElsewhere = started.voice?.origin.conversationId !== conversationId
+  useEffect(() => {
+    if (isElsewhere) cut()
+  }, [isElsewhere])
   const isCovered = use(CoveredContext)
   useEffect(() => {
     if (isCovered) cut()

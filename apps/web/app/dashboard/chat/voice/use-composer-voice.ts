@@ -1,6 +1,6 @@
 import { deliverDictation, useFailedDictations } from '../../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
-import { voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
+import { recordingOrigin, voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
 import { insertAtCursor } from '../composer/draft-text.ts'
 import type { ComposerVoice, OnInsert } from '../composer/use-composer-recording.ts'
@@ -12,6 +12,7 @@ const MICROPHONE_SETTINGS_URL = 'x-apple.systempreferences:com.apple.preference.
 export function useComposerVoice(): ComposerVoice {
   const { editDraft } = useAgentChatDispatch()
   const conversationId = useAgentChatSelector(state => state.conversationId)
+  const origin = recordingOrigin(conversationId)
   const deliverVoice = useDeliverVoice()
   const failedDictations = useFailedDictations(conversationId)
 
@@ -19,7 +20,7 @@ export function useComposerVoice(): ComposerVoice {
     const key = crypto.randomUUID()
     const { peaks, durationMs } = recording
     const durationSeconds = durationMs / 1000
-    voiceOutbox.put({ key, conversationId, recording, peaks, durationSeconds, state: 'failed', ...fields })
+    voiceOutbox.put({ key, ...origin, recording, peaks, durationSeconds, state: 'failed', ...fields })
     return key
   }
 
@@ -37,6 +38,7 @@ export function useComposerVoice(): ComposerVoice {
 
   return {
     conversationId,
+    origin,
     onVoiceMessage(recording, isCut) {
       const key = keep(recording, { audioUrl: URL.createObjectURL(recording.blob) })
       if (!isCut) deliverVoice(key)
