@@ -56,6 +56,16 @@ test.each([
   expect(await execute(FIRST_LIST, json({}), { account })).toMatchObject(outcome)
 })
 
+test('a 401 is reported as a sign-out only when the session has ended', async () => {
+  expect(await execute(MESSAGES, synthetic(401))).toEqual({ kind: 'transient', code: 'unauthorized' })
+  const read = vi
+    .fn()
+    .mockResolvedValueOnce(ok(OWNER))
+    .mockResolvedValue(err({ kind: 'unauthorized' }))
+  const account = { known: () => OWNER, read, doubt() {} }
+  expect(await execute(MESSAGES, synthetic(401), { account })).toMatchObject({ result: { outcome: 'signed_out' } })
+})
+
 test.each<[DeviceJobOp, LinkedInHttpResponse, string, string?]>([
   [SEARCH, synthetic(999), 'challenge'],
   [SEARCH, synthetic(500), 'failed', 'provider_error'],
@@ -63,7 +73,6 @@ test.each<[DeviceJobOp, LinkedInHttpResponse, string, string?]>([
   [PROFILES, synthetic(403), 'rate_limited', 'forbidden'],
   [FIRST_LIST, synthetic(400), 'failed', 'unsupported_query'],
   [LATER_LIST, synthetic(400), 'unsupported_page'],
-  [MESSAGES, synthetic(401), 'signed_out'],
   [MESSAGES, synthetic(404), 'not_found'],
   [MESSAGES, json({ errors: [{}] }), 'failed', 'unsupported_query'],
   [MESSAGES, messagePage({ prevCursor: 'c', nextCursor: null }), 'failed', 'unsupported_query'],
