@@ -12,7 +12,9 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
   { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
   { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
-  { phrase: String.raw`after the weekend`, as: 'monday' },
+  { phrase: 'after the weekend', as: 'monday' },
+  { phrase: 'end of the week', as: 'friday' },
+  { phrase: 'end of next week', as: 'friday next week' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
@@ -49,6 +51,8 @@ const PART_OF_DAY = new RegExp(String.raw`(?!${BEHIND_HOUR})\bin the (?=(?:morni
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY})\s+\d\d?)-(?=\d\d?\b(?![-/]))`, 'gi')
+/** "Friday the 3rd". */
+const ARTICLE = new RegExp(String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)`, 'gi')
 
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
@@ -72,6 +76,7 @@ const withKnownWords = (text: string) =>
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(/@(?=\s?\d)/g, '∙')
     .replace(HOUR_RANGE, '–')
+    .replace(ARTICLE, '   ')
 
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
@@ -87,7 +92,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 3rd", "the 3rd at 10", "Friday 3rd". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the (?:(?<=(?:\b(?:on|by|before|till|until)|day)\s+the )|(?=\w+ at \d))|(?<=\b${WEEKDAY}\s+))(\d{1,2})(?:st|nd|rd|th)\b`,
+  String.raw`\b(?:the (?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+ at \d))|(?<=\b${WEEKDAY},?\s+))(\d{1,2})(?:st|nd|rd|th)\b`,
   'i',
 )
 const dayOfMonthParser: Parser = {

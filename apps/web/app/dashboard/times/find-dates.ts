@@ -102,12 +102,11 @@ function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: 
   if (isTimeOnly) next.setUTCDate(day + 1)
   else if (start.isCertain('year')) return next
   else if (start.isCertain('month')) next.setUTCFullYear(year + 1)
-  else if (start.isCertain('weekday')) next.setUTCDate(day + 7)
   else if (start.isCertain('day')) {
     next.setUTCMonth(month + 1)
     // February has no 31st, but the month after it has.
     if (next.getUTCDate() !== day) next.setUTCMonth(month + 2, day)
-  }
+  } else if (start.isCertain('weekday')) next.setUTCDate(day + 7)
   return next
 }
 

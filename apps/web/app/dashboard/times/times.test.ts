@@ -138,6 +138,13 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['pay rent today', 'Wed Mar 11 15:00', 'pay rent'],
     ['this morning', null],
   ],
+  '2026-12-28T10:00:00+01:00 Europe/Paris': [
+    ['call Tom friday 8th', 'Fri Jan 8 09:00', 'call Tom'],
+    ['lunch friday the 8th at 12:30', 'Fri Jan 8 12:30', 'lunch'],
+    ['eat with Tom on thursday the 14th of january', 'Thu Jan 14 09:00', 'eat with Tom'],
+    ['send it by the end of the week', 'Fri Jan 1 09:00', 'send it'],
+    ['send it by the end of next week', 'Fri Jan 8 09:00', 'send it'],
+  ],
   '2026-01-31T10:00:00-08:00 America/Los_Angeles': [
     ['in a month', 'Sat Feb 28 09:00'],
     ['next month', 'Sat Feb 28 09:00'],
