@@ -56,7 +56,7 @@ export function QiroComposer(props: QiroComposerProps) {
   const { placeholder = ASK_PLACEHOLDER, menuPlacement = 'above', statusText } = props
   const { isStreaming = false, disabled = false, holdSend = false, autoFocus = false, raised = false } = props
   const form = useRef<HTMLDivElement>(null)
-  const drop = useWindowFileDrop(files.add)
+  const drop = useWindowFileDrop(files.add, inputRef)
   const recording = useComposerRecording({ voice, field: inputRef })
   const text = draft.trim()
   const canSend = text !== '' && !files.uploading && !disabled && !holdSend && !isStreaming

@@ -8,6 +8,7 @@ import { feedbackDeviceQuery } from '@zenqo/local-db/outbox/feedback/feedback-ro
 import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { Dialog, DialogContent } from '@zenqo/ui/layers/dialog.tsx'
 import { type RefObject, type SyntheticEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { pastedFiles } from '../shell-signals/pasted-files.ts'
 import { createFeedbackForm } from './form/feedback-form.ts'
 import { FeedbackSheet } from './form/feedback-sheet.tsx'
 
@@ -57,11 +58,11 @@ function OpenedFeedbackDialog({
   }, [form, isReady])
 
   const close = () => form.requestClose() && onOpenChange(false)
-  function takeFile(event: SyntheticEvent, { files }: DataTransfer) {
+  function takeFile(event: SyntheticEvent, [file]: Iterable<File>) {
     setDragging(false)
-    if (!files[0]) return
+    if (!file) return
     event.preventDefault()
-    void form.pickScreenshot(files[0])
+    void form.pickScreenshot(file)
   }
 
   return (
@@ -79,8 +80,8 @@ function OpenedFeedbackDialog({
           setDragging(true)
         }}
         onDragLeave={() => setDragging(false)}
-        onDrop={event => takeFile(event, event.dataTransfer)}
-        onPaste={event => takeFile(event, event.clipboardData)}
+        onDrop={event => takeFile(event, event.dataTransfer.files)}
+        onPaste={event => takeFile(event, pastedFiles(event.clipboardData))}
       >
         <FeedbackSheet form={form} view={view} isDragging={isDragging} onClose={close} />
         <ConfirmDialog

@@ -1,4 +1,6 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useState, type RefObject } from 'react'
+import { pastedFiles } from '../../shell-signals/pasted-files.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 /** The composers that take files. The last one gets them. */
 let owners: string[] = []
@@ -12,15 +14,19 @@ function claim(owner: string) {
   owners.push(owner)
 }
 
-/** Takes files that are dropped on or pasted into the window. A hidden view takes none, since its effects rest. */
-export function useWindowFileDrop(add: (files: File[]) => void) {
+/**
+ * Takes files that are dropped on the window, or pasted into `field` or outside any field. A hidden view takes none,
+ * since its effects rest.
+ */
+export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject<HTMLElement | null>) {
   const owner = useId()
   const [dragging, setDragging] = useState(false)
   const isOwner = useEffectEvent(() => owners.at(-1) === owner)
-  const take = useEffectEvent((event: Event, data: DataTransfer | null) => {
-    if (owners.at(-1) !== owner || event.defaultPrevented || !data?.files.length) return
+  const take = useEffectEvent((event: Event, files: ArrayLike<File> = []) => {
+    const isOurs = event.target === field.current || isOwner()
+    if (!isOurs || event.defaultPrevented || files.length === 0) return
     event.preventDefault()
-    add([...data.files])
+    add(Array.from(files))
   })
 
   useEffect(() => {
@@ -31,19 +37,23 @@ export function useWindowFileDrop(add: (files: File[]) => void) {
       event.preventDefault()
       setDragging(true)
     }
+    function takePaste(event: ClipboardEvent) {
+      const isElsewhere = isTypingTarget(event.target) && event.target !== field.current
+      if (!isElsewhere) take(event, pastedFiles(event.clipboardData))
+    }
     claim(owner)
     window.addEventListener('dragover', allowDrop, options)
     window.addEventListener('dragleave', event => !event.relatedTarget && setDragging(false), options)
     // In the capture phase, because another drop zone may stop the event.
     window.addEventListener('drop', () => setDragging(false), { ...options, capture: true })
-    window.addEventListener('drop', event => take(event, event.dataTransfer), options)
-    window.addEventListener('paste', event => take(event, event.clipboardData), options)
+    window.addEventListener('drop', event => take(event, event.dataTransfer?.files), options)
+    window.addEventListener('paste', takePaste, options)
     return () => {
       controller.abort()
       release(owner)
       setDragging(false)
     }
-  }, [owner])
+  }, [owner, field])
 
   return { dragging, claim: () => claim(owner) }
 }
