@@ -4,6 +4,7 @@ import { useState, useImperativeHandle, createRef, type Ref } from 'react'
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import type { AgentChatDispatch, AgentChatState } from '../chat-session/chat-state.ts'
+import type { ChatStatus } from '../chat-session/turns.ts'
 import { AgentChatContext } from '../chat-session/use-agent-chat.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { usePendingAgentAction } from './use-pending-agent-action.ts'
@@ -54,7 +55,7 @@ function mount(initial: Partial<AgentChatState>) {
     request: (action: PendingAgentAction) => flushSync(() => holder.current?.(action)),
     editDraft,
     assignId: (conversationId: string) => flushSync(() => update({ conversationId })),
-    open: (conversationId: string) => flushSync(() => update({ status: 'idle', conversationId })),
+    open: (conversationId: string, status: ChatStatus) => flushSync(() => update({ status, conversationId })),
     endTurn: () => flushSync(() => update({ status: 'idle' })),
   }
 }
@@ -79,16 +80,19 @@ test('a prompt that waits for the running turn is about the page on which it was
   expect(sendMessage.mock.calls).toEqual([['Hi', asked]])
 })
 
-test('a prompt that waits in a new chat goes to its draft when the user opens another conversation', () => {
-  const { request, assignId, open, editDraft, sendMessage } = mount({ status: 'submitted', conversationId: null })
-  request({ kind: 'prompt', text: 'Hi' })
-  assignId(ID)
-  expect(editDraft).not.toHaveBeenCalled()
-  open('another')
-  expect(sendMessage).not.toHaveBeenCalled()
-  expect(editDraft.mock.calls).toEqual([[ID, expect.any(Function)]])
-  expect(editDraft.mock.calls[0]![1]('Typed')).toBe('Typed\nHi')
-})
+test.each<ChatStatus>(['idle', 'streaming'])(
+  'a prompt that waits in a new chat goes to its draft when the user opens another conversation (%s)',
+  status => {
+    const { request, assignId, open, editDraft, sendMessage } = mount({ status: 'submitted', conversationId: null })
+    request({ kind: 'prompt', text: 'Hi' })
+    assignId(ID)
+    expect(editDraft).not.toHaveBeenCalled()
+    open('another', status)
+    expect(sendMessage).not.toHaveBeenCalled()
+    expect(editDraft.mock.calls).toEqual([[ID, expect.any(Function)]])
+    expect(editDraft.mock.calls[0]![1]('Typed')).toBe('Typed\nHi')
+  },
+)
 
 const ask = { kind: 'prepared_ask', source: { tile: 'actions', rowId: 'r' }, act: 'reconnect' } as const
 

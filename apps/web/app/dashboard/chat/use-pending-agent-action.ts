@@ -44,7 +44,7 @@ export function usePendingAgentAction(
   const originOf = useEffectEvent((pending: PendingAgentAction) => {
     const origin = askedIn.get(pending) ?? { page: getPageContext(), conversationId }
     // A new chat gets its id while its first answer is written.
-    if (isRunning) origin.conversationId = conversationId
+    if (isRunning) origin.conversationId ??= conversationId
     askedIn.set(pending, origin)
     return origin
   })

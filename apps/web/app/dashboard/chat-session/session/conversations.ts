@@ -12,7 +12,7 @@ import { browserClientInstanceId } from '../storage/pending-turns.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { dropCheckpoints, leaveToServer } from './end-turns.ts'
 import { catchUp } from './refresh.ts'
-import type { SessionCore } from './session-core.ts'
+import type { ActiveTurn, SessionCore } from './session-core.ts'
 import type { Question } from './start-turn.ts'
 
 /** Opens a conversation: from the query cache or the kept copy at once, then as the server has it. */
@@ -20,14 +20,13 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
   const isOpen = id === session.state.conversationId
   if (isOpen && session.isBusy) return
   leaveTurn(session)
-  const { signal, isCurrent } = session.beginThread()
+  const running = [...session.runningTurns].find(({ conversationId }) => conversationId === id)
+  const { signal, isCurrent } = session.beginThread(running?.thread.controller)
+  session.isRefreshOwed = false
+  if (running) return showRunningTurn(session, running)
   const { keep } = session.options
   session.isOpening = true
-  session.isRefreshOwed = false
-  if (!isOpen) {
-    session.lastSend = null
-    session.refusedQuestions.clear()
-  }
+  if (!isOpen) session.lastSend = null
 
   const cached = session.history.peek(id)
   session.showHistory(cached ?? [], { ...session.switchTo(id), isHydrating: !cached, status: 'idle', error: null })
@@ -60,6 +59,14 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
   session.isOpening = false
   session.update({ isHydrating: false })
   catchUp(session)
+}
+
+/** The user is back in a conversation whose turn has gone on in the background. It goes on as if they had stayed. */
+function showRunningTurn(session: SessionCore, { conversationId, turns, lastSend, checkpoint }: ActiveTurn): void {
+  session.lastSend = lastSend
+  if (checkpoint) session.checkpoints.persist(checkpoint)
+  const status = turns.at(-1)?.role === 'user' ? 'submitted' : 'streaming'
+  session.update({ ...session.switchTo(conversationId), turns, status, error: null, isHydrating: false })
 }
 
 /** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */

@@ -30,7 +30,9 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
   const stored =
     (device && checkpoints.readNewest(desktopClientInstanceId(device.deviceId))) ??
     checkpoints.readNewest(browserClientInstanceId(options.windowStorage))
-  if (!stored || stored.deliveryState === 'terminal_accepted' || session.leftTurnIds.has(stored.body.turnId)) return
+  if (!stored || stored.deliveryState === 'terminal_accepted') return
+  // One that goes on in the background would run twice.
+  if ([...session.runningTurns].some(({ turnId }) => turnId === stored.body.turnId)) return
   const openId = session.state.conversationId
   // A new chat that was left may still be on its way to the server.
   const isNewChat = isMount || session.lastSend?.turnId === stored.body.turnId
@@ -84,7 +86,7 @@ export async function resumeTurn(session: SessionCore, checkpoint: PendingInitia
     isRepeated: true,
   })
 
-  const { signal } = started.thread
+  const { signal } = started.turn.thread
   // If the replay fails in any way, the stored request is posted again.
   const replay =
     localToolHandle && (await replayRecoveredLocalRead(localToolHandle, signal, session.options.host).catch(() => null))

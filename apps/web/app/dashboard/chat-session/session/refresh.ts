@@ -63,7 +63,7 @@ export function catchUp(session: SessionCore): void {
 function pickUpChanges(session: SessionCore): void {
   const update = session.lastNotedUpdate
   if (!update || update.conversationId !== session.state.conversationId) return
-  if (session.isBusy || session.settlingGeneration !== null) return
+  if (session.isBusy || session.settlingTurn) return
   const lastRead = session.history.lastReadUpdate(update.conversationId)
   if ((lastRead !== undefined && lastRead >= update.at) || covers(session.lastPickUp, update)) return
   session.lastPickUp = update

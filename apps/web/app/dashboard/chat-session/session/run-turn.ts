@@ -29,12 +29,13 @@ export async function runTurn(
   initialResponse?: Response,
   repostDelaysMs: readonly number[] = REPOST_DELAYS_MS,
 ): Promise<void> {
-  const { question, turn, thread, patchFill } = started
+  const { question, turn, patchFill } = started
+  const { thread } = turn
   let checkpoint = initialCheckpoint
   let answer: AgentChatTurn | undefined
 
   const saveCheckpoint = (change: Partial<PendingInitialTurn> = {}) =>
-    session.checkpoints.persist((checkpoint = { ...checkpoint, ...change }))
+    session.checkpoints.persist((turn.checkpoint = checkpoint = { ...checkpoint, ...change }))
 
   /** Drops the events of a turn that was stopped. */
   const unlessStopped =
@@ -47,8 +48,8 @@ export async function runTurn(
   const [isFillSaved] = await Promise.all([started.isFillSaved, session.endingTurns])
   if (thread.signal.aborted) return
   if (!isFillSaved) {
+    session.endTurn(turn)
     if (!thread.isCurrent()) return session.checkpoints.clearTurn(turn.turnId)
-    session.activeTurn = null
     return session.update({ status: 'error', error: FILL_NOT_SAVED_COPY })
   }
 
@@ -70,7 +71,8 @@ export async function runTurn(
     }),
     onAssistantUpdate: unlessStopped(update => {
       answer = update
-      if (thread.isCurrent()) session.update({ status: 'streaming', turns: mergeAssistant(session.turns, update) })
+      turn.turns = mergeAssistant(turn.turns, update)
+      if (thread.isCurrent()) session.update({ status: 'streaming', turns: turn.turns })
     }),
     onLocalToolRequest(localToolHandle) {
       if (thread.signal.aborted) return false
@@ -112,20 +114,22 @@ function finishTurn(
   answer: AgentChatTurn | undefined,
   outcome: TurnOutcome,
 ) {
-  const { turn, thread, patchFill } = started
+  const { turn, patchFill } = started
+  const { thread } = turn
   const isCompleted = outcome === 'completed'
   patchFill(isCompleted ? settleGroupFillTurn(answer?.toolParts ?? []) : FILL_PAUSED)
   if (isCompleted || !thread.isCurrent()) session.checkpoints.clearTurn(turn.turnId)
-  if (!thread.isCurrent()) return refreshLeft(session, turn.conversationId)
-  session.activeTurn = null
+  session.endTurn(turn)
+  if (!thread.isCurrent()) return
   session.update({ status: 'idle', turns: clearStreamingFlag(session.turns) })
   if (isCompleted) {
-    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped: false })
+    void reconcileAfterStream(session, { turn, evidence: evidenceOf(started, answer), isDropped: false })
   } else void reconcileConversation(session)
 }
 
 function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatTurn | undefined, failure: TurnFailure) {
-  const { question, turn, thread, patchFill } = started
+  const { question, turn, patchFill } = started
+  const { thread } = turn
   const { reason } = failure
   const { shown, refusedWith = 0, transport = false } = failure.details
   const error = shown ?? CHAT_TURN_STOP_COPY[reason]
@@ -138,13 +142,13 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     conversationId: turn.conversationId,
     endpoint: CHAT_ENDPOINT,
   })
+  session.endTurn(turn)
   if (!thread.isCurrent()) {
     const giveBack = isRefused ? returnToDraft : returnLostQuestion
     if (!turn.isAccepted && !question.groupCreation) void giveBack(session, question, turn.conversationId)
     dropCheckpoints(session, ({ body }) => body.turnId === turn.turnId)
-    return refreshLeft(session, turn.conversationId)
+    return
   }
-  session.activeTurn = null
   session.lostTurn = !isRefused && (transport || refusedWith > 0) ? turn : null
   session.update({
     status: 'error',
@@ -171,21 +175,15 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     void endTurnOnServer(session, turn, reason)
   } else {
     const isDropped = transport || turn.isRepeated
-    void reconcileAfterStream(session, { turn, thread, evidence: evidenceOf(started, answer), isDropped })
+    void reconcileAfterStream(session, { turn, evidence: evidenceOf(started, answer), isDropped })
   }
 }
 
-/** The user may have come back to a conversation whose turn has ended in the background. */
-function refreshLeft(session: SessionCore, conversationId: string | null) {
-  if (conversationId) session.history.invalidate(conversationId)
-  if (conversationId === session.state.conversationId) void reconcileConversation(session)
-}
-
 /** The recording held no speech: its turn goes, and the recording returns to the voice outbox. */
-function withdrawVoiceTurn(session: SessionCore, { question, turn, thread }: StartedTurn) {
+function withdrawVoiceTurn(session: SessionCore, { question, turn }: StartedTurn) {
   session.checkpoints.clearTurn(turn.turnId)
-  if (thread.isCurrent()) {
-    session.activeTurn = null
+  session.endTurn(turn)
+  if (turn.thread.isCurrent()) {
     session.update({ status: 'idle', turns: session.turns.filter(({ id }) => id !== turn.userTurnId) })
   }
   question.voice?.onNoSpeech?.(turn.conversationId)

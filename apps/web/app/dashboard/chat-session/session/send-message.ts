@@ -74,7 +74,7 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
   const started = startTurn(session, question)
 
   const device = await findDevice(host)
-  if (started.thread.signal.aborted) return
+  if (started.turn.thread.signal.aborted) return
   await runTurn(session, started, {
     version: 3,
     sessionUserId: scope.userId,
@@ -150,7 +150,6 @@ export async function stopTurn(session: SessionCore): Promise<void> {
   // Aborting an open would leave the conversation loading for ever.
   if (session.isOpening) return
   const turn = session.activeTurn
-  session.activeTurn = null
   session.abortThread()
   if (!turn) return
 

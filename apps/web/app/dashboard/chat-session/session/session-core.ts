@@ -11,7 +11,7 @@ import { createHistoryCache, type HistoryCache } from '../history/history-cache.
 import type { LocalToolHost } from '../local-tools/bridge.ts'
 import { readChatDraft } from '../storage/drafts.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
-import { createPendingTurnStore, type PendingTurnStore } from '../storage/pending-turns.ts'
+import { createPendingTurnStore, type PendingInitialTurn, type PendingTurnStore } from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
 import type { TranscriptKeep } from '../transcript-store.ts'
 import { isTurnRunning, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
@@ -34,7 +34,7 @@ export interface SessionOptions {
 
 /** One run of work: a send, an open or a new chat. The next one supersedes it, and its late results are dropped. */
 export interface Thread {
-  generation: number
+  controller: AbortController
   /** Aborts when the thread is stopped or superseded. A turn whose conversation the user leaves goes on. */
   signal: AbortSignal
   /** Whether it is the one on screen. */
@@ -42,6 +42,7 @@ export interface Thread {
 }
 
 export interface ActiveTurn {
+  thread: Thread
   turnId: string
   /** The id of the question in the turn list. */
   userTurnId: string
@@ -53,6 +54,11 @@ export interface ActiveTurn {
   needsPage: boolean
   /** An earlier post of this turn may have reached the server. */
   isRepeated: boolean
+  /** All that its conversation shows. */
+  turns: readonly AgentChatTurn[]
+  lastSend: SessionCore['lastSend']
+  /** As it was stored last. It may have been dropped since. */
+  checkpoint: PendingInitialTurn | null
 }
 
 export interface ConversationUpdate {
@@ -72,9 +78,8 @@ export class SessionCore {
   state: AgentChatState
   /** All turns with all their parts. The state shows them without the tool errors that were made good. */
   turns: readonly AgentChatTurn[] = []
-  activeTurn: ActiveTurn | null = null
-  /** The turns that the user has left, and that go on in the background. Resumed as well, one would run twice. */
-  readonly leftTurnIds = new Set<string>()
+  /** The one on screen, and those that go on in the background because the user has left their conversations. */
+  readonly runningTurns = new Set<ActiveTurn>()
   /** What this session last sent in the open conversation, for "Try again". */
   lastSend: { turnId: string; text: string; options: SendOptions } | null = null
   /**
@@ -92,14 +97,13 @@ export class SessionCore {
   /** A conversation is opening, even if a cached copy of it already shows. */
   isOpening = false
   isRefreshOwed = false
-  /** The generation of the turn whose saved copy is being waited for. */
-  settlingGeneration: number | null = null
+  /** The turn whose saved copy is being waited for. */
+  settlingTurn: ActiveTurn | null = null
   lastNotedUpdate: ConversationUpdate | null = null
   lastPickUp: ConversationUpdate | null = null
   /** Resolves once the server has ended the turns that were given up. Until then it refuses the next question. */
   endingTurns: Promise<unknown> = Promise.resolve()
 
-  #generation = 0
   #lifetime = new AbortController()
   #controller = new AbortController()
   readonly #listeners = new Set<() => void>()
@@ -152,7 +156,7 @@ export class SessionCore {
    */
   showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
     const turns = canonicalToTurns(messages)
-    const last = this.turns.at(-1)
+    const last = change.conversationId ? undefined : this.turns.at(-1)
     if (last && this.refusedQuestions.has(last.id) && latestMemberTurn(turns)?.text !== last.text) turns.push(last)
     this.update({ ...change, turns: replaceEqualDeep(this.turns, turns) })
   }
@@ -180,28 +184,34 @@ export class SessionCore {
   close(): void {
     this.#lifetime.abort()
     this.beginThread()
-    this.leftTurnIds.clear()
   }
 
-  /** Supersedes what is on screen. A running turn goes on in the background. */
-  beginThread(): Thread {
-    if (this.activeTurn) {
-      this.leftTurnIds.add(this.activeTurn.turnId)
-      this.#controller = new AbortController()
-    } else this.abortThread()
-    this.#generation += 1
-    this.activeTurn = null
+  /** The running turn that is on screen. */
+  get activeTurn(): ActiveTurn | undefined {
+    return [...this.runningTurns].find(({ thread }) => thread.isCurrent())
+  }
+
+  /** Its conversation is read again when it opens. */
+  endTurn(turn: ActiveTurn): void {
+    this.runningTurns.delete(turn)
+    if (turn.conversationId) this.history.invalidate(turn.conversationId)
+  }
+
+  /** Supersedes what is on screen. A running turn goes on in the background, until its controller is given again. */
+  beginThread(controller = new AbortController()): Thread {
+    if (!this.activeTurn) this.abortThread()
+    this.#controller = controller
     this.lostTurn = null
     this.isOpening = false
-    this.settlingGeneration = null
+    this.settlingTurn = null
     return this.currentThread()
   }
 
   currentThread(): Thread {
     if (this.#controller.signal.aborted) this.#controller = new AbortController()
-    const generation = this.#generation
-    const signal = AbortSignal.any([this.#controller.signal, this.#lifetime.signal])
-    return { generation, signal, isCurrent: () => !signal.aborted && generation === this.#generation }
+    const controller = this.#controller
+    const signal = AbortSignal.any([controller.signal, this.#lifetime.signal])
+    return { controller, signal, isCurrent: () => !signal.aborted && controller === this.#controller }
   }
 
   abortThread(): void {

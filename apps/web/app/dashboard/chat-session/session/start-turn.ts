@@ -23,7 +23,6 @@ export interface Question {
 export interface StartedTurn {
   question: Question
   turn: ActiveTurn
-  thread: Thread
   /** True at once for a turn that fills no group. */
   isFillSaved: Promise<boolean>
   patchFill(change: GroupFillPatch): void
@@ -36,6 +35,7 @@ export function startTurn(session: SessionCore, question: Question): StartedTurn
   const thread = session.beginThread()
   const userTurn = optimisticTurn(question, session.time.now())
   const turn: ActiveTurn = {
+    thread,
     turnId,
     userTurnId: userTurn.id,
     conversationId,
@@ -43,17 +43,21 @@ export function startTurn(session: SessionCore, question: Question): StartedTurn
     isAccepted: false,
     needsPage: question.groupCreation !== undefined,
     isRepeated: question.isRepeated ?? false,
+    turns: [...history, userTurn],
+    lastSend: session.lastSend,
+    checkpoint: null,
   }
-  session.activeTurn = turn
+  session.runningTurns.add(turn)
+  thread.signal.addEventListener('abort', () => session.runningTurns.delete(turn))
   if (conversationId) session.history.invalidate(conversationId)
   session.update({
     ...session.switchTo(conversationId),
-    turns: [...history, userTurn],
+    turns: turn.turns,
     status: 'submitted',
     error: null,
     isHydrating: false,
   })
-  return { question, turn, thread, ...startGroupFill(session, question, thread) }
+  return { question, turn, ...startGroupFill(session, question, thread) }
 }
 
 function optimisticTurn({ text, voice, inputIds = [] }: Question, now: number): AgentChatTurn {

@@ -209,17 +209,18 @@ test.each<[string, string, (chat: Chat) => unknown]>([
   expect(server.stops).toEqual([{ conversationId: CONVERSATION, turnId, reason, phase: 'waiting_for_device' }])
 })
 
-test.each<[string, (chat: Chat) => unknown]>([
-  ['has left it', chat => chat.newConversation()],
+test.each<[string, string[], (chat: Chat) => unknown]>([
+  ['has left it', [], chat => chat.newConversation()],
   [
     'has come back to it under a new lease',
+    ['Search', 'Found'],
     async chat => {
       await chat.hydrateConversation(OTHER_CONVERSATION)
       await chat.hydrateConversation(CONVERSATION)
       chat.resume()
     },
   ],
-])('a turn that waits for this device is finished, and only once, although the user %s', async (_, act) => {
+])('a turn that waits for this device is finished, and only once, although the user %s', async (_, texts, act) => {
   const { server, bridge, time, openSession } = createTestChat()
   const answer = { ok: true, continuation: POINTER, providerBindingProof: null } as const
   bridge.executeLocalTool.mockReturnValueOnce(new Promise(resolve => time.after(1000, () => resolve(answer))))
@@ -229,9 +230,40 @@ test.each<[string, (chat: Chat) => unknown]>([
   await act(chat)
   await time.advance(1000)
   expect(bridge.continueLocalTool).toHaveBeenCalledOnce()
-  expect(chat.texts()).toEqual([])
+  expect(chat.texts()).toEqual(texts)
   await openSession()
   expect(server).toMatchObject({ posts: [{}], stops: [] })
+})
+
+test('a left turn is on screen again once its conversation opens, and can be stopped', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.ask('Remind me')
+  chat.newConversation()
+  await server.write(textEvents('One'))
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState()).toMatchObject({ status: 'streaming', messages: [{ text: 'Remind me' }, { text: 'One' }] })
+  await server.write(textEvents('Two'))
+  expect(chat.texts()).toEqual(['Remind me', 'One\n\nTwo'])
+  chat.stop()
+  expect(chat.getState()).toMatchObject({ status: 'idle', messages: [{ stop: 'stopped' }, {}] })
+  expect(server.stops).toMatchObject([{ conversationId: CONVERSATION, turnId: server.posts[0]!.turnId }])
+})
+
+test('a left edit that finds no connection is not posted again after a newer question', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Hi', 'Hello')
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  chat.sendMessage('Edited', { truncateAfterMessageId: uuidOf(100) })
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState()).toMatchObject({ status: 'submitted', messages: [{ text: 'Edited' }] })
+  server.onPost = null
+  await chat.ask('Next')
+  await time.advance(10_000)
+  expect(server.posts.map(({ messages }) => messages.at(-1)?.content)).toEqual(['Edited', 'Next'])
 })
 
 test.each<[string, () => Response, string[], number, string]>([
@@ -304,9 +336,13 @@ test('a refused question stays below the answer that it had to wait for, until a
   expect(chat.texts()).toEqual(['Long', 'Answer'])
 })
 
-test.each([200, 503])(
-  'a question asked again because its answer was lost (status %i) stays the same turn',
-  async status => {
+test.each([
+  [200, 'stayed'],
+  [503, 'stayed'],
+  [200, 'left and come back'],
+])(
+  'a question asked again because its answer was lost (status %i) stays the same turn for a user who has %s',
+  async (status, way) => {
     const { server, openSession } = createTestChat()
     const chat = await openSession()
     await chat.hydrateConversation(CONVERSATION)
@@ -314,6 +350,10 @@ test.each([200, 503])(
     if (status !== 200) server.onPost = () => Response.json({}, { status })
     const pageEntityRef = { kind: 'contact', id: uuidOf(1) } as const
     await chat.ask('Remind me', { inputIds: ['a'], pageContext: 'profile', pageEntityRef })
+    if (way !== 'stayed') {
+      await chat.hydrateConversation(OTHER_CONVERSATION)
+      await chat.hydrateConversation(CONVERSATION)
+    }
     await server.cut()
     server.onPost = null
     await chat.ask('Remind me')
