@@ -43,11 +43,23 @@ const HOUR_WORD = new RegExp(
   'gi',
 )
 
+const DAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
 /** "8 in the evening", but not "March 8 in the evening". */
-const BEHIND_HOUR = String.raw`(?<=(?<!${MONTH}\s+|[\d/.:])\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?\s+)`
-const EVENING_HOUR = new RegExp(String.raw`${BEHIND_HOUR}in the evening\b`, 'gi')
-const PART_OF_DAY = new RegExp(String.raw`(?!${BEHIND_HOUR})\bin the (?=(?:morning|afternoon|evening)\b)`, 'gi')
+const behindHour = (hour: string) => String.raw`(?<=(?<!${MONTH}\s+|[\d/.:]|\d{3}-)(?:${hour})\s+)`
+const EVENING_HOUR = new RegExp(
+  behindHour(String.raw`(?:[5-9]|1[01])(?:[:.]\d\d)?`) + String.raw`in the evening\b`,
+  'gi',
+)
+const FULL_EVENING_HOUR = new RegExp(
+  behindHour(String.raw`(?:1[3-9]|2\d)(?:[:.]\d\d)?|\d[\d:.]*\s*pm`) + String.raw`in the evening\b`,
+  'gi',
+)
+/** Also behind a number that is no hour of the evening: "take 2 in the evening". */
+const PART_OF_DAY = new RegExp(
+  String.raw`\bin the (?=evening\b)|(?!${behindHour(String.raw`\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?`)})\bin the (?=(?:morning|afternoon)\b)`,
+  'gi',
+)
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY})\s+\d\d?)-(?=\d\d?\b(?![-/]))`, 'gi')
@@ -67,11 +79,12 @@ const SEAM = new RegExp(
  */
 const withKnownWords = (text: string) =>
   text
-    .replace(EVENING_HOUR, words => 'at night'.padStart(words.length))
-    .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
-    .replace(SEAM, '∙')
     .replace(HOUR_WORD, word => String(HOURS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
     .replace(ABOUT_HOUR, word => 'at'.padEnd(word.length))
+    .replace(EVENING_HOUR, words => 'pm'.padStart(words.length))
+    .replace(FULL_EVENING_HOUR, words => 'at night'.padStart(words.length))
+    .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
+    .replace(SEAM, '∙')
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(/@(?=\s?\d)/g, '∙')
@@ -90,14 +103,32 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   }
 })
 
-/** "On the 3rd", "the 3rd at 10", "Friday 3rd". */
-const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the (?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+ at \d))|(?<=\b${WEEKDAY},?\s+))(\d{1,2})(?:st|nd|rd|th)\b`,
+/** "On the 3rd", "the 3rd at 10". */
+const dayOfMonthParser: Parser = {
+  pattern: () =>
+    /\bthe (?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+ at \d\d?(?:[:.ap]|\b)))(\d{1,2})(?:st|nd|rd|th)\b/i,
+  extract: (_, [, day]) => ({ day: Number(day) }),
+}
+
+const WEEKDAY_OF_MONTH = new RegExp(
+  String.raw`\b(${WEEKDAY}),?\s+(\d{1,2})(?:st|nd|rd|th)\b(?!\s+(?:of\s+)?${MONTH})`,
   'i',
 )
-const dayOfMonthParser: Parser = {
-  pattern: () => DAY_OF_MONTH,
-  extract: (_, [, day]) => ({ day: Number(day) }),
+/** "Friday 3rd", if this month or the next has that day. "Monday 1st thing" is just Monday. */
+const weekdayOfMonthParser: Parser = {
+  pattern: () => WEEKDAY_OF_MONTH,
+  extract({ refDate }, [, weekday = '', day]) {
+    const [year, month] = [refDate.getFullYear(), refDate.getMonth()]
+    const date = [month, month + 1]
+      .map(index => new Date(year, index, Number(day), 12))
+      .find(
+        date =>
+          date >= refDate &&
+          date.getDate() === Number(day) &&
+          weekday.toLowerCase().startsWith(DAY_NAMES[date.getDay()]!),
+      )
+    return date ? { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() } : null
+  },
 }
 
 const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 10, twenty: 20 }
@@ -136,7 +167,7 @@ const markPartsOfDay: Refiner = {
 }
 
 const dateParser = casual.clone()
-dateParser.parsers.push(...phraseParsers, dayOfMonthParser, minutesPastParser)
+dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(dropLookalikes, markPartsOfDay)
 dateParser.refiners.push(joinApart, includeSurroundings)
 

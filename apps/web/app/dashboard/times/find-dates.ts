@@ -75,13 +75,15 @@ const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b0\d[:.]\d\d/i
 const MEANT_LATE = /\b(?:dinner|supper|drinks)\b/i
 
 /** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
-function likelyHours({ start, end }: ParsedResult, input: string, defaultHour: number): number[] {
+function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {
   const has = (tag: string) => start.tags().has(`casualReference/${tag}`)
   const hour = start.get('hour')!
   if (!start.isCertain('hour')) {
     if (has('tonight') || has('evening')) return [20, 22]
     if (has('afternoon')) return [15, 17]
-    return has('today') && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
+    // "Friday" is the next one on a Friday, but "Friday 3rd" or "the end of the week" can still be that day.
+    const canBeToday = has('today') || start.isCertain('year') || /\bend of the week\b/i.test(text)
+    return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]
   // The parser begins "11-1pm" at 23:00.

@@ -30,7 +30,7 @@ export const maskLookalikes = (text: string): string =>
 const PHRASE_END =
   /^\s*(?:$|[<∙,.;:!?()–-]|(?:about|after|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
 /** What doesn't follow a time: "look at 3 flats", "friday 20 guests come". */
-const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd)\b))/i
+const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd|km|kg)\b))/i
 
 /**
  * Words that are a date only behind or before certain others. A neighbouring date reads "<date>" there, a time
@@ -48,9 +48,17 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
   // "In the sun", "sun cream", "sat down"
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
-  { words: /^(?:sun|sat|wed)$/i, after: /^\s*(?:$|[,.;:!?)]|<time>)/ },
+  { words: /^(?:sun|sat|wed)$/i, after: /^\s*(?:$|[∙,.;:!?)]|<time>)/ },
   // "The Sunday Times"
   { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
+  // "Plan weekend trip", "clean up after the weekend party"
+  {
+    words: /^(?:after the )?weekend$/i,
+    before: /^\s*$|\b(?:at|before|by|for|on|over|till|until)\s+(?:the\s+)?$/i,
+    after: PHRASE_END,
+  },
+  // "The end of the week report"
+  { words: /^end of the week$/i, before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i, after: PHRASE_END },
   // "A good morning message", "movie night", "midnight snack"
   { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:<date>|∙|\b(?:every|each|by|until))\s*$/i },
   {
@@ -61,7 +69,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "Buy 10 tomorrow", "3 to 5 apples"
   { words: /^[\d.]{1,5}(?:\s*(?:-|–|to)\s*[\d.]{1,5})?$/, before: />\s*$/ },
   // "Look at 3 flats", "sell a quarter to 5 investors", "cut it by 5"
-  { words: /(?:^|quarter to )\d+$/i, after: NOT_COUNTED },
+  { words: /(?:^|–|quarter to )\d+$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
   // "Talk for 30 minutes", "a day out", "2 days after the party"

@@ -1,14 +1,18 @@
 import type { Refiner } from 'chrono-node'
 
 // Tested on the text up to the date, a bar and the date. "Drop by tomorrow" and "turn it on tomorrow" keep their ends.
+const MARK = /∙\s*(?=\|)/
 const BEFORE_DAY = [
-  /∙\s*(?=\|)/,
+  MARK,
   /\b(?:at|(?:at|before|by|during|for|in|on|over|until)\s+the|^the)\s+(?=\|)/i,
   /\bon\s+(?=\|(?:\d|[a-z]{3,9}\.? \d\d?(?:st|nd|rd|th)?\b))/i,
   /\b(?:after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|till|until)\s+(?=\|(?!(?:at|in|on)\b))/i,
   /\b(?:later|no later than|first thing|(?:(?:the|this)\s+)?coming)\s+(?=\|)/i,
 ]
-const BEFORE_MONTH = [/\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late|next|this)[\s-]+)?(?=\|)/i]
+const BEFORE_MONTH = [
+  MARK,
+  /\b(?:(?:in|by|before|for|from|until|till)\s+)?(?:(?:early|mid|late|next|this)[\s-]+)?(?=\|)/i,
+]
 
 /**
  * Takes "by" into "by Friday", "in the" into "in the evening", and the brackets into "(tomorrow)": they make no sense
