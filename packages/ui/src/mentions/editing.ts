@@ -14,10 +14,14 @@ export function selectedRange(editor: HTMLElement): Range | null {
   return range && editor.contains(range.startContainer) ? range : null
 }
 
-/** Whether the caret stands right behind a word: a "@" belongs to an address there, such as "ann@firm.example". */
+/**
+ * Whether the caret stands right behind a word: a "@" belongs to an address there, such as "ann@firm.example". Only plain
+ * letters count. Chinese and Japanese have no space before a mention.
+ */
 export function isBehindWord(editor: HTMLElement): boolean {
-  const { startContainer, startOffset } = selectedRange(editor) ?? {}
-  return startContainer instanceof Text && /[\p{L}\p{N}._+-]$/u.test(startContainer.data.slice(0, startOffset))
+  const range = selectedRange(editor)
+  const before = range && textBefore(range)
+  return before !== null && /\w$/.test(before.text.data.slice(0, before.end))
 }
 
 /** Puts text in the place of the selection, and the caret behind it. */
@@ -55,15 +59,19 @@ function placeCaretAfter(node: Node): void {
   else selection?.collapse(node.parentNode, [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode) + 1)
 }
 
+/** The text in or behind which the range begins, and where. */
+function textBefore({ startContainer, startOffset }: Range): { text: Text; end: number } | null {
+  const text = startContainer instanceof Text ? startContainer : startContainer.childNodes[startOffset - 1]
+  return text instanceof Text ? { text, end: text === startContainer ? startOffset : text.length } : null
+}
+
 /** A "@" right before the range, which came by a paste or another way of typing. */
-function findTriggerRangeBefore({ startContainer, startOffset }: Range): Range | null {
-  const before = startContainer instanceof Text ? startContainer : startContainer.childNodes[startOffset - 1]
-  if (!(before instanceof Text)) return null
-  const end = before === startContainer ? startOffset : before.length
-  if (before.data[end - 1] !== TRIGGER_CHAR) return null
+function findTriggerRangeBefore(range: Range): Range | null {
+  const before = textBefore(range)
+  if (before?.text.data[before.end - 1] !== TRIGGER_CHAR) return null
   const trigger = document.createRange()
-  trigger.setStart(before, end - 1)
-  trigger.setEnd(before, end)
+  trigger.setStart(before.text, before.end - 1)
+  trigger.setEnd(before.text, before.end)
   return trigger
 }
 

@@ -54,9 +54,12 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
 })
 
 test('an address is typed as it is', async () => {
-  const { value } = show([ANN])
-  await userEvent.keyboard('Write to ann@firm.example and @')
-  expect(value().plainText).toBe('Write to ann@firm.example and @Ann Lee ')
+  const { value } = show([ANN, ACME], { defaultValue: { plainText: 'Write to ann', mentions: [] } })
+  await userEvent.keyboard('@firm.example or tom@firm.example and @')
+  expect(value().plainText).toBe('Write to ann@firm.example or tom@firm.example and @Ann Lee ')
+  // A language without spaces.
+  await userEvent.keyboard('和@')
+  expect(value().plainText).toMatch(/和@Acme $/)
 })
 
 test('a line break at the end shows its new line, and says one line break', async () => {
