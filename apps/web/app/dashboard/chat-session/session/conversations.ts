@@ -138,16 +138,20 @@ export function returnToDraft(session: SessionCore, { text, inputIds = [] }: Ret
   memberFiles.giveBack(conversationId, inputIds)
 }
 
-/** Returns a question to the draft, unless its conversation's history shows that only the response was lost. */
+/** Returns a question to the draft, and takes it away if the conversation's history shows that only the response was lost. */
 export async function returnLostQuestion(session: SessionCore, question: Returned, conversationId: string | null) {
-  const { text } = question
+  const { text, inputIds = [] } = question
   let typed = ''
   editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
-  const messages = conversationId ? await session.history.read(conversationId, { fresh: true }).catch(() => []) : []
-  if (session.isClosed) return
-  if (messages.findLast(({ role }) => role === 'user')?.content === text)
-    editDraft(session, conversationId, draft => (draft === addToDraft(text)(typed) ? typed : draft))
-  else memberFiles.giveBack(conversationId, question.inputIds ?? [])
+  memberFiles.giveBack(conversationId, inputIds)
+  if (!conversationId) return
+  const messages = await session.history.read(conversationId, { fresh: true }).catch(() => [])
+  if (session.isClosed || messages.findLast(({ role }) => role === 'user')?.content !== text) return
+  editDraft(session, conversationId, draft => {
+    if (draft !== addToDraft(text)(typed)) return draft
+    inputIds.forEach(memberFiles.remove)
+    return typed
+  })
 }
 
 export function previewConversation(session: SessionCore, id: string) {
