@@ -15,7 +15,7 @@ import {
   setDraft,
 } from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer, leaveToServer } from './end-turns.ts'
-import { catchUp, reconcileConversation } from './refresh.ts'
+import { reconcileConversation } from './refresh.ts'
 import type { SessionCore } from './session-core.ts'
 import type { StartedTurn } from './start-turn.ts'
 
@@ -169,7 +169,10 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     if (refusedWith === 404 && turn.conversationId) {
       returnToDraft(session, question, null)
       void hydrateConversation(session, turn.conversationId)
-    } else catchUp(session)
+    } else {
+      // The exchange that the question was to replace still stands.
+      void reconcileConversation(session)
+    }
   } else if (turn.phase === 'waiting_for_device' && !transport) {
     session.checkpoints.clearTurn(turn.turnId)
     void endTurnOnServer(session, turn, reason)

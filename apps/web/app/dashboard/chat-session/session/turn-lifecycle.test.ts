@@ -422,11 +422,9 @@ test.each<[string, (chat: Chat) => void]>([
   server.onPost = () => Response.json({}, { status: 429 })
   await chat.ask('Edited', { truncateAfterMessageId: uuidOf(100) })
   for (const postCount of [2, 3]) {
-    // The old question and its answer show again.
-    await chat.reconcileConversation()
+    expect(chat.texts()).toEqual(['Hi', 'Hello', 'Edited'])
     act(chat)
     await time.advance(0)
-    expect(chat.texts()).toEqual(['Edited'])
     expect(server.posts).toHaveLength(postCount)
     expect(server.posts.at(-1)).toMatchObject({
       truncateAfterMessageId: uuidOf(100),
