@@ -19,11 +19,14 @@ import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
 import { startTurn, type Question } from './start-turn.ts'
 
-export function sendMessage(session: SessionCore, typed: string, options: SendOptions = {}): void {
-  const { voice, groupCreation, inputIds = [] } = options
+export function sendMessage(session: SessionCore, typed: string, given: SendOptions = {}): void {
+  const { voice, groupCreation, inputIds = [] } = given
   const authored = voice?.transcript ?? typed
   if (!authored.trim() || session.isClosed) return
   const text = groupCreation ? authored : authored.trim()
+  const latest = latestMemberTurn(session.turns)
+  const isReturnedEdit = latest !== undefined && session.sentEdits.get(latest.id) === text
+  const options = { ...(isReturnedEdit && { truncateAfterMessageId: latest.id }), ...given }
   const isRepeated = isRefused(session, text)
   const keptIds = session.turns
     .filter(turn => turn.id === options.truncateAfterMessageId || isRepeated(turn))
@@ -69,6 +72,7 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
     inputIds: options.inputIds,
     groupCreation: options.groupCreation,
   }
+  if (truncateAfterMessageId) session.sentEdits.set(truncateAfterMessageId, text)
   clearSupersededCheckpoints(session)
   session.lastSend = { turnId: question.turnId, text, options }
   const started = startTurn(session, question)

@@ -87,6 +87,11 @@ export class SessionCore {
    * message that it was to replace, if any.
    */
   readonly refusedQuestions = new Map<string, string | undefined>()
+  /**
+   * The latest edit of each message, by its id. While that message still stands, the edit has failed, and its text may
+   * have returned to the draft.
+   */
+  readonly sentEdits = new Map<string, string>()
   /** The refused question that has returned to the draft, until that is emptied. */
   returnedQuestionId: string | null = null
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */

@@ -411,9 +411,17 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
 })
 
-test.each<[string, (chat: Chat) => void]>([
+test.each<[string, (chat: Chat) => unknown]>([
   ['asked again from the draft', chat => chat.sendMessage('Edited')],
   ['tried again', chat => chat.resendLatestTurn()],
+  [
+    'asked again after another conversation was open',
+    async chat => {
+      await chat.hydrateConversation(OTHER_CONVERSATION)
+      await chat.hydrateConversation(CONVERSATION)
+      chat.sendMessage(chat.getState().draft)
+    },
+  ],
 ])('a refused edit that is %s still replaces its message', async (_, act) => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
@@ -423,7 +431,7 @@ test.each<[string, (chat: Chat) => void]>([
   await chat.ask('Edited', { truncateAfterMessageId: uuidOf(100) })
   for (const postCount of [2, 3]) {
     expect(chat.texts()).toEqual(['Hi', 'Hello', 'Edited'])
-    act(chat)
+    await act(chat)
     await time.advance(0)
     expect(server.posts).toHaveLength(postCount)
     expect(server.posts.at(-1)).toMatchObject({
