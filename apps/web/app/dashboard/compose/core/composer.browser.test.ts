@@ -45,6 +45,20 @@ test('prefilled values are not saved, and typing postpones the save', async () =
   expect(saved()).toMatchObject([{ subject: 'Hi', to: [{ name: 'Ada', email: 'ada@engines.example' }] }])
 })
 
+test('a stored draft keeps the account that was chosen last', async () => {
+  const { composer, saved, autosave } = open()
+  composer.change({ accountId: 'home' })
+  await composer.flush()
+  expect(saved()).toEqual([])
+  composer.change({ subject: 'Hi' })
+  await autosave()
+  composer.change({ accountId: 'work' })
+  await autosave()
+  expect(saved()).toHaveLength(1)
+  await composer.close()
+  expect(saved()).toMatchObject([{ connectionId: 'home' }, { connectionId: 'work' }])
+})
+
 test('a draft outlasts a lapsed lease, but is never written into another account', async () => {
   const { composer, environment, admission, saved, autosave } = open()
   admission.accessState = 'locked'

@@ -82,13 +82,18 @@ export function createDraftSaves(context: ComposerContext) {
     chain = chain.then(run)
   }
 
+  /** Another account alone starts no save. A stored draft must still not go back to the former one. */
+  function isUnsaved(): boolean {
+    const { values, saved, savedAt } = state()
+    const isStored = savedAt !== null || initial.draftId !== undefined
+    return hasFailed || isDirty(state()) || (isStored && values.accountId !== saved.accountId)
+  }
+
   function save({ force = false } = {}): void {
     timer?.cancel()
     if (!canSave()) return
     const { values } = state()
-    const isNeeded = queued
-      ? !hasSameContent(values, queued) || !hasSameDelivery(values, queued)
-      : force || hasFailed || isDirty(state())
+    const isNeeded = queued ? !hasSameContent(values, queued) || !hasSameDelivery(values, queued) : force || isUnsaved()
     if (isNeeded) enqueue(values)
   }
 
@@ -106,10 +111,9 @@ export function createDraftSaves(context: ComposerContext) {
   /** For when no save can finish any more: the page is being left, or the database can't be written. */
   function keepUnsaved(): void {
     const scope = context.unsavedScope()
-    const isUnsaved = queued !== null || hasFailed || isDirty(state())
     // The assistant's mails are drafts of the mailbox too.
     // A send may still be waiting for its save.
-    if (!scope || !isUnsaved || state().values.channel !== 'email' || isOver() || !hasSavable()) return
+    if (!scope || !(queued || isUnsaved()) || state().values.channel !== 'email' || isOver() || !hasSavable()) return
     const { saved, values } = state()
     const baseTexts = [saved, tried ?? saved].map(base => composeBody(base).text)
     keepUnsavedDraft(scope, toSave(values), baseTexts)
