@@ -31,9 +31,11 @@ async function ask(question: string) {
   await field().press('Enter')
 }
 
+const select = async (sql: string) => (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
+
 async function savedMessages(id = openId()): Promise<{ content: string }[]> {
   const sql = `SELECT content FROM chat_messages WHERE conversation_id = '${id}' ORDER BY created_at, role DESC`
-  return (await sendJson('POST', `${server}/stand-in/write`, { sql })).json()
+  return select(sql)
 }
 
 /** The page shows one question and one whole answer, and they are all that the server has saved. */
@@ -112,6 +114,23 @@ test('dictated words land at the caret, also of a dictation that leaving Home ha
   expect(await field().inputValue()).toBe('Hello big world')
   await button('Try again').click()
   await expect.poll(() => field().inputValue(), POLL).toBe('Hello big big world')
+})
+
+test('a voice message that is heard during an answer is sent after it, also once Home was left', LONG, async () => {
+  await sendJson('PUT', `${server}/stand-in/speech`, 'Remind me to feed the hens')
+  await setFaults(
+    { path: '/api/qiro/inputs', times: 1, delayMs: 4000 },
+    { path: '/api/chat', method: 'POST', times: 1, delayMs: 5000 },
+  )
+  await field().fill('')
+  for (const _ of ['first', 'second']) {
+    await button('Record a voice message').click()
+    await page.getByRole('timer').filter({ hasNotText: '0:00' }).waitFor()
+    await button('Send').click()
+  }
+  await link('Inbox').click()
+  const findTasks = () => select("SELECT title FROM tasks WHERE title = 'Feed the hens'")
+  await expect.poll(findTasks, POLL).toHaveLength(2)
 })
 
 test('a draft that was sent from its card cannot be opened again', LONG, async () => {

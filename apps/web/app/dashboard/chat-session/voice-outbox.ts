@@ -1,7 +1,7 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { useMemo, useSyncExternalStore } from 'react'
-import type { VoiceMessage } from './chat-state.ts'
+import type { AgentChatDispatch } from './chat-state.ts'
 import { uploadVoiceMessage, type HeardVoice, type VoiceRecording } from './voice-uploads.ts'
 
 /** A voice message that has not become a turn yet, or a dictation that has not been transcribed. */
@@ -51,7 +51,8 @@ export const voiceOutbox = {
   },
 }
 
-export const hasUnsentRecordings = () => entries.some(({ state }) => state !== 'no_speech')
+export const hasUnsentRecordings = (recordings: readonly VoiceOutboxEntry[]) =>
+  recordings.some(({ state }) => state !== 'no_speech')
 
 /** For when the user has written the message by hand. */
 export const dropUnheardVoiceMessages = (conversationId: string | null) =>
@@ -89,34 +90,21 @@ const rememberedAudio = new Map<string, string>()
 export const rememberVoiceAudio = (inputId: string, audioUrl: string) => void rememberedAudio.set(inputId, audioUrl)
 export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
 
-/**
- * Uploads an entry and sends it as a turn. `canSendIn` is the chat's action of that name: by the end of the upload the
- * user may be in another conversation, or an answer may be running. The message then waits for the next call.
- */
-export async function deliverVoiceMessage(
-  key: string,
-  currentPage: TurnPageContext,
-  send: (voice: VoiceMessage, page: TurnPageContext) => void,
-  canSendIn: (conversationId: string | null) => boolean,
-): Promise<void> {
-  const begun = voiceOutbox.find(key)
-  if (!begun) return
-  let { upload } = begun
-  const { page = currentPage } = begun
-  if (!upload) {
-    voiceOutbox.patch(key, { state: 'transcribing', page })
-    const outcome = await uploadVoiceMessage(begun.recording)
-    if (outcome.kind !== 'heard') return voiceOutbox.patch(key, { state: outcome.kind })
-    upload = outcome
-    voiceOutbox.patch(key, { upload })
-  }
+/** Uploads an entry. Once it is heard, it waits until it can be sent in its conversation. */
+export async function transcribeVoiceMessage(key: string, currentPage: TurnPageContext): Promise<void> {
   const entry = voiceOutbox.find(key)
-  if (!entry || !canSendIn(entry.conversationId)) return
+  if (!entry) return
+  voiceOutbox.patch(key, { state: 'transcribing', page: entry.page ?? currentPage })
+  const outcome = await uploadVoiceMessage(entry.recording)
+  voiceOutbox.patch(key, outcome.kind === 'heard' ? { upload: outcome } : { state: outcome.kind })
+}
 
-  const { inputId, transcript, durationSeconds } = upload
-  voiceOutbox.take(key)
+/** Makes a message that has been heard a turn, if its conversation is the open one and no answer runs. */
+export function sendHeardVoiceMessage(entry: VoiceOutboxEntry, { sendMessage, canSendIn }: AgentChatDispatch): void {
+  if (!entry.upload || !canSendIn(entry.conversationId) || !voiceOutbox.take(entry.key)) return
+  const { inputId, transcript, durationSeconds } = entry.upload
   if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
   const onNoSpeech = (conversationId: string | null) =>
     voiceOutbox.put({ ...entry, conversationId, state: 'no_speech', upload: undefined })
-  send({ inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech }, page)
+  sendMessage('', { ...entry.page, voice: { inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech } })
 }

@@ -1,5 +1,4 @@
-import { useEffect, useMemo } from 'react'
-import { useIsChatBusy } from '../../chat-session/use-agent-chat.ts'
+import { useMemo } from 'react'
 import { usePendingVoiceMessages, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import { toChatMessageView, UNSENT_ID_PREFIX, type TranscriptEntry } from '../transcript/message-view.ts'
 import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
@@ -10,10 +9,6 @@ import { VoiceMessageBubble } from './voice-bubble.tsx'
 export function usePendingVoiceEntries(conversationId: string | null): TranscriptEntry[] {
   const pending = usePendingVoiceMessages(conversationId)
   const deliver = useDeliverVoice()
-  const isBusy = useIsChatBusy()
-  useEffect(() => {
-    if (!isBusy) for (const { key, upload } of pending) if (upload) deliver(key)
-  }, [isBusy, pending, deliver])
   return useMemo(() => pending.map(entry => pendingEntry(entry, () => deliver(entry.key))), [pending, deliver])
 }
 
