@@ -15,7 +15,7 @@ export function useFailedDictations(conversationId: string | null): string[] {
   return useMemo(() => failedKeys(entries, conversationId), [entries, conversationId])
 }
 
-/** For when the user has written the message by hand. */
+/** For when the user has deleted them, or written the message by hand. */
 export const dropFailedDictations = (conversationId: string | null) =>
   failedKeys(voiceOutbox.list(), conversationId).forEach(voiceOutbox.take)
 

@@ -97,6 +97,7 @@ export function QiroComposer(props: QiroComposerProps) {
         isDenied={recording.isDenied}
         hasFailed={recording.hasFailed}
         onRetry={recording.retry}
+        onDelete={voice?.onDeleteDictation}
         text={statusText}
         onOpenSettings={voice?.onOpenSettings}
       />

@@ -2,11 +2,13 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import type { AgentChatState } from '../../chat-session/chat-state.ts'
 import { AgentChatContext, type AgentChatStore } from '../../chat-session/use-agent-chat.ts'
 import { assignNewChatVoiceMessages, voiceOutbox } from '../../chat-session/voice-outbox.ts'
 import { LocalRouterProvider } from '../../navigation/router-provider.tsx'
 import { ContextPanelProvider } from '../../rail/context-panel.tsx'
+import { usePendingVoiceEntries } from '../voice/use-pending-voice-entries.tsx'
 import { useComposerVoice } from '../voice/use-composer-voice.ts'
 import { useComposerRecording } from './use-composer-recording.ts'
 
@@ -16,7 +18,9 @@ function Composer() {
   return <button onClick={() => start('send', 0)}>{row ? 'Recording' : 'Record'}</button>
 }
 
-test('a recording goes on when its new chat gets an id, and ends when another conversation opens', async () => {
+const Pending = () => usePendingVoiceEntries('assigned').map(({ id, body }) => <div key={id}>{body}</div>)
+
+test('a recording goes on when its new chat gets an id, and one that was cut short can be deleted', async () => {
   const tone = new AudioContext()
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(tone.createMediaStreamDestination().stream)
   onTestFinished(() => {
@@ -39,6 +43,7 @@ test('a recording goes on when its new chat gets an id, and ends when another co
       <LocalRouterProvider>
         <ContextPanelProvider>
           <Composer />
+          <Pending />
         </ContextPanelProvider>
       </LocalRouterProvider>
     </AgentChatContext>,
@@ -55,4 +60,6 @@ test('a recording goes on when its new chat gets an id, and ends when another co
   open('another')
   await expect.poll(() => button.textContent).toBe('Record')
   await expect.poll(() => voiceOutbox.list()).toMatchObject([{ conversationId: 'assigned', state: 'failed' }])
+  await page.getByRole('button', { name: 'Delete' }).click()
+  expect(voiceOutbox.list()).toEqual([])
 })

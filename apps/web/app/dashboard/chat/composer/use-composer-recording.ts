@@ -31,6 +31,7 @@ export interface ComposerVoice {
   onDictate: (recording: VoiceRecording, cursor: number, onInsert?: OnInsert) => void
   /** There while a dictation waits to be transcribed again. */
   onRetryDictation: ((onInsert: OnInsert) => void) | undefined
+  onDeleteDictation: () => void
   onOpenSettings: () => void
 }
 

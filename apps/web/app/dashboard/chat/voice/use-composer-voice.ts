@@ -1,4 +1,4 @@
-import { deliverDictation, useFailedDictations } from '../../chat-session/dictations.ts'
+import { deliverDictation, dropFailedDictations, useFailedDictations } from '../../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { recordingOrigin, voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
@@ -49,6 +49,7 @@ export function useComposerVoice(): ComposerVoice {
     },
     onRetryDictation:
       failedDictations.length > 0 ? onInsert => failedDictations.forEach(key => transcribe(key, onInsert)) : undefined,
+    onDeleteDictation: () => dropFailedDictations(conversationId),
     onOpenSettings: () => void window.open(MICROPHONE_SETTINGS_URL, '_blank', 'noopener'),
   }
 }

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { usePendingVoiceMessages, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
+import { usePendingVoiceMessages, voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import { toChatMessageView, UNSENT_ID_PREFIX, type TranscriptEntry } from '../transcript/message-view.ts'
 import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
 import { useDeliverVoice } from './use-deliver-voice.ts'
@@ -23,7 +23,7 @@ function pendingEntry(entry: VoiceOutboxEntry, retry: () => void): TranscriptEnt
     body: (
       <div className="flex min-w-0 flex-col items-end gap-(--thread-block)">
         <VoiceMessageBubble voice={voice} state={state === 'failed' ? 'ready' : state} onRetry={retry} />
-        {state === 'failed' && <TurnErrorRow onRetry={retry} />}
+        {state === 'failed' && <TurnErrorRow onRetry={retry} onDelete={() => voiceOutbox.take(key)} />}
       </div>
     ),
   }
