@@ -3,6 +3,7 @@ import { err, ok } from '@zenqo/contracts/result.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test, vi } from 'vitest'
 import { bodyOf, type LinkedInHttpResponse, synthetic } from '../../linkedin/http-port.ts'
+import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
 import { createLinkedInAccount } from './account.ts'
 import { executeOnLinkedIn, type ExecutorDeps } from './executor.ts'
 
@@ -58,12 +59,14 @@ test.each([
 
 test('a 401 is reported as a sign-out only when the session has ended', async () => {
   expect(await execute(MESSAGES, synthetic(401))).toEqual({ kind: 'transient', code: 'unauthorized' })
-  const read = vi
-    .fn()
-    .mockResolvedValueOnce(ok(OWNER))
-    .mockResolvedValue(err({ kind: 'unauthorized' }))
-  const account = { known: () => OWNER, read, doubt() {} }
-  expect(await execute(MESSAGES, synthetic(401), { account })).toMatchObject({ result: { outcome: 'signed_out' } })
+  const accountThat = (failure: IdentityReadFailure) => {
+    const read = vi.fn().mockResolvedValueOnce(ok(OWNER)).mockResolvedValue(err(failure))
+    return { account: { known: () => OWNER, read, doubt() {} } }
+  }
+  const ended = accountThat({ kind: 'unauthorized' })
+  expect(await execute(MESSAGES, synthetic(401), ended)).toMatchObject({ result: { outcome: 'signed_out' } })
+  const unknown = accountThat({ kind: 'unavailable', status: 0 })
+  expect(await execute(MESSAGES, synthetic(401), unknown)).toMatchObject({ kind: 'held' })
 })
 
 test.each<[DeviceJobOp, LinkedInHttpResponse, string, string?]>([

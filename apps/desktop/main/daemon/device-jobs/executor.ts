@@ -65,8 +65,11 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
   // The session may have expired, which only the question who is signed in reports.
   if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') {
     deps.account.doubt()
-    // The session is live, so the 401 is about this page alone. "signed_out" would pause every job until the user acts.
-    if (!outcome.result.code && (await deps.account.read()).ok) return transient('unauthorized')
+    if (!outcome.result.code) {
+      const account = await deps.account.read()
+      // In a live session the 401 is about this page alone.
+      return account.ok ? transient('unauthorized') : outcomeWithoutAccount(account.error)
+    }
   }
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'
   // The server pauses the job on this result, so it is posted even when the challenge could not be stored.
