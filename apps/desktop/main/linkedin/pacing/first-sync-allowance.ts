@@ -48,14 +48,15 @@ export function createFirstSyncAllowance(deps: {
     const now = deps.now()
     const stored = text === null ? freshWindow(now) : parseJsonAs(AllowanceState, text)
     if (!stored) await block()
-    // A block is never longer, unless the clock was ahead when it was stored.
-    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) stored.blockedUntil = 0
+    // The clock was ahead when the block was stored. How long ago that was is unknown, so it lasts a day from now.
+    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) await block()
     if (!stored || stored.blockedUntil > now) return false
 
     const state = rollWindow(stored, now)
     const usedInLastDay = state.used + state.previous * (1 - (now - state.windowStart) / WINDOW_MS)
     if (usedInLastDay >= ceiling) return false
-    await save({ ...state, used: state.used + 1 })
+    // A block that is over must not begin again when the clock is set back.
+    await save({ ...state, used: state.used + 1, blockedUntil: 0 })
     return true
   }
 

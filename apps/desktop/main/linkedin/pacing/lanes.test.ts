@@ -89,8 +89,12 @@ test('the first-sync allowance slides over a day, and a block lasts one', async 
   expect(await allowance.tryConsume()).toBe(false)
   await clock.sleep(1)
   expect(await allowance.tryConsume()).toBe(true)
-  await allowance.block()
-  // The clock was a month ahead, and is corrected.
+  // The clock is set back. The block that is over stays so, and one that has just begun goes on.
   await clock.sleep(-30 * DAY_MS)
+  expect(await allowance.tryConsume()).toBe(true)
+  await allowance.block()
+  await clock.sleep(-1000)
+  expect(await allowance.tryConsume()).toBe(false)
+  await clock.sleep(DAY_MS)
   expect(await allowance.tryConsume()).toBe(true)
 })
