@@ -1,4 +1,4 @@
-import { ok, type Result } from '@zenqo/contracts/result.ts'
+import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { SessionPresence } from '../../linkedin/session/readiness.ts'
 import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
@@ -8,6 +8,7 @@ import { presenceFingerprint } from '../readiness/evidence.ts'
 
 const ACCOUNT_TTL_MS = 30 * 60_000
 const DOUBT_TTL_MS = 5 * 60_000
+const UNAVAILABLE_TTL_MS = 2 * 60_000
 
 /** The profile URN of the signed-in LinkedIn member. */
 export interface LinkedInAccount {
@@ -31,6 +32,8 @@ export function createLinkedInAccount(deps: {
 }): LinkedInAccount {
   const { time } = deps
   let cached: { urn: string; fingerprint: string | null; at: number } | null = null
+  /** The server can wake the device every 20 seconds, and each time the jobs ask for the account. */
+  let unavailable: { error: IdentityReadFailure; fingerprint: string | null; until: number } | null = null
   let isDoubted = false
   let trustedUntil = -Infinity
   const known = () => (cached && time.monotonic() - cached.at < ACCOUNT_TTL_MS ? cached.urn : null)
@@ -46,10 +49,16 @@ export function createLinkedInAccount(deps: {
       const fingerprint = presenceFingerprint(await deps.credentials())
       const urn = cached?.fingerprint === fingerprint ? known() : null
       if (urn) return ok(urn)
+      if (unavailable?.fingerprint === fingerprint && time.monotonic() < unavailable.until)
+        return err(unavailable.error)
       const self = await deps.readMember()
       // The same session is still that member's, however long LinkedIn may not be asked.
       if (!self.ok && self.error.kind === 'paused' && cached?.fingerprint === fingerprint) return ok(cached.urn)
-      if (!self.ok) return self
+      if (!self.ok) {
+        const until = time.monotonic() + UNAVAILABLE_TTL_MS
+        if (self.error.kind === 'unavailable') unavailable = { error: self.error, fingerprint, until }
+        return self
+      }
       if (isDoubted) trustedUntil = time.monotonic() + DOUBT_TTL_MS
       isDoubted = false
       cached = { urn: self.data.fsdProfileUrn, fingerprint, at: time.monotonic() }
