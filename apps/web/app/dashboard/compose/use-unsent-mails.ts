@@ -5,13 +5,20 @@ import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-a
 import { useEffect } from 'react'
 import { readDraft } from '../mailbox/read-draft.ts'
 import { findUnsentMails } from './core/send-notes.ts'
+import { followScheduledMails } from './sending/scheduled-mails.ts'
 import { reportUnsentDraft } from './unsent-draft.ts'
 
-/** Says which mails were not sent because the application ended during their undo window. */
+/** Says which mails were not sent: the application ended during their undo window, or they failed when they were due. */
 export function useUnsentMails(): void {
   const scope = useDashboardScope()
   const { lease, canRead } = useLease()
   const db = canRead ? lease?.db : null
+  useEffect(() => {
+    if (!scope) return undefined
+    const controller = new AbortController()
+    followScheduledMails(scope, reportUnsentDraft, systemTime, controller.signal).catch(() => {})
+    return () => controller.abort()
+  }, [scope])
   useEffect(() => {
     if (!scope || !db) return undefined
     const controller = new AbortController()

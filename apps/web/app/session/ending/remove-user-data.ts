@@ -13,6 +13,7 @@ const UNSAVED_TEXT_KEYS = [
   'zenqo.compose.unsaved-drafts.v1',
   'zenqo.compose.held-sends.v1',
   'zenqo.compose.send-times.v1',
+  'zenqo.compose.scheduled-mails.v1',
   'zenqo.chat.drafts.v1',
   'zenqo.unsaved-input.v1',
 ]

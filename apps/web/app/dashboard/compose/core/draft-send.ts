@@ -7,6 +7,7 @@ import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin
 import { postMail } from '../sending/post-mail.ts'
 import { type Confirm, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
 import { prepareSchedule } from '../sending/schedule-draft.ts'
+import { noteScheduled } from '../sending/scheduled-mails.ts'
 import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
 import { reportUnsentDraft } from '../unsent-draft.ts'
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
@@ -157,8 +158,11 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       return false
     }
     const { scheduledFor } = state().values
-    if (result.scheduledEmailId && !scheduledFor) void followQueued(result.scheduledEmailId)
+    const { scheduledEmailId } = result
+    if (scheduledEmailId && !scheduledFor) void followQueued(scheduledEmailId)
     else forgetSend?.()
+    if (scope && scheduledEmailId && scheduledFor)
+      noteScheduled(scope, draftId, { scheduledEmailId, dueAt: Date.parse(scheduledFor) })
     // Should the user cancel the scheduled mail, it is a draft without a time.
     if (scope && scheduledFor) keepSendTime(scope, draftId, '', time.now())
     update({ stage: 'finished' })
