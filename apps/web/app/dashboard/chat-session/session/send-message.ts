@@ -13,6 +13,7 @@ import { CHAT_ENDPOINT } from '../stream/routes.ts'
 import { isCanonicalMessageId, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
 import { toWireMessage } from '../turns/wire-message.ts'
+import { setDraft } from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
 import { resumeTurn } from './recovery.ts'
 import { runTurn } from './run-turn.ts'
@@ -47,6 +48,8 @@ export function resendLatestTurn(session: SessionCore): void {
   if (!question || session.isClosed) return
   const { id, text, voice, inputIds = voice ? [voice.inputId] : [] } = question
   const options = session.lastSend?.text === text ? session.lastSend.options : { inputIds, ...(voice && { voice }) }
+  // A refused question has returned to the draft.
+  if (session.state.draft.trim() === text) setDraft(session, '')
   void send(session, text, { ...options, truncateAfterMessageId: id })
 }
 

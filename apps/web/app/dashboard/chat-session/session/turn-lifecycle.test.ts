@@ -409,6 +409,9 @@ test('a refused question returns to the draft, and is asked again in its own pla
   chat.setDraft('Oh, hi')
   await chat.ask('Oh, hi')
   expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
+  server.onPost = null
+  chat.resendLatestTurn()
+  expect(chat.getState().draft).toBe('')
 })
 
 test.each<[string, (chat: Chat) => unknown]>([
