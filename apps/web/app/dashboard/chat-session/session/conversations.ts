@@ -71,10 +71,13 @@ function showRunningTurn(session: SessionCore, { conversationId, turns, lastSend
 
 /** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */
 function leaveTurn(session: SessionCore): void {
-  const { activeTurn, lostTurn, lastSend, state, turns, returnedQuestionId } = session
+  const { activeTurn, lostTurn, lastSend, state, turns, returnedQuestionId, unreturnedQuestionId } = session
   if (activeTurn) leaveToServer(session, activeTurn)
   const returned = turns.find(({ id }) => id === returnedQuestionId)
   if (returned) memberFiles.giveBack(state.conversationId, returned.inputIds ?? [])
+  const unreturned = turns.find(({ id }) => id === unreturnedQuestionId)
+  if (unreturned) returnToDraft(session, unreturned, state.conversationId)
+  session.unreturnedQuestionId = null
   if (state.status === 'error') {
     // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)

@@ -161,9 +161,12 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
     // When the message to replace is gone, the next attempt must not name it again.
     const replacedId = reason === 'changed_elsewhere' ? undefined : session.lastSend?.options.truncateAfterMessageId
     session.refusedQuestions.set(turn.userTurnId, replacedId)
-    if (!question.groupCreation && !session.state.draft.trim()) {
-      session.returnedQuestionId = turn.userTurnId
-      setDraft(session, question.text)
+    if (!question.groupCreation) {
+      if (session.state.draft.trim()) session.unreturnedQuestionId = turn.userTurnId
+      else {
+        session.returnedQuestionId = turn.userTurnId
+        setDraft(session, question.text)
+      }
     }
     // Deleted on another device. Opening it again says so, and the question waits in a new chat.
     if (refusedWith === 404 && turn.conversationId) {

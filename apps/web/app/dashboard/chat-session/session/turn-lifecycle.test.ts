@@ -266,29 +266,34 @@ test('a left edit that finds no connection is not posted again after a newer que
   expect(server.posts.map(({ messages }) => messages.at(-1)?.content)).toEqual(['Edited', 'Next'])
 })
 
-test.each<[string, () => Response, string[], number, string]>([
+test.each<[string, () => Response, string[], number, string, boolean?]>([
   ['is refused', () => Response.json({}, { status: 429 }), [], 1, 'Typed\nRemind me'],
+  ['was refused on screen', () => Response.json({}, { status: 429 }), [], 1, 'Typed\nRemind me', true],
   ['finds no connection', noConnection, [], 4, 'Typed\nRemind me'],
   ['was saved, though each response was lost', noConnection, ['Remind me'], 4, 'Typed'],
-])('a left question that %s is kept, and not asked at a start', async (_, onPost, history, postCount, draft) => {
-  const { server, time, openSession } = createTestChat()
-  const chat = await openSession()
-  await chat.hydrateConversation(CONVERSATION)
-  server.onPost = onPost
-  memberFiles.add(CONVERSATION, [new File([], 'plan.pdf')])
-  await time.advance(0)
-  chat.sendMessage('Remind me', { inputIds: memberFiles.take(CONVERSATION) })
-  chat.setDraft('Typed')
-  await chat.hydrateConversation(OTHER_CONVERSATION)
-  server.history = saved(...history)
-  await time.advance(10_000)
-  expect(chat.getState().draft).toBe('')
-  await chat.hydrateConversation(CONVERSATION)
-  expect(chat.getState().draft).toBe(draft)
-  expect(memberFiles.take(CONVERSATION)).toEqual(history.length > 0 ? [] : ['plan.pdf'])
-  await openSession()
-  expect(server.posts).toHaveLength(postCount)
-})
+])(
+  'a left question that %s is kept, and not asked at a start',
+  async (_, onPost, history, postCount, draft, isSeen) => {
+    const { server, time, openSession } = createTestChat()
+    const chat = await openSession()
+    await chat.hydrateConversation(CONVERSATION)
+    server.onPost = onPost
+    memberFiles.add(CONVERSATION, [new File([], 'plan.pdf')])
+    await time.advance(0)
+    chat.sendMessage('Remind me', { inputIds: memberFiles.take(CONVERSATION) })
+    chat.setDraft('Typed')
+    if (isSeen) await time.advance(0)
+    await chat.hydrateConversation(OTHER_CONVERSATION)
+    server.history = saved(...history)
+    await time.advance(10_000)
+    expect(chat.getState().draft).toBe('')
+    await chat.hydrateConversation(CONVERSATION)
+    expect(chat.getState().draft).toBe(draft)
+    expect(memberFiles.take(CONVERSATION)).toEqual(history.length > 0 ? [] : ['plan.pdf'])
+    await openSession()
+    expect(server.posts).toHaveLength(postCount)
+  },
+)
 
 test.each<[string, () => Response, boolean]>([
   ['was refused', () => Response.json({}, { status: 429 }), false],
