@@ -103,7 +103,6 @@ test('a refused mail comes back with the reason, and can be deleted', LONG, asyn
 test('a refused mail waits beside another one that is being written', LONG, async () => {
   await write('Refused again', 'nobody@refused.example')
   await button('Send').click()
-  await toast('Sending…').waitFor()
   await write('Written meanwhile')
   await toast('Your mail was not sent.').waitFor()
   await page.keyboard.type(' Ada')
@@ -113,6 +112,20 @@ test('a refused mail waits beside another one that is being written', LONG, asyn
   await soon(() => onServer('Written meanwhile')).toEqual([{ folder: 'drafts', text: 'Hello Ada' }])
   await button('Delete draft').click()
   await soon(() => onServer('Refused again')).toEqual([])
+})
+
+test('a mail that the server can not be given is reported, although the next one was begun', LONG, async () => {
+  const fail = (faults: object[]) => sendJson('PUT', `${application.server}/stand-in/faults`, faults)
+  await write('Cut off')
+  await fail([{ path: '/api/sync', drops: true, times: 1000 }])
+  await page.keyboard.type(' Ada')
+  await page.keyboard.press('ControlOrMeta+Enter')
+  await page.keyboard.press('ControlOrMeta+n')
+  await toast('Your mail was not sent.').getByRole('button', { name: 'Open' }).click()
+  await fail([])
+  await composer().getByText('Not sent.').waitFor()
+  expect(await text().textContent()).toBe('Hello Ada')
+  await button('Delete draft').click()
 })
 
 async function postpone() {

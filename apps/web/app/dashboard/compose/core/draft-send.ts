@@ -61,14 +61,24 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return refuse(ISSUES.sentElsewhere)
   }
 
-  async function check(): Promise<boolean> {
-    await context.attachments.settled()
-    // A save that fails replaces the issue, so it must end before one is reported.
-    await saves.drain()
+  /** What the user has to correct. */
+  function findProblem(): string | null {
     const { handoff, values } = state()
     // The server checks its own drafts, but never sees a chip that can't be stored.
-    const problem = handoff && !hasBadAddress(values) ? null : validateDraft(values, initial)
-    if (problem) return refuse({ kind: 'send', message: problem })
+    return handoff && !hasBadAddress(values) ? null : validateDraft(values, initial)
+  }
+
+  async function refuseFor(problem: string): Promise<false> {
+    // A save that fails replaces the issue, so it must end before one is reported.
+    await saves.drain()
+    return refuse({ kind: 'send', message: problem })
+  }
+
+  async function check(): Promise<boolean> {
+    await context.attachments.settled()
+    const problem = findProblem()
+    if (problem) return refuseFor(problem)
+    const { handoff, values } = state()
     if (!handoff) return values.channel === 'linkedin' || settle()
     saves.enqueue(values)
     return drain()
@@ -104,6 +114,9 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (stage !== 'editing' || blockedMessage) return false
     const isUnknownToServer = savedAt === null && !initial.draftId
     if (!handoff) saves.save({ force: isUnknownToServer || values.accountId !== saved.accountId })
+    // Before the stage changes, so that the composer stays as it is with what is to be corrected.
+    const problem = findProblem()
+    if (problem) return refuseFor(problem)
     saves.cancelAutosave()
     update({ stage: 'sending', issue: null })
     // The page can be left while the draft is still being saved.

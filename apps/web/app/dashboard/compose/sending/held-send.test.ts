@@ -22,7 +22,7 @@ function setUp(key: string) {
     onHold() {},
     onRelease() {},
     onUndo() {},
-    onFailed() {},
+    onFailed: note('failed'),
   }
   const composer = (...others: string[]) =>
     createHeldSend({ handlers, holdMs: HOLD_MS, keys: [key, ...others] }, time, page)
@@ -38,6 +38,13 @@ test('two presses and a second composer send once, and a late undo does nothing'
   first.undo()
   await time.advance(HOLD_MS)
   expect(log).toEqual(['sent leaving'])
+})
+
+test('of two composers that prepare the same draft at once, one sends and the other reports that it did not', async () => {
+  const { time, log, composer } = setUp('draft:b')
+  await Promise.all([composer().start(), composer().start()])
+  await time.advance(HOLD_MS)
+  expect(log).toEqual(['cancel', 'failed', 'sent'])
 })
 
 test('the next composer of a thread can undo the hold of the one before', async () => {

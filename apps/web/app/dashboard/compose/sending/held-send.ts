@@ -113,7 +113,10 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       if (!isReady) return
       const keys = options.keys.filter(key => key !== freeKey)
       // Another composer may have taken a key while this one prepared.
-      if (heldFor(keys)) return options.handlers.cancel()
+      if (heldFor(keys)) {
+        options.handlers.cancel()
+        return options.handlers.onFailed()
+      }
       const created = hold(keys)
       if (freeKey !== null) created.release(freeKey)
     },

@@ -131,12 +131,6 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
       session={session}
       aria-label={person ? `Message ${person.name}` : title}
       className={cn(drop.isDragging && 'outline-2 outline-brand outline-solid')}
-      onKeyDownCapture={event => {
-        // Until the window hides, what is typed after Send would go out too.
-        if (!core.sending || event.key === 'Escape' || event.key === 'Tab') return
-        event.preventDefault()
-        event.stopPropagation()
-      }}
       {...drop.handlers}
     >
       <WindowHeader

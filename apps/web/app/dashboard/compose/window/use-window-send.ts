@@ -1,15 +1,19 @@
-import { useEffect, useRef } from 'react'
+import { systemTime } from '@zenqo/contracts/time.ts'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import {
   type ComposeSession,
   composeSessions,
   minimizeCompose,
+  openStoredDraft,
   restoreCompose,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { dismissComposeToast, showNotSentToast, showSendingToast } from '../compose-toasts.ts'
+import { dismissComposeToast, showMailNotice, showNotSentToast, showSendingToast } from '../compose-toasts.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 import { UNDO_SEND_MS, useHeldSend } from '../use-held-send.ts'
+
+const SLOW_PREPARATION_MS = 2000
 
 /** Whether a window that opened by itself would hide what the user is writing, or take the next keys. */
 function isWritingElsewhere(): boolean {
@@ -18,19 +22,43 @@ function isWritingElsewhere(): boolean {
   return (hasText && isTypingTarget(field)) || composeSessions().some(({ phase }) => phase === 'open')
 }
 
-/** Returns the function that sends. The window hides during the undo window, and returns unless the mail went out. */
+/** Returns the function that sends. The window hides while the mail is on its way, and returns unless it went out. */
 export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore): () => void {
   const toastId = useRef(0)
   const dismissToast = () => dismissComposeToast(toastId.current)
   const hide = () => setComposePhase(id, 'holding')
   const restore = () => restoreCompose(id)
+  // Before the next key: it is no part of the mail, and can already begin another one.
+  useLayoutEffect(() => {
+    if (core.sending) setComposePhase(id, 'holding')
+  }, [id, core.sending])
+
+  function handleFailure() {
+    // It never hid: there is something to correct.
+    if (composeSessions().some(session => session.id === id && session.phase === 'open')) return
+    if (!isWritingElsewhere()) return restore()
+    minimizeCompose(id)
+    toastId.current = showNotSentToast(
+      () => openStoredDraft(core.draftId),
+      core.isLinkedIn ? 'Your message may not have been sent.' : undefined,
+      core.isLinkedIn ? undefined : core,
+    )
+  }
   const held = useHeldSend(
     {
-      prepare: core.prepareSend,
+      async prepare() {
+        const notice = systemTime.after(SLOW_PREPARATION_MS, () => {
+          toastId.current = showMailNotice('Your mail is not sent yet. Still saving…')
+        })
+        const isReady = await core.prepareSend()
+        notice.cancel()
+        dismissToast()
+        if (!isReady) handleFailure()
+        return isReady
+      },
       dispatch: core.dispatchSend,
       cancel: core.cancelSend,
       onHold(onUndo) {
-        hide()
         toastId.current = showSendingToast({ scheduled: !core.isLinkedIn && core.scheduledFor !== '', onUndo })
       },
       onRelease: dismissToast,
@@ -38,24 +66,16 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
         dismissToast()
         restore()
       },
-      onFailed() {
-        if (!isWritingElsewhere()) return restore()
-        minimizeCompose(id)
-        toastId.current = showNotSentToast(
-          restore,
-          core.isLinkedIn ? 'Your message may not have been sent.' : undefined,
-          core.isLinkedIn ? undefined : core,
-        )
-      },
+      onFailed: handleFailure,
       onAdopt: hide,
       onEnd: outcome => (outcome === 'sent' ? void core.close() : restore()),
     },
     UNDO_SEND_MS,
     [`draft:${core.draftId}`],
   )
-  // A mail that was not sent can also be opened or closed by its pill.
+  // A mail that was not sent can also be opened by its pill. When that has to go, the toast is all that tells of the mail.
   useEffect(() => {
-    if (phase === 'open' || phase === 'closing') dismissComposeToast(toastId.current)
+    if (phase === 'open') dismissComposeToast(toastId.current)
   }, [phase])
   return () => void (core.sendDisabled || held.start())
 }
