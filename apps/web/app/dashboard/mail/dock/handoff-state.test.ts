@@ -65,11 +65,18 @@ test('a reply that is asked for while another one is on its way leaves that alon
   expect(state).toMatchObject({ dock: null, intent: next, sending: { id: 'mine', sent: false }, dismissed: ['mine'] })
 })
 
-test('the saved draft is offered, opened when continued, and not offered again after a cancel', () => {
+test('the saved draft is offered, opened with the focus when continued, and not offered again after a cancel', () => {
   expect([offeredDraftId(after(), FACTS), offeredDraftId(after(TYPED), FACTS)]).toEqual(['saved', null])
   const continued = after({ type: 'continue', draftId: 'saved' })
   const opening = handoffReducer(continued, { type: 'relatch', intent: outdatedDockIntent(continued, FACTS)! })
   expect(draftLookupId(opening, FACTS)).toBe('saved')
+
+  const draft = { id: 'saved' } as DraftRecord
+  const returned: HandoffEvent[] = [
+    { type: 'continue', draftId: 'saved' },
+    { type: 'latch', parent: 'new', draft },
+  ]
+  expect(returned.reduce(handoffReducer, INITIAL_HANDOFF).dock?.focus).toBe(true)
 
   const cancelled = handoffReducer(opening, { type: 'dismiss', draftId: 'saved' })
   const fresh = handoffReducer(cancelled, latch('new'))

@@ -109,7 +109,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const { parent, draft } = event
       const parked = state.parked[parent]
       const draftMode = parked && parked.draftId === draft?.id ? parked.mode : null
-      const next = { ...state.intent, seq, parent, draft, draftMode }
+      // A draft that the user has asked for is written on at once.
+      const focus = state.intent.focus || (draft !== null && state.isFocused)
+      const next = { ...state.intent, focus, seq, parent, draft, draftMode }
       return { ...state, latches: seq, dock: next, isTouched: draft !== null }
     }
     case 'relatch':
