@@ -4,7 +4,8 @@ import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 
-const WEEKDAY = '(?:mon(?:day)?|tue(?:sday)?|wed(?:nesday)?|thu(?:rsday)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
+const WEEKDAY =
+  '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:nesday)?|thu(?:rs?(?:day)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
 
 /** Phrases that the library doesn't know, in words that it does. `from` is the day from which they count. */
 const PHRASES: { phrase: string; as: string; from?: string }[] = [
@@ -23,6 +24,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
     as: '$4 $1$2$3',
   },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
+  // Slips of the pen.
+  { phrase: 'tomm?orr?ow', as: 'tomorrow' },
+  { phrase: 'tu(?:se|es)day|teusday', as: 'tuesday' },
+  { phrase: 'we(?:dn?e?|nd?e?)sday', as: 'wednesday' },
+  { phrase: 'th(?:rus|ur)day|thursay', as: 'thursday' },
   { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
   { phrase: String.raw`in (?:a )?quarter of an hour`, as: 'in 15 minutes' },
 ]
@@ -62,14 +68,17 @@ const PART_OF_DAY = new RegExp(
 )
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
-const HOUR_RANGE = new RegExp(String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY})\s+\d\d?)-(?=\d\d?\b(?![-/]))`, 'gi')
+const HOUR_RANGE = new RegExp(
+  String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY}|${MONTH}\s+\d\d?|\d\s+${MONTH})[\s∙]+\d\d?)-(?=\d\d?\b(?![-/]))`,
+  'gi',
+)
 /** "Friday the 3rd". */
 const ARTICLE = new RegExp(String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)`, 'gi')
 
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
   String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
-    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m))`,
+    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|-\d))`,
   'gi',
 )
 
@@ -95,7 +104,9 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
   return {
     pattern: () => pattern,
-    extract({ refDate }, [found]) {
+    extract({ refDate }, [typed]) {
+      // The library knows "thurs", not "tues".
+      const found = typed.replace(/\btues\b/i, 'tue')
       const base = from ? casual.parseDate(found.replace(pattern, from), refDate, { forwardDate: true }) : refDate
       const start = base && casual.parse(found.replace(pattern, as), base)[0]?.start
       return start instanceof ParsingComponents ? start : null
@@ -103,10 +114,13 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   }
 })
 
-/** "On the 3rd", "the 3rd at 10". */
+/** "On the 3rd", "3rd at 10", "the 3rd 10am". */
+const DAY_OF_MONTH = new RegExp(
+  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|${TIME})))(\d{1,2})(?:st|nd|rd|th)\b`,
+  'i',
+)
 const dayOfMonthParser: Parser = {
-  pattern: () =>
-    /\bthe (?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+ at \d\d?(?:[:.ap]|\b)))(\d{1,2})(?:st|nd|rd|th)\b/i,
+  pattern: () => DAY_OF_MONTH,
   extract: (_, [, day]) => ({ day: Number(day) }),
 }
 

@@ -60,7 +60,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "The end of the week report"
   { words: /^end of the week$/i, before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i, after: PHRASE_END },
   // "A good morning message", "movie night", "midnight snack"
-  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:<date>|∙|\b(?:every|each|by|until))\s*$/i },
+  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:>|∙|\b(?:every|each|by|until))\s*$/i },
   {
     words: /^(?:noon|midday|midnight)$/i,
     before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
@@ -92,7 +92,7 @@ export const dropLookalikes: Refiner = {
 
 function neighbours(text: string, result: ParsingResult, results: readonly ParsingResult[]) {
   const endOf = ({ index, text: words }: ParsingResult) => index + words.length
-  const isGap = (from: number, to: number) => from <= to && !text.slice(from, to).trim()
+  const isGap = (from: number, to: number) => from <= to && /^[\s∙]*$/.test(text.slice(from, to))
   const nameOf = (other: ParsingResult | undefined) => other && (other.start.isOnlyTime() ? '<time>' : '<date>')
   return {
     before: nameOf(results.find(other => isGap(endOf(other), result.index))) ?? text.slice(0, result.index),

@@ -151,6 +151,13 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['this morning', null],
   ],
   '2026-12-28T10:00:00+01:00 Europe/Paris': [
+    ['demo the 4th 10am', 'Mon Jan 4 10:00', 'demo'],
+    ['call Tom 7th at 4pm', 'Thu Jan 7 16:00', 'call Tom'],
+    ['demo 4 jan 11-12', 'Mon Jan 4 11:00', 'demo'],
+    ['demo jan 4 10-11:30', 'Mon Jan 4 10:00', 'demo'],
+    ['call Tom tommorow at 3', 'Tue Dec 29 15:00', 'call Tom'],
+    ['call Tom wensday 3pm', 'Wed Dec 30 15:00', 'call Tom'],
+    ['call Tom thurs 4', 'Thu Dec 31 16:00', 'call Tom'],
     ['call Tom friday 8th', 'Fri Jan 8 09:00', 'call Tom'],
     ['lunch friday the 8th at 12:30', 'Fri Jan 8 12:30', 'lunch'],
     ['eat with Tom on thursday the 14th of january', 'Thu Jan 14 09:00', 'eat with Tom'],
