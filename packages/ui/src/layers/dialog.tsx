@@ -1,5 +1,5 @@
 import { Dialog as Primitive } from '@base-ui/react/dialog'
-import { type ComponentProps, type CSSProperties, useState } from 'react'
+import { type ComponentProps, type CSSProperties, useRef, useState } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
@@ -78,8 +78,14 @@ export function DialogContent({
 /** Gives the focus back to what had it, also when the dialog has no trigger and an input in it takes the focus at once. */
 function Popup(attributes: ComponentProps<typeof Primitive.Popup>) {
   const [opener] = useState(() => document.activeElement)
-  const findOpener = () => (opener instanceof HTMLElement && opener.checkVisibility() ? opener : true)
-  return <Primitive.Popup finalFocus={findOpener} {...attributes} />
+  const popup = useRef<HTMLDivElement>(null)
+  function findOpener() {
+    // A dialog that opened as this one closed keeps the focus.
+    const layer = document.activeElement?.closest('[role=dialog]')
+    if (layer && layer !== popup.current) return false
+    return opener instanceof HTMLElement && opener.checkVisibility() ? opener : true
+  }
+  return <Primitive.Popup ref={popup} finalFocus={findOpener} {...attributes} />
 }
 
 /** Keeps its text clear of the close button. */
