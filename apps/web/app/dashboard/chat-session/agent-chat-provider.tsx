@@ -14,8 +14,9 @@ import { createAgentChatSession, type AgentChatSession } from './session/chat-se
 import { useWorkingSelection } from './session/use-working-selection.ts'
 import { storeOf } from './storage/key-value-store.ts'
 import { browserTranscriptStore, type TranscriptKeep } from './transcript-store.ts'
-import { AgentChatContext, isBusy, useAgentChatState } from './use-agent-chat.ts'
-import { hasUnsentRecordings, sendHeardVoiceMessage, voiceOutbox } from './voice-outbox.ts'
+import { AgentChatContext, useAgentChatState } from './use-agent-chat.ts'
+import { useHeardVoiceMessages } from './use-heard-voice-messages.ts'
+import { hasUnsentRecordings, voiceOutbox } from './voice-outbox.ts'
 
 /**
  * Gives all screens one conversation with the assistant. Another account or database gets a new, empty session.
@@ -68,13 +69,9 @@ function SessionUpkeep({ session, db, keep }: { session: AgentChatSession; db: L
   useWorkingSelection(session)
   useCanonicalRetry(messages, status === 'idle', session.dispatch.reconcileConversation)
   useTranscriptWarmup(db, keep, conversationId)
-  const recordings = useSyncExternalStore(voiceOutbox.subscribe, voiceOutbox.list)
-  const heard = recordings.find(entry => entry.upload && entry.conversationId === conversationId)
-  const sendable = isBusy(chat) ? undefined : heard
-  useEffect(() => {
-    if (sendable) sendHeardVoiceMessage(sendable, session.dispatch)
-  }, [sendable, session])
+  useHeardVoiceMessages(chat, session.dispatch)
   // Recordings and attached files live in memory, also those of conversations that aren't open.
+  const hasRecordings = useSyncExternalStore(voiceOutbox.subscribe, hasUnsentRecordings)
   const hasFiles = useSyncExternalStore(memberFiles.subscribe, () => memberFiles.getState().length > 0)
-  return hasUnsentRecordings(recordings) || hasFiles ? <div hidden data-unsaved-input="" /> : null
+  return hasRecordings || hasFiles ? <div hidden data-unsaved-input="" /> : null
 }

@@ -44,7 +44,9 @@ export interface AgentChatDispatch {
   /** Sends the latest question again in its own place. Views take it from `useThreadHost`, which knows when that is safe. */
   resendLatestTurn(): void
   stop(): void
-  /** Whether that conversation is the open one, has loaded, and no turn is running. */
+  /** Sends it in its conversation, open or not, for which `canSendIn` must be true. */
+  sendVoiceMessage(conversationId: string | null, options: SendOptions & { voice: VoiceMessage }): void
+  /** Whether no turn is running in that conversation, and it isn't loading. */
   canSendIn(conversationId: string | null): boolean
   setDraft(text: string): void
   /** Changes the draft of any conversation. Returns whether it is the open one. */

@@ -25,10 +25,10 @@ function transcribe(answer: object) {
 
 /** What is sent while that conversation is open. */
 function sentIn(openConversation: string | null) {
-  const sendMessage = vi.fn()
-  const dispatch: Partial<AgentChatDispatch> = { sendMessage, canSendIn: id => id === openConversation }
+  const sendVoiceMessage = vi.fn()
+  const dispatch: Partial<AgentChatDispatch> = { sendVoiceMessage, canSendIn: id => id === openConversation }
   for (const entry of voiceOutbox.list()) sendHeardVoiceMessage(entry, dispatch as AgentChatDispatch)
-  return sendMessage.mock.calls
+  return sendVoiceMessage.mock.calls
 }
 
 test('a recording is uploaded within its bounds, and follows a new chat to its id', async () => {
@@ -42,7 +42,7 @@ test('a recording is uploaded within its bounds, and follows a new chat to its i
   })
   expect(sentIn(null)).toEqual([])
   const voice = { inputId: 'i', transcript: 'Hello', durationSeconds: 300 }
-  expect(sentIn('assigned')).toMatchObject([['', { pageContext: 'profile', voice }]])
+  expect(sentIn('assigned')).toMatchObject([['assigned', { pageContext: 'profile', voice }]])
   expect(voiceOutbox.list()).toEqual([])
 })
 

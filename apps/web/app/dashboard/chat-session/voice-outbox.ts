@@ -51,8 +51,7 @@ export const voiceOutbox = {
   },
 }
 
-export const hasUnsentRecordings = (recordings: readonly VoiceOutboxEntry[]) =>
-  recordings.some(({ state }) => state !== 'no_speech')
+export const hasUnsentRecordings = () => entries.some(({ state }) => state !== 'no_speech')
 
 /** For when the user has written the message by hand. */
 export const dropUnheardVoiceMessages = (conversationId: string | null) =>
@@ -99,12 +98,27 @@ export async function transcribeVoiceMessage(key: string, currentPage: TurnPageC
   voiceOutbox.patch(key, outcome.kind === 'heard' ? { upload: outcome } : { state: outcome.kind })
 }
 
-/** Makes a message that has been heard a turn, if its conversation is the open one and no answer runs. */
-export function sendHeardVoiceMessage(entry: VoiceOutboxEntry, { sendMessage, canSendIn }: AgentChatDispatch): void {
-  if (!entry.upload || !canSendIn(entry.conversationId) || !voiceOutbox.take(entry.key)) return
-  const { inputId, transcript, durationSeconds } = entry.upload
-  if (entry.audioUrl) rememberVoiceAudio(inputId, entry.audioUrl)
+/** Makes a message that has been heard a turn, unless an answer runs in its conversation. */
+export function sendHeardVoiceMessage(entry: VoiceOutboxEntry, chat: AgentChatDispatch): void {
+  const { key, upload, audioUrl, peaks, page } = entry
+  if (!upload || !chat.canSendIn(entry.conversationId) || !voiceOutbox.take(key)) return
+  const { inputId, transcript, durationSeconds } = upload
+  if (audioUrl) rememberVoiceAudio(inputId, audioUrl)
   const onNoSpeech = (conversationId: string | null) =>
     voiceOutbox.put({ ...entry, conversationId, state: 'no_speech', upload: undefined })
-  sendMessage('', { ...entry.page, voice: { inputId, transcript, durationSeconds, peaks: entry.peaks, onNoSpeech } })
+  const voice = { inputId, transcript, durationSeconds, peaks, onNoSpeech }
+  chat.sendVoiceMessage(entry.conversationId, { ...page, voice })
+}
+
+/** The same for a conversation that the user left while the message was transcribed. */
+export async function sendLeftVoiceMessage(entry: VoiceOutboxEntry, chat: AgentChatDispatch): Promise<void> {
+  const { key, conversationId } = entry
+  if (!chat.canSendIn(conversationId)) return
+  try {
+    // The question is sent with all that came before it.
+    if (conversationId) await chat.previewConversation(conversationId)
+  } catch {
+    return voiceOutbox.patch(key, { state: 'failed', upload: undefined })
+  }
+  sendHeardVoiceMessage(entry, chat)
 }

@@ -13,7 +13,7 @@ import {
 } from './conversations.ts'
 import { recoverInitialTurn } from './recovery.ts'
 import { noteConversationUpdated, reconcileConversation } from './refresh.ts'
-import { resendLatestTurn, sendMessage, stopTurn } from './send-message.ts'
+import { resendLatestTurn, sendMessage, sendVoiceMessage, stopTurn } from './send-message.ts'
 import { SessionCore, type SessionOptions } from './session-core.ts'
 
 /** The conversation with the assistant, for one account and one database. It runs outside React. */
@@ -44,11 +44,14 @@ export function createAgentChatSession(options: SessionOptions): AgentChatSessio
     setWorkingSelection,
     dispatch: {
       sendMessage: (text, sendOptions) => sendMessage(session, text, sendOptions),
+      sendVoiceMessage: (id, sendOptions) => sendVoiceMessage(session, id, sendOptions),
       resendLatestTurn: () => resendLatestTurn(session),
       stop: () => void stopTurn(session),
       canSendIn(id) {
         const { conversationId, isHydrating, status } = session.state
-        return !session.isClosed && id === conversationId && !isHydrating && !isTurnRunning(status)
+        if (session.isClosed) return false
+        if (id === conversationId) return !isHydrating && !isTurnRunning(status)
+        return [...session.runningTurns].every(turn => turn.conversationId !== id)
       },
       setDraft: text => setDraft(session, text),
       editDraft: (id, edit) => editDraft(session, id, edit),

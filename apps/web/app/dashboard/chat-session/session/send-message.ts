@@ -5,7 +5,8 @@ import {
 } from '@zenqo/contracts/chat/turn-request.ts'
 import { ChatWorkingContext } from '@zenqo/contracts/chat/working-context.ts'
 import type { LocalToolHostIdentity } from '@zenqo/contracts/local-tools/host-answers.ts'
-import type { SendOptions } from '../chat-state.ts'
+import type { SendOptions, VoiceMessage } from '../chat-state.ts'
+import { canonicalToTurns } from '../history/canonical-to-turns.ts'
 import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
 import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
@@ -18,7 +19,7 @@ import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
 import { resumeTurn } from './recovery.ts'
 import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
-import { startTurn, type Question } from './start-turn.ts'
+import { startTurn, type Question, type StartedTurn } from './start-turn.ts'
 
 export function sendMessage(session: SessionCore, typed: string, given: SendOptions = {}): void {
   const { voice, groupCreation, inputIds = [] } = given
@@ -53,8 +54,32 @@ export function resendLatestTurn(session: SessionCore): void {
   void send(session, text, { ...options, truncateAfterMessageId: id })
 }
 
+/**
+ * Asks a voice message in its conversation, which the user may have left while it was transcribed. There it goes on in
+ * the background.
+ */
+export function sendVoiceMessage(
+  session: SessionCore,
+  conversationId: string | null,
+  { voice, ...page }: SendOptions & { voice: VoiceMessage },
+): void {
+  if (conversationId === session.state.conversationId) return sendMessage(session, '', { ...page, voice })
+  const options = { ...page, voice, inputIds: [voice.inputId] }
+  const question: Question = {
+    turnId: crypto.randomUUID(),
+    text: voice.transcript,
+    startedAt: session.time.now(),
+    conversationId,
+    history: canonicalToTurns((conversationId && session.history.peek(conversationId)) || []),
+    voice,
+    inputIds: options.inputIds,
+    isLeft: true,
+  }
+  const { turnId, text } = question
+  void postTurn(session, startTurn(session, question, { turnId, text, options }), options)
+}
+
 async function send(session: SessionCore, text: string, given: SendOptions): Promise<void> {
-  const { scope, host, windowStorage } = session.options
   const isReplaced = isRefused(session, text)
   const replacedId = given.truncateAfterMessageId ?? session.turns.find(isReplaced)?.id ?? ''
   // A refused edit still replaces the message that it was meant for.
@@ -78,8 +103,12 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
   if (truncateAfterMessageId) session.sentEdits.set(truncateAfterMessageId, text)
   clearSupersededCheckpoints(session)
   session.lastSend = { turnId: question.turnId, text, options }
-  const started = startTurn(session, question)
+  await postTurn(session, startTurn(session, question), options)
+}
 
+async function postTurn(session: SessionCore, started: StartedTurn, options: SendOptions): Promise<void> {
+  const { scope, host, windowStorage } = session.options
+  const { question } = started
   const device = await findDevice(host)
   if (started.turn.thread.signal.aborted) return
   await runTurn(session, started, {
@@ -88,7 +117,7 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
     endpoint: CHAT_ENDPOINT,
     clientInstanceId: device ? desktopClientInstanceId(device.deviceId) : browserClientInstanceId(windowStorage),
     body: buildRequest(question, options, device),
-    userText: text,
+    userText: question.text,
     startedAt: question.startedAt,
     updatedAt: question.startedAt,
     recoveryAttempts: 0,

@@ -216,7 +216,11 @@ export class SessionCore {
 
   currentThread(): Thread {
     if (this.#controller.signal.aborted) this.#controller = new AbortController()
-    const controller = this.#controller
+    return this.threadOf(this.#controller)
+  }
+
+  /** With a new controller, it begins in the background. */
+  threadOf(controller: AbortController): Thread {
     const signal = AbortSignal.any([controller.signal, this.#lifetime.signal])
     return { controller, signal, isCurrent: () => !signal.aborted && controller === this.#controller }
   }

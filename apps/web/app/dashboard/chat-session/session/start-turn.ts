@@ -18,6 +18,8 @@ export interface Question {
   groupCreation?: GroupCreation | undefined
   /** An earlier post of this turn may have reached the server. */
   isRepeated?: boolean
+  /** Its conversation isn't open, so the turn begins in the background. */
+  isLeft?: boolean
 }
 
 export interface StartedTurn {
@@ -29,10 +31,14 @@ export interface StartedTurn {
 }
 
 /** Shows the question at once. Its turn takes the place of the one that runs in this conversation. */
-export function startTurn(session: SessionCore, question: Question): StartedTurn {
-  const { turnId, conversationId, history } = question
-  session.abortThread()
-  const thread = session.beginThread()
+export function startTurn(
+  session: SessionCore,
+  question: Question,
+  lastSend: SessionCore['lastSend'] = session.lastSend,
+): StartedTurn {
+  const { turnId, conversationId, history, isLeft = false } = question
+  if (!isLeft) session.abortThread()
+  const thread = isLeft ? session.threadOf(new AbortController()) : session.beginThread()
   const userTurn = optimisticTurn(question, session.time.now())
   const turn: ActiveTurn = {
     thread,
@@ -44,19 +50,21 @@ export function startTurn(session: SessionCore, question: Question): StartedTurn
     needsPage: question.groupCreation !== undefined,
     isRepeated: question.isRepeated ?? false,
     turns: [...history, userTurn],
-    lastSend: session.lastSend,
+    lastSend,
     checkpoint: null,
   }
   session.runningTurns.add(turn)
   thread.signal.addEventListener('abort', () => session.runningTurns.delete(turn))
   if (conversationId) session.history.invalidate(conversationId)
-  session.update({
-    ...session.switchTo(conversationId),
-    turns: turn.turns,
-    status: 'submitted',
-    error: null,
-    isHydrating: false,
-  })
+  if (!isLeft) {
+    session.update({
+      ...session.switchTo(conversationId),
+      turns: turn.turns,
+      status: 'submitted',
+      error: null,
+      isHydrating: false,
+    })
+  }
   return { question, turn, ...startGroupFill(session, question, thread) }
 }
 

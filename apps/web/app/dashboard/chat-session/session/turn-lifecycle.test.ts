@@ -4,7 +4,7 @@ import { memberFiles } from '../member-files.ts'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
 import { DONE, events, HANDLE, noConnection, POINTER, textEvents, uuidOf } from '../testing/fixtures.ts'
 import { CONVERSATION, createTestChat, OTHER_CONVERSATION, saved } from '../testing/test-chat.ts'
-import { voiceOutbox } from '../voice-outbox.ts'
+import { sendLeftVoiceMessage, voiceOutbox } from '../voice-outbox.ts'
 
 vi.mock('../upload-member-file.ts', () => ({
   uploadMemberFile: async ({ name }: File) => ({ id: name, readable: true }),
@@ -571,6 +571,32 @@ test('a voice turn without speech is withdrawn', async () => {
   expect(server.posts).toMatchObject([{ inputIds: ['i'], messages: [{ content: 'Hm' }] }])
   expect(chat.getState()).toMatchObject({ status: 'idle', messages: [] })
   expect(onNoSpeech).toHaveBeenCalledOnce()
+})
+
+test('a voice message whose conversation was left is asked there in the background, after the running answer', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession({ addressedId: CONVERSATION })
+  await chat.ask('Hi')
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  const entry = { key: 'k', conversationId: CONVERSATION, audioUrl: null, peaks: [], durationSeconds: 1 }
+  const recording = { blob: new Blob(), mime: 'audio/webm', durationMs: 1000, peaks: [] }
+  const upload = { kind: 'heard', inputId: 'i', transcript: 'Call Bo', durationSeconds: 1 } as const
+  voiceOutbox.put({ ...entry, recording, upload, state: 'transcribing' })
+  const send = () => sendLeftVoiceMessage(voiceOutbox.find('k')!, chat)
+  await send()
+  expect(server.posts).toHaveLength(1)
+
+  server.history = saved('Hi', 'Hello')
+  await server.write(textEvents('Hello') + DONE)
+  await send()
+  await time.advance(0)
+  const messages = [{ content: 'Hi' }, { content: 'Hello' }, { content: 'Call Bo' }]
+  expect(server.posts[1]).toMatchObject({ conversationId: CONVERSATION, inputIds: ['i'], messages })
+  expect(chat.getState()).toMatchObject({ conversationId: OTHER_CONVERSATION, status: 'idle' })
+  expect(voiceOutbox.list()).toEqual([])
+
+  await chat.hydrateConversation(CONVERSATION)
+  expect([chat.getState().status, chat.texts()]).toEqual(['submitted', ['Hi', 'Hello', 'Call Bo']])
 })
 
 test('a recording without speech returns to the chat that the user has left, and takes no other along', async () => {
