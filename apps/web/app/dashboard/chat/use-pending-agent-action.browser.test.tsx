@@ -1,11 +1,11 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import { render } from '@zenqo/ui/testing/render.ts'
-import { useState, useImperativeHandle, createRef, type Ref } from 'react'
+import { createRef, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import type { AgentChatDispatch, AgentChatState } from '../chat-session/chat-state.ts'
-import type { ChatStatus } from '../chat-session/turns.ts'
-import { AgentChatContext } from '../chat-session/use-agent-chat.ts'
+import { type ChatStatus, isTurnRunning } from '../chat-session/turns.ts'
+import { AgentChatContext, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { usePendingAgentAction } from './use-pending-agent-action.ts'
 
@@ -24,7 +24,17 @@ function Holder({ ref }: { ref: Ref<(action: PendingAgentAction) => void> }) {
   return null
 }
 
-function mount(initial: Partial<AgentChatState>) {
+/** Something else that waits for the end of an answer. */
+function Rival({ onIdle }: { onIdle: (() => void) | undefined }) {
+  const isIdle = useAgentChatSelector(state => state.status === 'idle')
+  const act = useEffectEvent(() => onIdle?.())
+  useEffect(() => {
+    if (isIdle) act()
+  }, [isIdle])
+  return null
+}
+
+function mount(initial: Partial<AgentChatState>, onIdle?: ChatStatus) {
   let state = { status: 'idle', isHydrating: false, conversationId: ID, messages: [], ...initial } as AgentChatState
   const listeners = new Set<() => void>()
   const update = (change: Partial<AgentChatState>) => {
@@ -41,11 +51,17 @@ function mount(initial: Partial<AgentChatState>) {
   const store = {
     getState: () => state,
     subscribe,
-    dispatch: { sendMessage, newConversation, editDraft } as unknown as AgentChatDispatch,
+    dispatch: {
+      sendMessage,
+      newConversation,
+      editDraft,
+      canSendIn: () => !isTurnRunning(state.status),
+    } as unknown as AgentChatDispatch,
   }
   const holder = createRef<(action: PendingAgentAction) => void>()
   render(
     <AgentChatContext value={store}>
+      <Rival onIdle={onIdle && (() => update({ status: onIdle }))} />
       <Holder ref={holder} />
     </AgentChatContext>,
   )
@@ -69,6 +85,13 @@ test('a prompt goes out after an error; a repeat is dropped during its turn, and
   request({ kind: 'prompt', text: 'Hi' })
   expect(sendMessage).toHaveBeenCalledTimes(2)
   expect(newConversation).not.toHaveBeenCalled()
+})
+
+test('a prompt that waits does not cut off a message that is sent first', () => {
+  const { request, endTurn, sendMessage } = mount({ status: 'streaming' }, 'submitted')
+  request({ kind: 'prompt', text: 'Hi' })
+  endTurn()
+  expect(sendMessage).not.toHaveBeenCalled()
 })
 
 test('a prompt that waits for the running turn is about the page on which it was asked', () => {

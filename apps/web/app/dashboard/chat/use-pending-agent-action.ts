@@ -33,7 +33,7 @@ export function usePendingAgentAction(
   onSent: () => void,
   getPageContext: () => TurnPageContext,
 ): () => void {
-  const { newConversation, sendMessage, editDraft } = useAgentChatDispatch()
+  const { newConversation, sendMessage, canSendIn, editDraft } = useAgentChatDispatch()
   const isBusy = useIsChatBusy()
   const isRunning = useAgentChatSelector(state => isTurnRunning(state.status))
   const conversationId = useAgentChatSelector(state => state.conversationId)
@@ -59,7 +59,9 @@ export function usePendingAgentAction(
       return notifySent()
     }
 
-    const step = nextPendingActionStep({ action, sentKey: sent.current?.key, isBusy, holdsConversation })
+    // A voice message that waited for the same answer may just have been sent. A question now would cut it off.
+    const mustWait = isBusy || !canSendIn(conversationId)
+    const step = nextPendingActionStep({ action, sentKey: sent.current?.key, isBusy: mustWait, holdsConversation })
     if (step === 'reset') newConversation()
     if (step === 'send') {
       sent.current = { key: pendingActionKey(action), wasCleared: false }
@@ -67,7 +69,7 @@ export function usePendingAgentAction(
       sendMessage(text, context)
     }
     if (step === 'send' || step === 'drop') notifySent()
-  }, [action, isBusy, conversationId, holdsConversation, newConversation, sendMessage, editDraft])
+  }, [action, isBusy, conversationId, holdsConversation, newConversation, sendMessage, canSendIn, editDraft])
 
   return useCallback(() => void (sent.current = null), [])
 }

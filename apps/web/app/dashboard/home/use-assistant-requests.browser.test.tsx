@@ -30,7 +30,7 @@ test.each([
   const chat = {
     getState: () => state,
     subscribe: (listener: () => void) => (listeners.add(listener), () => listeners.delete(listener)),
-    dispatch: { sendMessage },
+    dispatch: { sendMessage, canSendIn: () => state.status === 'idle' },
   } as unknown as AgentChatStore
   const page = (isHome: boolean) => (
     <AgentChatContext value={chat}>
