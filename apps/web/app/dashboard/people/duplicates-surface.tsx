@@ -44,14 +44,13 @@ function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boole
   const known: HandleChannel[] = item.candidates.some(({ linkedinHandle }) => linkedinHandle) ? ['linkedin'] : []
   const hoverKey = `duplicate:${item.id}`
   const view = { type: 'duplicate', itemId: item.id } as const
-  const select = (isChosen: boolean) => rail.select({ ...view, isChosen }, 'section-default')
   /** An item is decided in the rail, so the rows on the way there must not take the place of the one that was read. */
   function schedule() {
     const shown = rail.getVisibleView()
     if (shown?.type === 'duplicate' && shown.isChosen) return
     rail.scheduleHover(hoverKey, () => {
       rail.preview(view, hoverKey)
-      rail.scheduleHover(hoverKey, () => select(false), REST_MS)
+      rail.scheduleHover(hoverKey, () => rail.select(view, 'section-default'), REST_MS)
     })
   }
   const leave = () => rail.releasePreview(hoverKey)
@@ -60,7 +59,7 @@ function DuplicateRow({ item, selected }: { item: DuplicateItem; selected: boole
       className={REVIEW_ROW}
       activationLabel={`Review ${names}`}
       selected={selected}
-      onActivate={() => select(true)}
+      onActivate={() => rail.openView({ ...view, isChosen: true }, 'section-default')}
       onPointerEnter={schedule}
       onFocus={schedule}
       onPointerLeave={leave}

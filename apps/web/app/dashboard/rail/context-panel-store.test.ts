@@ -74,6 +74,17 @@ describe('navigation', () => {
     panel.showAgent('ask-ai')
     expect(store.getState().state.agent).toEqual({ source: 'chord', pendingAction: { kind: 'prompt', text: 'Who?' } })
   })
+
+  test.each([
+    ['a clicked view closes the agent layer', undefined, 'openView', false],
+    ['unless a question waits in it', 'Who?', 'openView', true],
+    ['a view that the page selects by itself leaves it open', undefined, 'select', true],
+  ] as const)('%s', (_, question, operation, staysOpen) => {
+    const { panel, store, shown } = setUp()
+    panel.showAgent('chord', question)
+    panel[operation](task('A'))
+    expect([shown(), store.getState().state.agent !== null]).toEqual(['A', staysOpen])
+  })
 })
 
 describe('hovers', () => {

@@ -96,12 +96,25 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     apply(action)
   }
   const select = (view: ContextPanelView, origin?: AnchorOrigin) => navigate({ type: 'select', view, origin })
+  /** For a view that the user clicked: Qiro's panel, which would cover it, closes. */
+  function openView(view: ContextPanelView, origin?: AnchorOrigin) {
+    select(view, origin)
+    hideIdleAgent()
+  }
+  /** Keeps the panel while a question waits in it for the running answer, since that would be lost. */
+  function hideIdleAgent() {
+    if (!layers.agent?.pendingAction) hideAgent()
+  }
+  function hideAgent() {
+    if (layers.agent) setLayers({ agent: null })
+  }
   const escape = () => navigate({ type: 'escape' })
   const resetSection = () => navigate({ type: 'reset-section' })
 
   const dispatch = {
     ...hover,
     select,
+    openView,
     escape,
     hide: escape,
     resetSection,
@@ -116,10 +129,10 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     back: () => apply({ type: 'back' }),
     showProfile(email: string, contactId?: string, source = 'manual', name?: string) {
       const view = { type: 'profile', email, contactId, source, name } as const
-      if (!layers.dismissedKeys.has(getDismissKey(view))) select(view)
+      if (!layers.dismissedKeys.has(getDismissKey(view))) openView(view)
     },
     showCompany: (companyId: string, companyName?: string, source = 'manual') =>
-      select({ type: 'company', companyId, companyName, source }),
+      openView({ type: 'company', companyId, companyName, source }),
     showCalendar: (date = new Date(time.now()), highlightedTime?: string, source = 'manual') =>
       select({ type: 'calendar', date, highlightedTime, source }),
     showEventDetails: (eventId: string, source = 'manual') => select({ type: 'event-details', eventId, source }),
@@ -140,9 +153,8 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
       const pendingAction = typeof pending === 'string' ? ({ kind: 'prompt', text: pending } as const) : pending
       setLayers({ agent: { source, ...layers.agent, ...(pending && { pendingAction }) } })
     },
-    hideAgent() {
-      if (layers.agent) setLayers({ agent: null })
-    },
+    hideAgent,
+    hideIdleAgent,
     clearAgentPendingAction() {
       if (layers.agent?.pendingAction) setLayers({ agent: { ...layers.agent, pendingAction: undefined } })
     },

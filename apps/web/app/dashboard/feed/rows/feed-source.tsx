@@ -30,14 +30,14 @@ const personOf = (item: FeedItem) => ({
 
 /** Opens an item's source in the rail, and makes the item what a question to Qiro is about. */
 export function useOpenFeedSource() {
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   return (item: FeedItem) => {
     const { id, contactId, companyId } = item
     const destination = contactId ? { kind: 'contact', id: contactId } : companyId && { kind: 'company', id: companyId }
     publishSelection({ kind: 'feed_event', id, ...(destination && { meta: { destination } }) })
-    if (contactId) select({ type: 'profile', contactId, ...personOf(item) })
+    if (contactId) openView({ type: 'profile', contactId, ...personOf(item) })
     else if (companyId)
-      select({ type: 'company', companyId, companyName: item.companyName ?? undefined, source: SOURCE })
+      openView({ type: 'company', companyId, companyName: item.companyName ?? undefined, source: SOURCE })
   }
 }
 

@@ -24,7 +24,7 @@ export interface MemberRowProps {
 
 export const MemberRow = memo(function MemberRow(props: MemberRowProps) {
   const { member } = props
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   const { anchor } = useContextPanelState().state
   const { removing, error, remove } = useRemoveMember(props)
   const name = memberName(member)
@@ -34,7 +34,7 @@ export const MemberRow = memo(function MemberRow(props: MemberRowProps) {
   const hasAddress = member.memberType === 'contact' || member.memberType === 'email'
   const selectedView = anchor?.origin === 'selection' ? anchor.view : null
   const open =
-    person && (() => select({ type: 'profile', ...person, email: member.primaryEmail ?? '', name, source: SOURCE }))
+    person && (() => openView({ type: 'profile', ...person, email: member.primaryEmail ?? '', name, source: SOURCE }))
   const removeAction = {
     key: 'remove',
     label: 'Remove from group',

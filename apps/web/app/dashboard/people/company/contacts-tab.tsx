@@ -44,7 +44,7 @@ export function ContactsTab({ people, counts, isLoading, error, retry, showMore 
 }
 
 function ContactRow({ person }: { person: CompanyPerson }) {
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   const { id, fullName: name, lastTouchAt } = person
   const email = getPreferredContactEmail(person) ?? ''
   return (
@@ -52,7 +52,7 @@ function ContactRow({ person }: { person: CompanyPerson }) {
       <InteractiveRow
         activationLabel={`Open ${name}`}
         className="flex h-16 items-center gap-3.5 rounded-lg px-3"
-        onActivate={() => select({ type: 'profile', contactId: id, email, name, source: 'manual' })}
+        onActivate={() => openView({ type: 'profile', contactId: id, email, name, source: 'manual' })}
       >
         <PersonAvatar pixels={40} name={name} seed={person.primaryEmail ?? id} src={person.photoUrl} />
         <div className="min-w-0">

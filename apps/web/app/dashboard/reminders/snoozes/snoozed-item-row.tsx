@@ -72,7 +72,7 @@ function useOpenSource(item: SnoozedItem, title: string) {
   const scope = useDashboardScope()
   const signal = useViewLifetime()
   const { push } = useLocalRouter()
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   const [isMissing, setIsMissing] = useState(false)
   const { run } = useBusy()
   async function open() {
@@ -81,7 +81,7 @@ function useOpenSource(item: SnoozedItem, title: string) {
     if (signal.aborted) return
     if (route.kind === 'none') setIsMissing(true)
     else if (route.kind === 'push-url') push(route.url)
-    else select({ type: 'task', taskId: route.taskId, source: 'manual', known: { ...UNKNOWN_TASK, title } })
+    else openView({ type: 'task', taskId: route.taskId, source: 'manual', known: { ...UNKNOWN_TASK, title } })
   }
   if (isMissing || !canHaveRoute(item.entityType)) return undefined
   // After a failed lookup the row stays as it is, and the next click tries again.

@@ -32,7 +32,7 @@ export const taskPanelView = (task: Task): TaskView => ({
 
 export function TaskRow({ task, highlighted }: { task: Task; highlighted: boolean }) {
   const { id, completed, dueAt, priority } = task
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   const { timezone } = useTimezone()
   const { busy, toggle, remove } = useTaskActions(task)
   const dot = priority !== 'none' && (
@@ -46,7 +46,7 @@ export function TaskRow({ task, highlighted }: { task: Task; highlighted: boolea
       <ReminderRow
         data-cmd-task-id={id}
         activationLabel={`Open reminder: ${taskTitle(task)}`}
-        onActivate={() => select(taskPanelView(task))}
+        onActivate={() => openView(taskPanelView(task))}
         highlighted={highlighted}
         leading={
           <CompletionButton

@@ -44,7 +44,7 @@ export function MessageBlock(props: MessageBlockProps) {
   const { row, actor } = message
   const phone = usePhoneLayout()
   const router = useLocalRouter()
-  const { select } = useContextPanelDispatch()
+  const { openView } = useContextPanelDispatch()
   const detailsId = useId()
   const [lookChoice, setLookChoice] = useState<LookChoice>('auto')
   const [look, setLook] = useState<MailLook | null>(null)
@@ -59,7 +59,7 @@ export function MessageBlock(props: MessageBlockProps) {
     if (!contactId) header.onToggleDetails()
     else if (!matchesMedia(ROOM_FOR_RAIL)) router.push(profileHref(contactId))
     else
-      select({ type: 'profile', email: fromEmail ?? '', contactId, name: fromName ?? undefined, source: 'inbox-row' })
+      openView({ type: 'profile', email: fromEmail ?? '', contactId, name: fromName ?? undefined, source: 'inbox-row' })
   }
 
   const className = isExpanded
