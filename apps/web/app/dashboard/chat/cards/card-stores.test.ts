@@ -118,6 +118,14 @@ describe('send approval', () => {
     expect(open).toHaveBeenCalledTimes(opened)
   })
 
+  test.each(['decline', 'openInComposer'] as const)('%s shows what was decided on another device', async operation => {
+    const requests = stubServer(refusal(409, { message: 'Already decided.', approval: approvalOf({ status: 'sent' }) }))
+    const [store, open] = [send(), vi.fn(async () => {})]
+    await store[operation](open)
+    expect(store.getState()).toMatchObject({ approval: { status: 'sent' }, error: null })
+    expect([requests.length, open.mock.calls]).toEqual([1, []])
+  })
+
   test('after a failed hand-off, "Not now" needs no request', async () => {
     const requests = stubServer({ ok: true }, noConnection())
     const store = send()

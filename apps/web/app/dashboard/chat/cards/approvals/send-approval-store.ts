@@ -2,13 +2,12 @@ import {
   approvalAnswerSchema,
   sendStatusSchema,
   type Approval,
-  type ApprovalAnswer,
   type ApprovalStatus,
 } from '@zenqo/contracts/chat/approval.ts'
 import { outboundDraftSchema } from '@zenqo/contracts/chat/outbound-draft.ts'
 import { z } from 'zod'
 import type { OpenComposer } from '../../message/callbacks.ts'
-import { CARD_ROUTES, messageOr, pollUntil, UNREACHABLE_COPY, type CardServer, type Reply } from '../card-server.ts'
+import { CARD_ROUTES, messageOr, pollUntil, UNREACHABLE_COPY, type CardServer } from '../card-server.ts'
 import { createCardStore } from '../card-store.ts'
 import { isUnderway, postDecision } from './approval-rules.ts'
 
@@ -32,35 +31,32 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
   /** The approval whose decline got no response, and may have been applied all the same. */
   let unansweredId: string | null = null
 
-  /** The server refuses to repeat a decline. After a lost response, that refusal shows that the first one worked. */
-  async function postDecline(approval: Approval): Promise<Reply<ApprovalAnswer> | null> {
+  /** Returns whether the approval is declined. If not, the card shows why, or what was decided on another device. */
+  async function withdraw(approval: Approval, describeRefusal: (message?: string) => string): Promise<boolean> {
+    const { approvalId } = approval
+    if (declinedId === approvalId) return true
     const reply = await postDecision(server, 'reject', approval)
-    if (!reply) unansweredId = approval.approvalId
     const reported = reply?.body.approval
+    // The server refuses to repeat a decline. After a lost response, that refusal shows that the first one worked.
     const wasApplied = reported?.approvalId === unansweredId && reported.status === 'rejected'
-    return reply && { ...reply, isAccepted: reply.isAccepted || wasApplied }
-  }
-
-  function settleCancellation(reply: Reply<ApprovalAnswer> | null, refusedCopy: string) {
-    if (reply?.isAccepted) setStatus('rejected')
-    else update({ error: reply ? reply.body.message || refusedCopy : UNREACHABLE_COPY })
+    if (reply?.isAccepted || wasApplied) {
+      declinedId = approvalId
+      return true
+    }
+    if (!reply) {
+      unansweredId = approvalId
+      update({ error: UNREACHABLE_COPY })
+    } else if (reported && reported.status !== 'pending') update({ approval: reported })
+    else update({ error: describeRefusal(reply.body.message) })
+    return false
   }
 
   async function decline() {
     const approval = current()
     if (approval.status !== 'pending') return
     await run(async () => {
-      if (declinedId === approval.approvalId) setStatus('rejected')
-      else settleCancellation(await postDecline(approval), COPY.declineRefused)
+      if (await withdraw(approval, message => message || COPY.declineRefused)) setStatus('rejected')
     })
-  }
-
-  /** Withdraws the approval, so that the message can't be sent from both places. */
-  async function withdraw(approval: Approval) {
-    if (declinedId === approval.approvalId) return
-    const reply = await postDecline(approval)
-    if (!reply?.isAccepted) throw new Error(reply ? COPY.approvalChanged : UNREACHABLE_COPY)
-    declinedId = approval.approvalId
   }
 
   async function fetchDraft({ draftId, revision }: NonNullable<Approval['draftRef']>, scheduledFor: string | null) {
@@ -78,7 +74,8 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     if (!draftRef || status !== 'pending') return
     await run(async () => {
       try {
-        await withdraw(approval)
+        // First, so that the message can't be sent from both places.
+        if (!(await withdraw(approval, () => COPY.approvalChanged))) return
         await open(await fetchDraft(draftRef, preview.scheduledFor ?? null))
         setStatus('rejected')
       } catch (error) {
@@ -92,7 +89,8 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     if (!id) return
     await run(async () => {
       const reply = await server.request(CARD_ROUTES.sendStatus(id), approvalAnswerSchema, { method: 'DELETE' })
-      settleCancellation(reply, COPY.cancelRefused)
+      if (reply?.isAccepted) setStatus('rejected')
+      else update({ error: reply ? reply.body.message || COPY.cancelRefused : UNREACHABLE_COPY })
     })
   }
 
