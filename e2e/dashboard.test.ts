@@ -115,6 +115,19 @@ test('two keys lead to a section, unless they are typed into a field', LONG, asy
   expect(path()).toBe('/dashboard/settings')
 })
 
+test('asking for Qiro leads into its panel, also when that is open, and a clicked row replaces it', LONG, async () => {
+  await link('Reminders').click()
+  const field = page.getByRole('region', { name: 'Ask Qiro' }).getByRole('textbox')
+  const isFocused = () => field.evaluate(element => element === document.activeElement)
+  for (const keys of ['n q', 'n q', 'Control+k Enter']) {
+    await link('Reminders').focus()
+    for (const key of keys.split(' ')) await page.keyboard.press(key)
+    await expect.poll(isFocused, { message: keys, timeout: TIMEOUT_MS }).toBe(true)
+  }
+  await row().click()
+  await page.getByRole('button', { name: 'Mark done' }).waitFor()
+})
+
 test('the account menu works by keyboard, and the menu bar reaches the page', LONG, async () => {
   await page.getByRole('button', { name: 'Account' }).focus()
   await page.keyboard.press('Enter')

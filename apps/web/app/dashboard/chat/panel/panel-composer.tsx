@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
+import { OPEN_AGENT_PANEL_EVENT } from '../../shell-signals/agent-panel.ts'
 import { type AskFile, attachDocument, clearAskFile, documentQuestion, useAskFile } from '../ask-file.ts'
 import { AskFileChip } from '../attachments/file-chips.tsx'
 import { composerPlaceholder, QiroComposer } from '../qiro-composer.tsx'
@@ -16,6 +17,12 @@ export function PanelComposer({ autoFocus }: { autoFocus: boolean }) {
   const [isAttaching, setAttaching] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
   useReplyFocus(field)
+  useEffect(() => {
+    // `autoFocus` does nothing when the user asks for a panel that is open already.
+    const focus = () => field.current?.focus({ preventScroll: true })
+    window.addEventListener(OPEN_AGENT_PANEL_EVENT, focus)
+    return () => window.removeEventListener(OPEN_AGENT_PANEL_EVENT, focus)
+  }, [])
 
   async function askAbout({ documentId, name }: AskFile, text: string) {
     setAttaching(true)

@@ -5,6 +5,7 @@ import { isQiroSurfacePath } from '../../navigation/conversation-address.ts'
 import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
 import { useSettingsShortcut } from '../../navigation/use-settings-shortcut.ts'
 import {
+  dispatchOpenAgentPanel,
   OPEN_AGENT_PANEL_EVENT,
   type OpenAgentPanelRequest,
   type PendingAgentAction,
@@ -28,7 +29,7 @@ export function AgentPanelBridge() {
   const isLeading = useChord({
     leader: LEADER,
     entries: {
-      q: () => showAgent('chord'),
+      q: () => isQiroSurfacePath(path) || dispatchOpenAgentPanel({ source: 'chord' }),
       h: () => push(HOME_HREF),
       i: () => push(INBOX_HREF),
       f: () => push(FEED_HREF),
