@@ -45,9 +45,13 @@ test('the keys move, archive and open without losing the focus, and Undo brings 
   await page.keyboard.press('j')
   await page.keyboard.press('j')
   expect(await focusedId()).toBe(second)
+  await page.keyboard.press('x')
+  const selectionBar = page.getByRole('toolbar', { name: 'Selected messages' })
+  await selectionBar.waitFor()
   await page.keyboard.press('e')
   await soon(focusedId).toBe(third)
   expect(await rowIds()).not.toContain(second)
+  await selectionBar.waitFor({ state: 'hidden' })
   await button('Undo').click()
   await soon(rowIds).toContain(second)
 

@@ -12,6 +12,7 @@ import { useMailSelection } from './mail-selection.tsx'
 import type { InboxRowAction } from './row-action.ts'
 import { handleRowKey } from './row-keys.ts'
 import { type MenuPlace, RowButtons, RowContextMenu } from './row-menus.tsx'
+import { untickAfter } from './selection.ts'
 
 const AttachmentGlyph = SEMANTIC_ICONS['status.attachment']
 const COPY = {
@@ -62,9 +63,12 @@ export interface InboxRowProps {
 
 /** One mail, conversation or draft in a list. */
 export function InboxRow(props: InboxRowProps) {
-  const { id, title, subtitle, timestamp, highPriority, isSelected, isLeaving, hasAttachment, actions } = props
+  const { id, title, subtitle, timestamp, highPriority, isSelected, isLeaving, hasAttachment } = props
   const selection = useMailSelection()
   const toggle = selection ? () => selection.toggle(id) : undefined
+  const actions = selection?.selected.has(id)
+    ? props.actions.map(action => untickAfter(action, () => selection.untick(id)))
+    : props.actions
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const preview = listPreview(subtitle, props.insight)
   const state = props.dotColor === 'unread' ? 'Unread' : 'Read'

@@ -10,6 +10,7 @@ const UNAVAILABLE = 'Some selected messages are no longer available. Clear the s
 interface RowSelection {
   selected: ReadonlySet<string>
   toggle(id: string, range?: boolean): void
+  untick(id: string): void
 }
 
 const SelectionContext = createContext<RowSelection | null>(null)
@@ -40,6 +41,7 @@ export function MailSelection({ ids, resolveActions, isArchive, children }: Mail
     (): RowSelection => ({
       selected,
       toggle: (id, range = false) => setSelection(last => toggleRow(last, latestIds.current, id, range)),
+      untick: id => setSelection(last => (last.selected.has(id) ? toggleRow(last, [], id, false) : last)),
     }),
     [selected, latestIds],
   )

@@ -19,6 +19,22 @@ export function toggleRow({ selected, anchor }: Selection, ids: readonly string[
   return { selected: next, anchor: id }
 }
 
+/** Actions that keep the row in its list. */
+const STAYING_ACTION_KEYS = ['read', 'star', 'draft', 'snooze']
+
+/** For a ticked row's own action: once that has taken the row from the list, the bar would refuse to act on any. */
+export function untickAfter<Action extends MailAction>(action: Action, untick: () => void): Action {
+  if (STAYING_ACTION_KEYS.includes(action.key)) return action
+  return {
+    ...action,
+    async onClick() {
+      const result = await action.onClick()
+      if (result?.ok !== false) untick()
+      return result
+    },
+  }
+}
+
 export interface BarAction {
   key: string
   label: string
