@@ -27,7 +27,9 @@ async function onServer(subject: string) {
 
 async function write(subject: string, to = 'ada@engines.example') {
   await page.keyboard.press('ControlOrMeta+n')
-  await composer().getByRole('combobox', { name: 'To' }).fill(to)
+  // The window is still opening.
+  await page.keyboard.type(to)
+  await soon(() => composer().getByRole('combobox', { name: 'To' }).inputValue()).toBe(to)
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
   await page.keyboard.type(subject)

@@ -3,17 +3,21 @@ import { useContextPanelDispatch, useContextPanelState } from '../rail/context-p
 import { openCompose, useComposeSessions } from './compose-sessions.ts'
 import { isComposeShortcut } from './compose-shortcut.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
+import { loadComposeWindows } from './load-windows.ts'
+import { keepTypeAhead } from './type-ahead.ts'
 import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
 import { useUnsentMails } from './use-unsent-mails.ts'
 import { useComposeLayout } from './window/layout.ts'
 
-const ComposeWindows = lazy(async () => ({ default: (await import('./window/compose-windows.tsx')).ComposeWindows }))
+const ComposeWindows = lazy(loadComposeWindows)
 
 function openOnShortcut(event: KeyboardEvent) {
   // The inbox writes from the account that it shows.
   if (event.defaultPrevented || !isComposeShortcut(event)) return
   event.preventDefault()
-  if (!event.repeat) openCompose()
+  if (event.repeat) return
+  keepTypeAhead()
+  openCompose()
 }
 
 /** Screens below this folder can't open a composer themselves, and ask through the rail. */
@@ -33,7 +37,7 @@ function RailRequests() {
   return null
 }
 
-/** What floats over every screen while mail is written. The editor loads with the first window. */
+/** What floats over every screen while mail is written. */
 export function ComposeWindowHost() {
   const sessions = useComposeSessions()
   const open = sessions.find(({ phase }) => phase === 'open')

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { openCompose } from '../../compose/compose-sessions.ts'
+import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { setAccountScope, useAccountScope } from '../../connections/account-scope.ts'
 import { useConnectedAgainToast } from '../../connections/connected-again.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
@@ -20,7 +21,9 @@ export function useInboxAccounts() {
     identities,
     scoped,
     needsSignIn: (scoped ? [scoped] : identities).find(({ accountState }) => accountState === 'needs_sign_in'),
-    composeNew: () =>
-      void openCompose({ initial: { mode: 'new', ...(scoped?.sendable && { accountId: scoped.connectionId }) } }),
+    composeNew() {
+      keepTypeAhead()
+      openCompose({ initial: { mode: 'new', ...(scoped?.sendable && { accountId: scoped.connectionId }) } })
+    },
   }
 }

@@ -1,0 +1,41 @@
+import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
+import { isTypingTarget } from '../shell-signals/typing-target.ts'
+
+/** A window that doesn't open must not hold the keys for ever. */
+const LIMIT_MS = 5000
+
+let typed = ''
+let limit: Timer | undefined
+
+function keep(event: KeyboardEvent) {
+  if (event.metaKey || event.ctrlKey || event.isComposing) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  if (event.key === 'Backspace') typed = typed.slice(0, -1)
+  else if (event.key.length === 1) typed += event.key
+}
+
+function giveTo(event: FocusEvent) {
+  // The window that gives way first returns the focus to the page.
+  if (!isTypingTarget(event.target) || !(event.target as Element).closest('[data-compose-layout]')) return
+  stop()
+  if (typed) document.execCommand('insertText', false, typed)
+}
+
+function stop() {
+  limit?.cancel()
+  window.removeEventListener('keydown', keep, true)
+  window.removeEventListener('focusin', giveTo)
+}
+
+/**
+ * Keeps what is typed until a window for a new mail has the focus, and types it there. The window takes a moment to open.
+ * Meanwhile the first letters of a name would be lost, and the others can name somebody else.
+ */
+export function keepTypeAhead(): void {
+  typed = ''
+  window.addEventListener('keydown', keep, true)
+  window.addEventListener('focusin', giveTo)
+  limit?.cancel()
+  limit = systemTime.after(LIMIT_MS, stop)
+}
