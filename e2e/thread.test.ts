@@ -262,3 +262,20 @@ test('a mail of an archived conversation that is trashed goes back to the archiv
   await page.getByText('Trashed. Undo available.').locator('..').getByRole('button', { name: 'Undo' }).click()
   await soon(folder).toBe('archive')
 })
+
+test('a reply that was not sent opens in a window when its thread has a new reader meanwhile', LONG, async () => {
+  const [other = '', subject = '', another = ''] = OTHER_THREADS
+  await openThread(subject)
+  await press('r')
+  await page.keyboard.type('Refused words')
+  await sendJson('PUT', `${application.server}/stand-in/faults`, [
+    { path: '/api/effects/mail.send', status: 503, times: 1 },
+  ])
+  await press('Control+Enter')
+  await rows('sending').getByText('Refused words').waitFor()
+  for (const next of [other, another, subject]) await openThread(next)
+  await page.getByText('Your mail was not sent.').locator('..').getByRole('button', { name: 'Open' }).click()
+  const composeWindow = page.locator('[data-compose-layout]:visible')
+  await soon(() => composeWindow.getByRole('textbox', { name: 'Message' }).innerText()).toBe('Refused words')
+  await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
+})

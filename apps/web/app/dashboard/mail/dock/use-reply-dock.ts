@@ -102,7 +102,7 @@ export function useReplyDock(props: ReplyDockProps) {
     if (isReplaced.current) return void openStoredDraft(core.draftId)
     if (lifetime.aborted) {
       if (showDraftWindow(core.draftId)) return
-      reopenReply(props.openedId, core.draftId)
+      if (!reopenReply(props.openedId, core.draftId)) return void openStoredDraft(core.draftId)
     }
     push(mailHref(props.openedId))
   }

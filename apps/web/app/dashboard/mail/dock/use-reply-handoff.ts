@@ -14,7 +14,7 @@ import {
   outdatedDockIntent,
 } from './handoff-state.ts'
 import type { ReplyMode } from './reply-prefill.ts'
-import { forgetReopenedReply, reopenedReply } from './reopened-replies.ts'
+import { registerReader, reopenedReply } from './reopened-replies.ts'
 import { useDockParent } from './use-dock-sources.ts'
 
 export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
@@ -27,7 +27,7 @@ function initialHandoff(messageId: string) {
 /** The reader's side of the reply dock: which message it answers, with which draft, and when it is built again. */
 export function useReplyHandoff({ messageId, messages, projection }: ShownThread) {
   const [state, dispatch] = useReducer(handoffReducer, messageId, initialHandoff)
-  useLifetimeEffect(() => forgetReopenedReply(messageId), [messageId])
+  useLifetimeEffect(() => registerReader(messageId), [messageId])
   const { dock, sending } = state
   useLifetimeEffect(
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
