@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { dismissComposeToast, showNotSentToast, showSendingToast } from '../../compose/compose-toasts.ts'
 import type { ComposeCore } from '../../compose/use-compose-core.ts'
 import { type SendOutcome, UNDO_SEND_MS, useHeldSend } from '../../compose/use-held-send.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { PendingReply } from './handoff-state.ts'
 import type { DockLayout } from './use-dock-layout.ts'
 
@@ -41,7 +42,8 @@ export function useDockSend(
         const isReady = await core.prepareSend()
         if (!isReady) {
           reportFailure()
-          layout.focus('text')
+          // The user may be writing another mail by now, and the next words would go into this one.
+          if (!isTypingTarget(document.activeElement)) layout.focus('text')
         }
         return isReady
       },
