@@ -6,6 +6,7 @@ import { streamTurn, type TurnOutcome } from '../stream/stream-turn.ts'
 import type { TurnFailure } from '../stream/turn-failure.ts'
 import type { AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped, mergeAssistant } from '../turns/turn-list.ts'
+import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { reconcileAfterStream } from './after-stream.ts'
 import {
   assignConversationId,
@@ -60,6 +61,9 @@ export async function runTurn(
     initialResponse,
     initialProviderBindingProof: checkpoint.providerBindingProof,
     onConversationId: unlessStopped(conversationId => {
+      // The next voice message of a new chat that the user has left belongs to the same chat.
+      if (question.isLeft && turn.conversationId === null && session.state.conversationId !== null)
+        assignNewChatVoiceMessages(conversationId)
       turn.conversationId = conversationId
       patchFill({ conversationId })
       saveCheckpoint({ assignedConversationId: conversationId })

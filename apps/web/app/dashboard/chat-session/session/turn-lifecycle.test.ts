@@ -599,6 +599,21 @@ test('a voice message whose conversation was left is asked there in the backgrou
   expect([chat.getState().status, chat.texts()]).toEqual(['submitted', ['Hi', 'Hello', 'Call Bo']])
 })
 
+test('two voice messages of a new chat that was left are asked in one conversation', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession({ addressedId: OTHER_CONVERSATION })
+  const recording = { blob: new Blob(), mime: 'audio/webm', durationMs: 1000, peaks: [] }
+  const entry = { recording, conversationId: null, audioUrl: null, peaks: [], durationSeconds: 1 }
+  const upload = { kind: 'heard', inputId: 'i', transcript: 'Call Bo', durationSeconds: 1 } as const
+  for (const key of ['first', 'second']) voiceOutbox.put({ ...entry, key, upload, state: 'transcribing' })
+  await sendLeftVoiceMessage(voiceOutbox.find('first')!, chat)
+  await time.advance(0)
+  await server.write(DONE)
+  await sendLeftVoiceMessage(voiceOutbox.find('second')!, chat)
+  await time.advance(0)
+  expect(server.posts.map(({ conversationId }) => conversationId)).toEqual([null, CONVERSATION])
+})
+
 test('a recording without speech returns to the chat that the user has left, and takes no other along', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
