@@ -13,9 +13,9 @@ const results = (heading: string, conversationId: string): ContextPanelView => (
   chatContext: { conversationId },
 })
 
-function setUp(isTypingInRail = () => false) {
+function setUp(isTypingInRail = () => false, isRecordingInRail = () => false) {
   const time = createFakeTime()
-  const store = createContextPanelStore(time, { isTypingInRail })
+  const store = createContextPanelStore(time, { isTypingInRail, isRecordingInRail })
   const panel = store.dispatch
   return {
     time,
@@ -76,11 +76,12 @@ describe('navigation', () => {
   })
 
   test.each([
-    ['a clicked view closes the agent layer', undefined, 'openView', false],
-    ['unless a question waits in it', 'Who?', 'openView', true],
-    ['a view that the page selects by itself leaves it open', undefined, 'select', true],
-  ] as const)('%s', (_, question, operation, staysOpen) => {
-    const { panel, store, shown } = setUp()
+    ['a clicked view closes the agent layer', undefined, false, 'openView', false],
+    ['unless a question waits in it', 'Who?', false, 'openView', true],
+    ['or the user speaks in it', undefined, true, 'openView', true],
+    ['a view that the page selects by itself leaves it open', undefined, false, 'select', true],
+  ] as const)('%s', (_, question, isRecording, operation, staysOpen) => {
+    const { panel, store, shown } = setUp(undefined, () => isRecording)
     panel.showAgent('chord', question)
     panel[operation](task('A'))
     expect([shown(), store.getState().state.agent !== null]).toEqual(['A', staysOpen])

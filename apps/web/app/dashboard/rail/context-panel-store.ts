@@ -57,13 +57,20 @@ interface StoreOptions {
   initialView?: ContextPanelView | null | undefined
   /** Hovers preview nothing while this holds: a preview would hide the text, and its keys would reach the page. */
   isTypingInRail?: () => boolean
+  /** Qiro's panel stays open while this holds. */
+  isRecordingInRail?: () => boolean
   /** Whether a preview with nothing under it takes its room from the page. */
   isBesidePage?: () => boolean
 }
 
 /** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
 export function createContextPanelStore(time: Time, options: StoreOptions = {}) {
-  const { initialView, isTypingInRail = () => false, isBesidePage = () => true } = options
+  const {
+    initialView,
+    isTypingInRail = () => false,
+    isRecordingInRail = () => false,
+    isBesidePage = () => true,
+  } = options
   const listeners = new Set<() => void>()
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
@@ -101,9 +108,9 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     select(view, origin)
     hideIdleAgent()
   }
-  /** Keeps the panel while a question waits in it for the running answer, since that would be lost. */
+  /** Keeps the panel while the user speaks in it, or a question waits there for the running answer: it would be lost. */
   function hideIdleAgent() {
-    if (!layers.agent?.pendingAction) hideAgent()
+    if (!layers.agent?.pendingAction && !isRecordingInRail()) hideAgent()
   }
   function hideAgent() {
     if (layers.agent) setLayers({ agent: null })

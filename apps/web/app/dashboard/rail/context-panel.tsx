@@ -42,13 +42,17 @@ function isTypingInRail(): boolean {
   return isTypingTarget(focused) && Boolean(focused?.closest('[data-rail-class]'))
 }
 
+const isRecordingInRail = () => document.querySelector('[data-rail-class] [data-unsaved-input]') !== null
+
 /** Not where the rail lies over the page, or shows the open conversation's context without a preview. */
 const isBesidePage = () =>
   document.querySelector('[data-rail-layout="reserved"]:not([data-rail-class="chat"])') !== null
 
 /** Holds the state of the right-hand rail. Needs the router. */
 export function ContextPanelProvider({ initialView, securityKey, children }: ContextPanelProviderProps) {
-  const [store] = useState(() => createContextPanelStore(systemTime, { initialView, isTypingInRail, isBesidePage }))
+  const [store] = useState(() =>
+    createContextPanelStore(systemTime, { initialView, isTypingInRail, isRecordingInRail, isBesidePage }),
+  )
   const state = useSyncExternalStore(store.subscribe, store.getState)
   return (
     <DispatchContext value={store.dispatch}>
