@@ -12,6 +12,8 @@ function keep(event: KeyboardEvent) {
   event.preventDefault()
   event.stopImmediatePropagation()
   if (event.key === 'Backspace') typed = typed.slice(0, -1)
+  // An address that was complete must not grow by the next words into somebody else's.
+  else if (event.key === 'Tab' || event.key === 'Enter') typed += ' '
   else if (event.key.length === 1) typed += event.key
 }
 
