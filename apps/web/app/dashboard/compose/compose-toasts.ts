@@ -47,6 +47,10 @@ function show(toast: Omit<ComposeToast, 'id'>, durationMs?: number): number {
 export const showSendingToast = ({ scheduled, onUndo }: { scheduled: boolean; onUndo: () => void }) =>
   show({ text: scheduled ? 'Scheduling…' : 'Sending…', action: 'Undo', onAction: onUndo, dismissible: false })
 
+/** The window has gone already, so this stays until the undo window begins or the send fails. */
+export const showStillSavingToast = () =>
+  show({ text: 'Your mail is not sent yet. Still saving…', action: 'Dismiss', onAction() {}, dismissible: false })
+
 export const showSavedToast = (onOpen: () => void) =>
   show({ text: 'Saved to Drafts', action: 'Open', onAction: onOpen, dismissible: true }, SAVED_TOAST_MS)
 

@@ -9,7 +9,7 @@ import {
   restoreCompose,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { dismissComposeToast, showMailNotice, showNotSentToast, showSendingToast } from '../compose-toasts.ts'
+import { dismissComposeToast, showNotSentToast, showSendingToast, showStillSavingToast } from '../compose-toasts.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 import { UNDO_SEND_MS, useHeldSend } from '../use-held-send.ts'
 
@@ -48,7 +48,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
     {
       async prepare() {
         const notice = systemTime.after(SLOW_PREPARATION_MS, () => {
-          toastId.current = showMailNotice('Your mail is not sent yet. Still saving…')
+          toastId.current = showStillSavingToast()
         })
         const isReady = await core.prepareSend()
         notice.cancel()
