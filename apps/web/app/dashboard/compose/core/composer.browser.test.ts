@@ -59,6 +59,13 @@ test('a stored draft keeps the account that was chosen last', async () => {
   expect(saved()).toMatchObject([{ connectionId: 'home' }, { connectionId: 'work' }])
 })
 
+test('a stored draft without an account is not saved by being opened and closed', async () => {
+  const { composer, saved } = open({ to: READY.to, subject: READY.subject, draftId: 'draft' })
+  composer.offerAccount('work')
+  expect(await composer.close()).toBe(true)
+  expect(saved()).toEqual([])
+})
+
 test('a draft outlasts a lapsed lease, but is never written into another account', async () => {
   const { composer, environment, admission, saved, autosave } = open()
   admission.accessState = 'locked'

@@ -82,11 +82,14 @@ export function createDraftSaves(context: ComposerContext) {
     chain = chain.then(run)
   }
 
-  /** Another account alone starts no save. A stored draft must still not go back to the former one. */
+  /**
+   * Another account alone starts no save. A stored draft must still not go back to the former one. The default account that
+   * a draft without one gets is no choice of the user.
+   */
   function isUnsaved(): boolean {
     const { values, saved, savedAt } = state()
-    const isStored = savedAt !== null || initial.draftId !== undefined
-    return hasFailed || isDirty(state()) || (isStored && values.accountId !== saved.accountId)
+    const hadAccount = saved.accountId !== null && (savedAt !== null || initial.draftId !== undefined)
+    return hasFailed || isDirty(state()) || (hadAccount && values.accountId !== saved.accountId)
   }
 
   function save({ force = false } = {}): void {
