@@ -31,10 +31,15 @@ export function useDockSend(
     if (outcome === 'undone') layout.focus('text')
     if (outcome === 'failed') layout.expand(false)
   }
-  /** The footer has the reason, but the bar has no place for it, and the user may have left the thread. */
+  /**
+   * The footer has the reason, but the bar has no place for it, and the user may have left the thread, or be writing another
+   * mail in a window over it.
+   */
   function reportFailure() {
     layout.expand(false)
-    if (!isShown.current) showNotSentToast(reopen, undefined, core)
+    if (isShown.current && !document.activeElement?.closest('[data-compose-layout]')) return
+    const showReply = () => (isShown.current ? layout.focus('text') : reopen())
+    toastId.current = showNotSentToast(showReply, undefined, core)
   }
   const held = useHeldSend(
     {
@@ -76,6 +81,7 @@ export function useDockSend(
     isHolding,
     release,
     start() {
+      dismissComposeToast(toastId.current)
       // The hold of another dock would block this one.
       release()
       void held.start()
