@@ -10,6 +10,7 @@ test('what is typed before the window has the focus stands in it, and an address
     </section>,
   )
   keepTypeAhead()
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'c', repeat: true, bubbles: true }))
   await userEvent.keyboard('bob@acme.cop{Backspace}{Tab}Hi')
   const to = document.querySelector('input')!
   to.focus()

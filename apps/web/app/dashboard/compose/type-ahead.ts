@@ -14,7 +14,8 @@ function keep(event: KeyboardEvent) {
   if (event.key === 'Backspace') typed = typed.slice(0, -1)
   // An address that was complete must not grow by the next words into somebody else's.
   else if (event.key === 'Tab' || event.key === 'Enter') typed += ' '
-  else if (event.key.length === 1) typed += event.key
+  // The shortcut's own key may still be held.
+  else if (event.key.length === 1 && !event.repeat) typed += event.key
 }
 
 function giveTo(event: FocusEvent) {
