@@ -38,7 +38,10 @@ export function GetStartedGate() {
     if (!userId || readText(windowStorage(), ASKED_KEY + userId) !== null) return
     const controller = new AbortController()
     const { signal } = controller
-    void fetchSignInState(signal).then(state => state && !signal.aborted && handleState(userId, state))
+    // After a slow answer, nothing is taken from under the user's hands. The next visit to Home asks again.
+    let hasTyped = false
+    window.addEventListener('keydown', () => (hasTyped = true), { signal })
+    void fetchSignInState(signal).then(state => state && !signal.aborted && !hasTyped && handleState(userId, state))
     return () => controller.abort()
   }, [userId])
 
