@@ -36,7 +36,11 @@ export function useMessageCallbacks({
       onOpenPerson,
       onOpenFile: file => openComputerFile(file, scope),
       onOpenCompany: ({ companyId, name }) => rail.showCompany(companyId, name),
-      onOpenObject: reference => visit(chatObjectHref(reference)),
+      onOpenObject(reference) {
+        visit(chatObjectHref(reference))
+        // Their details would lie behind Qiro's panel.
+        if (reference.kind === 'event' || reference.kind === 'task') rail.hideIdleAgent()
+      },
       onNavigate: (page, entityId) => visit(chatPageHref(page, entityId)),
       onUiAction: action => applyChatUiAction({ push }, action),
       onDispatchUserTurn: text => sendMessage(text, getPageContext()),
