@@ -34,3 +34,24 @@ test.each([
   document.querySelector(place)!.dispatchEvent(paste)
   expect([onFiles.mock.calls.length, paste.defaultPrevented]).toEqual(isTaken ? [1, true] : [0, false])
 })
+
+test.each([
+  ['anywhere is taken', 'button', 1],
+  ['on a mail is not, and does not open', '[data-compose-layout] p', 0],
+])('a file that is dropped %s', (_, place, takenCount) => {
+  const onFiles = vi.fn()
+  render(
+    <>
+      <Composer onFiles={onFiles} />
+      <button />
+      <section data-compose-layout="docked">
+        <p>Hi</p>
+      </section>
+    </>,
+  )
+  const dataTransfer = new DataTransfer()
+  dataTransfer.items.add(new File(['text'], 'plan.txt'))
+  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true })
+  document.querySelector(place)!.dispatchEvent(drop)
+  expect([onFiles.mock.calls.length, drop.defaultPrevented]).toEqual([takenCount, true])
+})

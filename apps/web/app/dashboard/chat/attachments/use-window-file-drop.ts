@@ -14,6 +14,10 @@ function claim(owner: string) {
   owners.push(owner)
 }
 
+/** A mail takes its own files, or none. */
+const isOverMail = ({ target }: Event) =>
+  target instanceof Element && target.closest('[data-compose-layout], [data-layout][data-mode]') !== null
+
 /**
  * Takes files that are dropped on the window, or pasted into `field` or outside any field. A hidden view takes none,
  * since its effects rest.
@@ -35,7 +39,12 @@ export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject
     function allowDrop(event: DragEvent) {
       if (!isOwner() || !event.dataTransfer?.types.includes('Files')) return
       event.preventDefault()
-      setDragging(true)
+      setDragging(!isOverMail(event))
+    }
+    function takeDrop(event: DragEvent) {
+      // Left alone, the browser would open the file.
+      if (isOverMail(event)) event.preventDefault()
+      else take(event, event.dataTransfer?.files)
     }
     function takePaste(event: ClipboardEvent) {
       const isElsewhere = isTypingTarget(event.target) && event.target !== field.current
@@ -46,7 +55,7 @@ export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject
     window.addEventListener('dragleave', event => !event.relatedTarget && setDragging(false), options)
     // In the capture phase, because another drop zone may stop the event.
     window.addEventListener('drop', () => setDragging(false), { ...options, capture: true })
-    window.addEventListener('drop', event => take(event, event.dataTransfer?.files), options)
+    window.addEventListener('drop', takeDrop, options)
     window.addEventListener('paste', takePaste, options)
     return () => {
       controller.abort()
