@@ -172,10 +172,16 @@ const minutesPastParser: Parser = {
   },
 }
 
-/** Makes "afternoon" a time of day to the library. Else it joins it with a day before it, and not with one behind it. */
+/**
+ * Makes "afternoon" before a day a time to the library, which would take it for another day. Before an hour it stays one:
+ * "this afternoon at 4".
+ */
 const markPartsOfDay: Refiner = {
   refine(_, results) {
-    for (const { start } of results) if (start.isOnlyTime() && start.isOnlyDate()) start.assign('second', 0)
+    for (const [index, { start }] of results.entries()) {
+      const next = results[index + 1]?.start
+      if (start.isOnlyTime() && start.isOnlyDate() && next && !next.isOnlyTime()) start.assign('second', 0)
+    }
     return results
   },
 }

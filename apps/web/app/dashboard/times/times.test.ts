@@ -38,6 +38,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['midnight tonight', 'Sat Mar 7 00:00'],
     ['tonight at 1', 'Sat Mar 7 01:00'],
     ['call mum in the evening', 'Fri Mar 6 20:00', 'call mum'],
+    ['call mum this evening at 6', 'Fri Mar 6 18:00', 'call mum'],
+    ['call mum at 4 this afternoon', 'Fri Mar 6 16:00', 'call mum'],
     ['friday afternoon', 'Fri Mar 6 15:00'],
     ['call mum at 8', 'Fri Mar 6 20:00', 'call mum'],
     ['dinner with Sam saturday at 7', 'Sat Mar 7 19:00', 'dinner with Sam'],
