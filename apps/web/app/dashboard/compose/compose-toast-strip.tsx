@@ -26,6 +26,13 @@ function SentWatch({ id, unsent }: { id: number; unsent: UnsentDraft }) {
 export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean }) {
   const toasts = useComposeToasts()
   const focusedBefore = useRef<Element | null>(null)
+  /** The action can open a window, which returns the focus later to what has it now. */
+  function act(id: number, onAction: () => void) {
+    const before = focusedBefore.current
+    if (before instanceof HTMLElement && before.checkVisibility()) before.focus({ preventScroll: true })
+    dismiss(id)
+    onAction()
+  }
   function dismiss(id: number) {
     dismissComposeToast(id)
     returnFocus(focusedBefore.current)
@@ -50,15 +57,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
         >
           {unsent && <SentWatch id={id} unsent={unsent} />}
           <span className="mr-2">{text}</span>
-          <Button
-            variant="tertiary"
-            size="sm"
-            className="text-ink-1"
-            onClick={() => {
-              dismiss(id)
-              onAction()
-            }}
-          >
+          <Button variant="tertiary" size="sm" className="text-ink-1" onClick={() => act(id, onAction)}>
             {action}
           </Button>
           {dismissible && (

@@ -4,6 +4,7 @@ import { isComposeShortcut } from '../../compose/compose-shortcut.ts'
 import { MailAccountsDialog } from '../../connections/mail-accounts.tsx'
 import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
 import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { openCommandPalette } from '../../shell-signals/signals.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import { focusFirstRow, rowIdAt } from '../rows/row-focus.ts'
@@ -23,7 +24,8 @@ import { useInboxView } from './use-inbox-view.ts'
 const COPY = { label: 'Inbox', skip: 'Skip to messages' }
 const INTO_LIST_KEYS = ['j', 'k', 'ArrowDown', 'ArrowUp']
 
-const isPlainKey = ({ defaultPrevented, altKey, ctrlKey, metaKey, target }: KeyboardEvent) =>
+type Key = KeyboardEvent | globalThis.KeyboardEvent
+const isPlainKey = ({ defaultPrevented, altKey, ctrlKey, metaKey, target }: Key) =>
   !(defaultPrevented || altKey || ctrlKey || metaKey || isTypingTarget(target)) &&
   !(target as Element).closest('[role="menu"], [role="dialog"]')
 
@@ -43,7 +45,7 @@ export function InboxShell() {
   const [dialog, setDialog] = useState<'shortcuts' | 'accounts' | null>(null)
   const showsList = thread.messageId === null
 
-  function handleKey(event: KeyboardEvent) {
+  function handleKey(event: Key) {
     if (!isPlainKey(event)) return
     const entersList = showsList && INTO_LIST_KEYS.includes(event.key) && rowIdAt(event.target as Element) === null
     if (event.key === 'c') composeNew()
@@ -53,13 +55,16 @@ export function InboxShell() {
     event.preventDefault()
   }
 
-  const handleShortcut = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (!isComposeShortcut(event)) return
-    event.preventDefault()
-    if (!event.repeat) composeNew()
+  const handlePageKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    if (isComposeShortcut(event)) {
+      event.preventDefault()
+      if (!event.repeat) composeNew()
+    }
+    // What had the focus can be gone. If "c" did nothing then, the mail that is typed behind it would act as shortcuts.
+    else if (isFocusLost()) handleKey(event)
   })
   useEffect(() => {
-    const listener = (event: globalThis.KeyboardEvent) => handleShortcut(event)
+    const listener = (event: globalThis.KeyboardEvent) => handlePageKey(event)
     document.addEventListener('keydown', listener)
     return () => document.removeEventListener('keydown', listener)
   }, [])
