@@ -1,14 +1,15 @@
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { isTypingTarget } from '../shell-signals/typing-target.ts'
 
-/** A window that doesn't open must not hold the keys for ever. */
-const LIMIT_MS = 5000
+/** A window that doesn't open must not hold the keys for ever. On a busy machine it takes seconds. */
+const LIMIT_MS = 15_000
 
+let isKeeping = false
 let typed = ''
 let limit: Timer | undefined
 
 function keep(event: KeyboardEvent) {
-  if (event.metaKey || event.ctrlKey || event.isComposing) return
+  if (!isKeeping || event.metaKey || event.ctrlKey || event.isComposing) return
   event.preventDefault()
   event.stopImmediatePropagation()
   if (event.key === 'Backspace') typed = typed.slice(0, -1)
@@ -18,6 +19,9 @@ function keep(event: KeyboardEvent) {
   else if (event.key.length === 1 && !event.repeat) typed += event.key
 }
 
+// Added as the code loads, so that it comes before all shortcuts. Else the "nn" of "anna" would lead to another page.
+globalThis.window?.addEventListener('keydown', keep, true)
+
 function giveTo(event: FocusEvent) {
   // The window that gives way first returns the focus to the page.
   if (!isTypingTarget(event.target) || !(event.target as Element).closest('[data-compose-layout]')) return
@@ -26,9 +30,10 @@ function giveTo(event: FocusEvent) {
 }
 
 function stop() {
+  isKeeping = false
   limit?.cancel()
-  window.removeEventListener('keydown', keep, true)
   window.removeEventListener('focusin', giveTo)
+  window.removeEventListener('pointerdown', stop, true)
 }
 
 /**
@@ -36,9 +41,11 @@ function stop() {
  * Meanwhile the first letters of a name would be lost, and the others can name somebody else.
  */
 export function keepTypeAhead(): void {
+  isKeeping = true
   typed = ''
-  window.addEventListener('keydown', keep, true)
   window.addEventListener('focusin', giveTo)
+  // Who clicks has gone on to something else.
+  window.addEventListener('pointerdown', stop, true)
   limit?.cancel()
   limit = systemTime.after(LIMIT_MS, stop)
 }
