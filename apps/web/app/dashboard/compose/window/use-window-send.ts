@@ -19,7 +19,9 @@ const SLOW_PREPARATION_MS = 2000
 function isWritingElsewhere(): boolean {
   const field = document.activeElement
   const hasText = Boolean(field && ('value' in field ? field.value : field.textContent))
-  return (hasText && isTypingTarget(field)) || composeSessions().some(({ phase }) => phase === 'open')
+  // Who has begun a reply writes it next. Home's question field has the focus by itself.
+  const isInReply = Boolean(field?.closest('[data-layout][data-mode]'))
+  return (isTypingTarget(field) && (hasText || isInReply)) || composeSessions().some(({ phase }) => phase === 'open')
 }
 
 /** Returns the function that sends. The window hides while the mail is on its way, and returns unless it went out. */
