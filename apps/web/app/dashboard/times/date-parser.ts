@@ -69,7 +69,7 @@ const PART_OF_DAY = new RegExp(
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(
-  String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY}|${MONTH}\s+\d\d?|\d\s+${MONTH})[\s∙]+\d\d?)-(?=\d\d?\b(?![-/]))`,
+  String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY}|${MONTH}\s+\d\d?|\d\d?\s+${MONTH})[\s∙]+\d\d?)-(?=\d\d?\b(?![-/]))`,
   'gi',
 )
 /** "Friday the 3rd". */
@@ -116,7 +116,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 3rd", "3rd at 10", "the 3rd 10am". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|${TIME})))(\d{1,2})(?:st|nd|rd|th)\b`,
+  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME})))(\d{1,2})(?:st|nd|rd|th)\b`,
   'i',
 )
 const dayOfMonthParser: Parser = {

@@ -156,6 +156,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['demo the 4th 10am', 'Mon Jan 4 10:00', 'demo'],
     ['call Tom 7th at 4pm', 'Thu Jan 7 16:00', 'call Tom'],
     ['demo 4 jan 11-12', 'Mon Jan 4 11:00', 'demo'],
+    ['demo 15 jan 11-12', 'Fri Jan 15 11:00', 'demo'],
+    ['demo the 15th 2-3pm', 'Fri Jan 15 14:00', 'demo'],
     ['demo jan 4 10-11:30', 'Mon Jan 4 10:00', 'demo'],
     ['call Tom tommorow at 3', 'Tue Dec 29 15:00', 'call Tom'],
     ['call Tom wensday 3pm', 'Wed Dec 30 15:00', 'call Tom'],
