@@ -65,6 +65,7 @@ export function HomeShell() {
   })
   function startNewChat() {
     newChat()
+    focusField()
     setFocusRequest({})
   }
   function askInNewChat(text: string) {
