@@ -19,14 +19,14 @@ const SLOW_PREPARATION_MS = 2000
 function isWritingElsewhere(): boolean {
   const field = document.activeElement
   const hasText = Boolean(field && ('value' in field ? field.value : field.textContent))
-  // Who has begun a reply writes it next. Home's question field has the focus by itself.
-  const isInReply = Boolean(field?.closest('[data-layout][data-mode]'))
-  return (isTypingTarget(field) && (hasText || isInReply)) || composeSessions().some(({ phase }) => phase === 'open')
+  return (hasText && isTypingTarget(field)) || composeSessions().some(({ phase }) => phase === 'open')
 }
 
 /** Returns the function that sends. The window hides while the mail is on its way, and returns unless it went out. */
 export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore): () => void {
   const toastId = useRef(0)
+  /** The user has gone on to something else since Send, and the window would take the next keys. */
+  const hasGoneOn = useRef(false)
   const dismissToast = () => dismissComposeToast(toastId.current)
   const hide = () => setComposePhase(id, 'holding')
   const restore = () => restoreCompose(id)
@@ -38,7 +38,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
   function handleFailure() {
     // It never hid: there is something to correct.
     if (composeSessions().some(session => session.id === id && session.phase === 'open')) return
-    if (!isWritingElsewhere()) return restore()
+    if (!hasGoneOn.current && !isWritingElsewhere()) return restore()
     minimizeCompose(id)
     toastId.current = showNotSentToast(
       () => openStoredDraft(core.draftId),
@@ -79,5 +79,11 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
   useEffect(() => {
     if (phase === 'open') dismissComposeToast(toastId.current)
   }, [phase])
-  return () => void (core.sendDisabled || held.start())
+  return () => {
+    if (core.sendDisabled) return
+    hasGoneOn.current = false
+    for (const type of ['keydown', 'pointerdown'])
+      window.addEventListener(type, () => (hasGoneOn.current = true), { capture: true, once: true })
+    void held.start()
+  }
 }
