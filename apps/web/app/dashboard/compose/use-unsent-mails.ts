@@ -16,7 +16,10 @@ export function useUnsentMails(): void {
   useEffect(() => {
     if (!scope) return undefined
     const controller = new AbortController()
-    followScheduledMails(scope, reportUnsentDraft, systemTime, controller.signal).catch(() => {})
+    const { signal } = controller
+    followScheduledMails(scope, reportUnsentDraft, systemTime, signal).catch(
+      error => signal.aborted || console.warn('Scheduled mails could not be followed', error),
+    )
     return () => controller.abort()
   }, [scope])
   useEffect(() => {

@@ -65,6 +65,7 @@ export function HomeShell() {
   })
   function startNewChat() {
     newChat()
+    // At once for what is typed now, and again when the field has reached its place.
     focusField()
     setFocusRequest({})
   }

@@ -1,4 +1,4 @@
-import { sleep, type Time } from '@zenqo/contracts/time.ts'
+import { DAY_MS, sleep, type Time } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { holdLock } from '@zenqo/local-db/engine/worker/hold-lock.ts'
 import { createDraftStorage } from '../core/draft-storage.ts'
@@ -6,7 +6,7 @@ import { readOutcome } from './follow-delivery.ts'
 
 const CHECK_INTERVAL_MS = 60_000
 /** One whose outcome can't be found out by then is given up. */
-const GIVE_UP_MS = 7 * 86_400_000
+const GIVE_UP_MS = 7 * DAY_MS
 
 const storage = createDraftStorage('scheduled-mails')
 

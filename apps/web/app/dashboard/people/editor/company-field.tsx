@@ -1,7 +1,8 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { InteractiveRow } from '@zenqo/ui/rows/interactive-row.tsx'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
+import { walkOptions } from '../../pieces/walk-options.ts'
 import { CompanyTile } from '../company-tile.tsx'
 import { type CompanyChoice, type ContactEditorValues, matchingContactCompanies } from './editor-values.ts'
 import { Field } from './field.tsx'
@@ -25,16 +26,6 @@ function captionOf({ currentCompanyName, currentCompanyGid }: CompanyValues): st
   return 'Type freely. If it matches a company you already have, you can link it.'
 }
 
-/** Between the field and the matches below it. */
-function moveByArrow(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')]
-  const next = stops[stops.findIndex(stop => stop === event.target) + step]
-  if (next) event.preventDefault()
-  next?.focus()
-}
-
 /** A company as free text, which can be linked to one of the user's companies. Typing drops the link. */
 export function CompanyField({ values, companies, onChange }: CompanyFieldProps) {
   const { currentCompanyName: name, currentCompanyGid: gid } = values
@@ -51,7 +42,7 @@ export function CompanyField({ values, companies, onChange }: CompanyFieldProps)
       className="col-span-2 flex flex-col gap-1.5"
       onFocus={() => setFocus(true)}
       onBlur={event => setFocus(event.currentTarget.contains(event.relatedTarget))}
-      onKeyDown={matches.length > 0 ? moveByArrow : undefined}
+      onKeyDown={matches.length > 0 ? walkOptions : undefined}
     >
       <Field
         ref={input}

@@ -3,7 +3,8 @@ import { Input } from '@zenqo/ui/forms/input.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '@zenqo/ui/layers/popover.tsx'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
+import { walkOptions } from '../../../pieces/walk-options.ts'
 import { formatCount } from '../tiles/copy.ts'
 
 /** From this many groups on, the picker has a search field. */
@@ -42,7 +43,7 @@ export function GroupPicker({ lists, listCounts, selectedListId, onSelectList }:
           <span className="max-w-44 truncate">{selected?.name ?? COPY.all}</span> ▾
         </ActionPill>
       </PopoverTrigger>
-      <PopoverContent side="top" sideOffset={10} className="flex w-64 flex-col gap-1.5 p-1.5" onKeyDown={moveFocus}>
+      <PopoverContent side="top" sideOffset={10} className="flex w-64 flex-col gap-1.5 p-1.5" onKeyDown={walkOptions}>
         {hasFilter && (
           <Input
             aria-label={COPY.find}
@@ -69,15 +70,6 @@ export function GroupPicker({ lists, listCounts, selectedListId, onSelectList }:
       </PopoverContent>
     </Popover>
   )
-}
-
-/** The arrow keys walk the search field and the options. */
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step || event.nativeEvent.isComposing) return
-  event.preventDefault()
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, [role="option"]')]
-  stops[stops.findIndex(stop => stop === event.target) + step]?.focus()
 }
 
 interface GroupOptionProps {
