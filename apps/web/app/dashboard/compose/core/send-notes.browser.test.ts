@@ -24,7 +24,8 @@ async function start(drafts: readonly string[]) {
   await pause()
   controller.abort()
   await search
-  return found
+  // They are looked up side by side.
+  return found.toSorted()
 }
 
 /** Leaves a page without its last steps, as a crash does: its lock goes, and its notes stay. */
@@ -48,7 +49,7 @@ test('only a mail whose page ended is reported, once, and only while it is a dra
     noteSend(SCOPE, 'lost later', true)
     noteSend(SCOPE, 'sent', false)
   })
-  expect(await start(['lost', 'lost later', 'held by another window'])).toEqual(['lost now', 'lost later scheduled'])
+  expect(await start(['lost', 'lost later', 'held by another window'])).toEqual(['lost later scheduled', 'lost now'])
   forget()
   expect(await start(['lost', 'held by another window'])).toEqual([])
 })
