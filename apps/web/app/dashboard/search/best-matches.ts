@@ -43,12 +43,21 @@ export function bestMatches(
   return best.map(({ id, score, segment, place }) => ({ id, score, row: rowAt(searched, segment, place) }))
 }
 
-/** The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. */
-export function idsWith(segments: readonly SearchedSegment[], query: string, limit: number): string[] | null {
+/**
+ * The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. With
+ * `beginsName`, only of those in whose first text a word begins with it.
+ */
+export function idsWith(
+  segments: readonly SearchedSegment[],
+  query: string,
+  limit: number,
+  beginsName: boolean,
+): string[] | null {
+  const scores = beginsName ? { word: 1, within: 0 } : { within: 1 }
   const found = new Set<string>()
   for (const { ids, texts } of segments) {
-    for (const column of texts) {
-      forEachMatch(column, query, { scores: { within: 1 }, least: 0 }, place => found.add(textAt(ids, place)))
+    for (const column of beginsName ? texts.slice(0, 1) : texts) {
+      forEachMatch(column, query, { scores, least: 1 }, place => found.add(textAt(ids, place)))
     }
     if (found.size > limit) return null
   }

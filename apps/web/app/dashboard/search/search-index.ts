@@ -14,8 +14,8 @@ export interface SearchIndex {
   /** Reads the segments that have changed. Returns whether there were any. One call at a time. */
   refresh(table: TableState): Promise<boolean>
   find(query: string, limit: number): Match[]
-  /** The ids of all rows in whose texts the query occurs. Null when they are more than `limit`, or before the first refresh. */
-  narrow(query: string, limit: number): string[] | null
+  /** The ids of matching rows. Null when they are more than `limit`, or before the first refresh. */
+  narrow(query: string, limit: number, beginsName?: boolean): string[] | null
 }
 
 export function createSearchIndex(source: Source<Searched>): SearchIndex {
@@ -23,6 +23,7 @@ export function createSearchIndex(source: Source<Searched>): SearchIndex {
   return {
     refresh: table => copy.refresh(table),
     find: (query, limit) => bestMatches(source.kept, copy.segments, searchable(query), limit),
-    narrow: (query, limit) => (copy.isRead() ? idsWith(copy.segments, searchable(query), limit) : null),
+    narrow: (query, limit, beginsName = false) =>
+      copy.isRead() ? idsWith(copy.segments, searchable(query), limit, beginsName) : null,
   }
 }

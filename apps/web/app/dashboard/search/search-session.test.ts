@@ -38,6 +38,8 @@ const RANKED_SQL = `
 
 const TEXTS = `concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)`
 const HOLDS_SQL = `SELECT id FROM contacts WHERE NOT is_archived AND strpos(${searched(TEXTS)}, $1) > 0`
+const NAMED_SQL = `SELECT id FROM contacts, ${searched('full_name')} AS name
+  WHERE NOT is_archived AND (name ^@ $1 OR strpos($1, ' ') = 0 AND strpos(name, ' ' || $1) > 0)`
 
 let db: Pick<LocalDb, 'query'>
 beforeAll(async () => {
@@ -79,7 +81,9 @@ test('finds what a look at every row finds, whatever has been written since', { 
       const { rows } = await db.query(RANKED_SQL, [plain, 400])
       expect(session.find(searchedPeople, query, 400), query).toMatchObject(rows)
       expect(session.find(searchedPeople, query, 8), query).toMatchObject(rows.slice(0, 8))
-      const holders = (await db.query<{ id: string }>(HOLDS_SQL, [plain])).rows.map(({ id }) => id)
+      const idsOf = async (sql: string) => (await db.query<{ id: string }>(sql, [plain])).rows.map(({ id }) => id)
+      expect(session.narrow(searchedPeople, query, 1e9, true)?.sort(), query).toEqual((await idsOf(NAMED_SQL)).sort())
+      const holders = await idsOf(HOLDS_SQL)
       expect(session.narrow(searchedPeople, query, holders.length)?.sort(), query).toEqual(holders.sort())
       if (holders.length > 0) expect(session.narrow(searchedPeople, query, holders.length - 1), query).toBeNull()
     }

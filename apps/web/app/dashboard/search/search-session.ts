@@ -11,10 +11,10 @@ import { readTableStates } from './table-states.ts'
 export interface SearchSession {
   find(searched: Searched, query: string, limit: number): Match[]
   /**
-   * The ids of all rows in whose texts the query occurs. Null when they are more than `limit`, or when
-   * the table hasn't been read yet.
+   * The ids of all rows in whose texts the query occurs, or with `beginsName`, whose name has a word that begins with it.
+   * Null when they are more than `limit`, or when the table hasn't been read yet.
    */
-  narrow(searched: Searched, query: string, limit: number): string[] | null
+  narrow(searched: Searched, query: string, limit: number, beginsName?: boolean): string[] | null
   /** Reads what was written since the last time. Default: to any of the searched tables. */
   refresh(tables?: readonly Searched[]): Promise<void>
   /** Notifies the listener whenever search results may have changed. */
@@ -63,7 +63,7 @@ function createSearchSession(db: Db, workspaceId: string): SearchSession {
 
   return {
     find: (searched, query, limit) => indexes.get(searched)!.find(query, limit),
-    narrow: (searched, query, limit) => indexes.get(searched)!.narrow(query, limit),
+    narrow: (searched, ...query) => indexes.get(searched)!.narrow(...query),
     refresh: (tables = SEARCHED_TABLES) => refreshes.run(() => refresh(tables)),
     subscribe(listener) {
       listeners.add(listener)

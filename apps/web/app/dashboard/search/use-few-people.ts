@@ -8,18 +8,27 @@ const PEOPLE = [searchedPeople]
 /** With more matches than this, the database soon finds a page of them by itself. */
 const MAX_PEOPLE = 500
 
-/**
- * The ids of the people in whose names, addresses or position a text occurs, so that a query needn't look at everybody
- * at each key. Null when they are many, when that isn't known yet, and for an empty text.
- */
-export function useFewPeople(text: string, isSearching: boolean): readonly string[] | null {
+/** Ids, so that a query needn't look at everybody at each key. Null when they are many, or when that isn't known yet. */
+export interface FewPeople {
+  /** In whose names, addresses or position the text occurs. */
+  matching: readonly string[] | null
+  /** All in whose names a word begins with it, and perhaps others. */
+  named: readonly string[] | null
+}
+
+const UNKNOWN: FewPeople = { matching: null, named: null }
+
+/** The people whom a text can mean; for an empty text they are unknown. */
+export function useFewPeople(text: string, isSearching: boolean): FewPeople {
   const { lease, canRead } = useLease()
   const db = isSearching && canRead && lease ? lease.db : null
   const workspaceId = db?.admission.admission.workspaceId ?? ''
   const revision = useFreshSearch(db, workspaceId, PEOPLE)
   return useMemo(() => {
     // Until it has caught up with the mirror, the index may lack the very person who is looked for.
-    if (!db || text === '' || revision.isReading) return null
-    return searchSession(db, workspaceId).narrow(searchedPeople, text, MAX_PEOPLE)
+    if (!db || text === '' || revision.isReading) return UNKNOWN
+    const session = searchSession(db, workspaceId)
+    const matching = session.narrow(searchedPeople, text, MAX_PEOPLE)
+    return { matching, named: matching ?? session.narrow(searchedPeople, text, MAX_PEOPLE, true) }
   }, [db, workspaceId, text, revision])
 }

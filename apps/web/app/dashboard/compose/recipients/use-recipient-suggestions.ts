@@ -7,7 +7,7 @@ import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
 import { matchesPeople } from '../../search/people-pattern.ts'
 import { searchable } from '../../search/text-column.ts'
-import { useFewPeople } from '../../search/use-few-people.ts'
+import { type FewPeople, useFewPeople } from '../../search/use-few-people.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from './addresses.ts'
 
@@ -28,47 +28,58 @@ export interface RecipientSuggestion {
 }
 
 /**
- * The user's own contact is read apart, so that the others come in index order and only as far as they are shown. `few`:
- * the only other contacts that can match, where they are known.
+ * The latest contacts in whose names a word begins with the query, and only if they are too few, others that match. The
+ * user's own is read apart, so that each part comes in index order and only as far as it is shown.
  */
-function matchingContacts(
-  pattern: string,
-  few: readonly string[] | null,
-  { userId, workspaceId }: AccountScope,
-): Sql<ContactRow> {
+function matchingContacts(query: string, few: FewPeople, { userId, workspaceId }: AccountScope): Sql<ContactRow> {
   // Most contacts have no address, so that cheap test comes before the pattern matches.
-  const isFound = (among: typeof few) => sql`
-    c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
+  const reachable = sql`SELECT ${COLUMNS}, c.last_touch_at FROM contacts AS c
+    WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
-    AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')
-    AND ${matchesPeople(sql`c.full_name, c.primary_email, c.work_email, c.personal_email`, pattern, among)}`
+    AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')`
+  const isFound = (among: FewPeople['matching']) =>
+    matchesPeople(sql`c.full_name, c.primary_email, c.work_email, c.personal_email`, `%${query}%`, among)
+  const isNamed = matchesPeople(sql`' ' || c.full_name`, `% ${query}%`, few.named)
   const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
+  const latest = sql`AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS}`
   return sql`
     SELECT ${COLUMNS} FROM (
-      (SELECT * FROM contacts AS c WHERE ${isFound(few)} AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS})
-      UNION ALL SELECT * FROM contacts AS c WHERE ${isFound(null)} AND c.is_self
-    ) AS c ${order} LIMIT ${MAX_SUGGESTIONS}`
+      ${reachable} AND ${isFound(null)} AND c.is_self
+      UNION ALL (${reachable} AND ${isNamed} ${latest})
+      UNION ALL (${reachable} AND ${isFound(few.matching)} AND NOT (${isNamed}) ${latest})
+      LIMIT ${MAX_SUGGESTIONS}
+    ) AS c ${order}`
 }
 
-const mentions = (row: ContactRow, query: string) =>
-  [row.full_name, row.primary_email, row.work_email, row.personal_email].some(
-    text => text && searchable(text).includes(searchable(query)),
-  )
+/**
+ * How well a contact matches. A name counts more than an address, which may have the query in it by chance: "anna" in
+ * adrian@savannagrid.example.
+ */
+function rankOf(row: ContactRow, query: string): number {
+  const typed = searchable(query)
+  const name = ` ${searchable(row.full_name)}`
+  const addresses = searchable(['', row.primary_email, row.work_email, row.personal_email].join(' '))
+  if (name.includes(` ${typed}`)) return 3
+  if (addresses.includes(` ${typed}`)) return 2
+  return name.includes(typed) || addresses.includes(typed) ? 1 : 0
+}
 
 export function useRecipientSuggestions(typed: string, chosen: readonly RecipientChip[], isOpen: boolean) {
   useIdentityDirectory('contacts', isOpen)
   const query = typed.trim()
   const hasQuery = query !== ''
   const few = useFewPeople(PATTERN_CHARACTER.test(query) ? '' : query, isOpen)
-  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(`%${query}%`, few, scope) : null))
-  // While the next lookup runs, the earlier rows that still match stay, so that the list doesn't blink at each key.
-  const [earlier, setEarlier] = useState<readonly ContactRow[]>([])
-  if (!isLoading && data.length > 0 && data !== earlier) setEarlier(data)
+  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(query, few, scope) : null))
+  // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
+  const [earlier, setEarlier] = useState({ rows: data, query })
+  if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
+  const isKept = (row: ContactRow) => rankOf(row, query) >= Math.max(1, rankOf(row, earlier.query))
   if (!hasQuery) return []
 
   const taken = new Set(addressesOf(chosen))
-  const rows = isLoading ? earlier.filter(row => mentions(row, query)) : data
-  return rows.flatMap((row): RecipientSuggestion[] => {
+  const rows = isLoading ? earlier.rows.filter(isKept) : data
+  const ranked = rows.toSorted((left, right) => rankOf(right, query) - rankOf(left, query))
+  return ranked.flatMap((row): RecipientSuggestion[] => {
     const email = getPreferredContactEmail({
       primaryEmail: row.primary_email,
       workEmail: row.work_email,

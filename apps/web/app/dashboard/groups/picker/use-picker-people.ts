@@ -8,7 +8,7 @@ import { countGroupPickerPeople, countNetwork, listGroupPickerPeople } from './p
 /** One window of the people who can be picked. The rows of the last search stay until those of the next are there. */
 export function usePickerPeople(groupId: string, text: string, requestedOffset: number) {
   const directory = useIdentityDirectory('contacts')
-  const few = useFewPeople(text.trim(), true)
+  const { matching: few } = useFewPeople(text.trim(), true)
   const search = { text, few }
   const read = useRows(scope => listGroupPickerPeople(groupId, search, GROUP_WINDOW_SIZE, scope, requestedOffset), {
     acquisitions: relatedAcquisitions('contact_list_members', 'list_id', [groupId]),
