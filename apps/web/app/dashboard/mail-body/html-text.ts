@@ -13,7 +13,7 @@ export const bodyFrom = (html: string): HTMLElement =>
 
 const UNREADABLE = 'style, script, template, head, title'
 const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'
-const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer`
+export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer`
 
 function textWithBreaks(body: HTMLElement, blocks: string): string {
   const copy = body.cloneNode(true) as HTMLElement

@@ -1,7 +1,7 @@
-import { toHtmlParagraphs } from '../../mail-body/html-text.ts'
 import { EMPTY_QUOTE, type Quote } from '../../mail-body/quotes.ts'
 import type { ComposeChannel, ComposeInitial, LinkedInRecipient, RecipientChip } from '../compose-initial.ts'
 import { type Body, bodyWithQuote, splitStoredBody } from '../editor/body-model.ts'
+import { textToLines } from '../editor/mail-lines.ts'
 import { addressesOf, isEmailShaped, isStorable, parseInitialChips } from '../recipients/addresses.ts'
 import { type ComposeAttachment, isCarried } from './attachments.ts'
 
@@ -34,7 +34,7 @@ const NOTHING_TYPED = { to: '', cc: '', bcc: '' }
 export function initialValues(initial: ComposeInitial, attachments: DraftValues['attachments']): DraftValues {
   const stored = splitStoredBody(initial.bodyHtml ?? '', initial.bodyText)
   const text = stored.proseText ?? initial.bodyText ?? ''
-  const html = stored.proseHtml || (text && toHtmlParagraphs(text))
+  const html = stored.proseHtml || (text && textToLines(text))
   return {
     accountId: initial.accountId ?? null,
     channel: initial.channel ?? 'email',

@@ -2,10 +2,10 @@ import type { Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
-import { tablesToLines } from '../editor/table-lines.ts'
+import { editableHtml, mailHtml } from '../editor/mail-lines.ts'
 import type { Composer } from './composer.ts'
 
-const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: editor.getHTML() })
+const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
 
 /** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */
 export function useComposerEditor(composer: Composer, className: string, placeholder: string): Editor | null {
@@ -19,7 +19,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
       placeholder: () => shownPlaceholder.current,
       onChange(changed) {
         const prose = proseOf(changed)
-        composer.change({ prose, body: { text: changed.getText(), html: prose.html }, untouched: null })
+        composer.change({ prose, body: prose, untouched: null })
       },
     })
     composer.change({ prose: proseOf(created) })
@@ -32,7 +32,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
     if (!editor || refreshes === 0) return
     editor
       .chain()
-      .setContent(tablesToLines(composer.getState().values.body.html), { emitUpdate: false })
+      .setContent(editableHtml(composer.getState().values.body.html), { emitUpdate: false })
       .setTextSelection(editor.state.selection.from)
       .run()
     composer.change({ prose: proseOf(editor) })

@@ -1,8 +1,9 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Editor, type Mark } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
-import { tablesToLines } from './table-lines.ts'
+import { editableHtml } from './mail-lines.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -24,6 +25,14 @@ const MailKit = StarterKit.extend({
   },
 })
 
+function pastedLines(text: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type
+  const marks = $context.marks()
+  const lines = text.split(/\r\n?|\n/)
+  const paragraphs = lines.map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
+  return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
 interface EditorOptions {
   html: string
   className: string
@@ -33,14 +42,17 @@ interface EditorOptions {
 
 export const createEditor = ({ html, className, placeholder, onChange }: EditorOptions) =>
   new Editor({
-    content: tablesToLines(html),
+    content: editableHtml(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
     editorProps: {
-      transformPastedHTML: tablesToLines,
+      transformPastedHTML: editableHtml,
+      // By default, blank lines are dropped from pasted text, and doubled in copied text.
+      clipboardTextParser: pastedLines,
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },
+    coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
     onUpdate: ({ editor }) => onChange(editor),
   })
 

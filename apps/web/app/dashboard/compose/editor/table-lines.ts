@@ -1,5 +1,3 @@
-import { bodyFrom } from '../../mail-body/html-text.ts'
-
 const BLOCKS = 'p, div, ul, ol, blockquote, pre, hr, h1, h2, h3, h4, h5, h6'
 /** A tab would be collapsed like any other space. */
 const CELL_GAP = '\u2003'
@@ -23,14 +21,11 @@ function lineOf(row: HTMLTableRowElement): Element {
 }
 
 /** The editor has no tables and would join their cells, so each row becomes a line. */
-export function tablesToLines(html: string): string {
-  if (!/<table\b/i.test(html)) return html
-  const body = bodyFrom(html)
+export function tablesToLines(body: HTMLElement): void {
   // From the end, so that an inner table is done before the cell that holds it.
   for (const table of [...body.querySelectorAll('table')].toReversed()) {
     const lines = body.ownerDocument.createElement('div')
     lines.append(...(table.caption?.childNodes ?? []), ...[...table.rows].map(lineOf))
     table.replaceWith(lines)
   }
-  return body.innerHTML
 }

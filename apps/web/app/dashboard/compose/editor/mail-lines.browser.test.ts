@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { createEditor, docProseText } from './create-editor.ts'
+import { mailHtml, textToLines } from './mail-lines.ts'
+
+function open(html: string) {
+  const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })
+  onTestFinished(() => editor.destroy())
+  return { editor, text: () => docProseText(editor.state.doc) }
+}
+
+test('the lines of a mail are those of the editor, also when its draft is opened again', () => {
+  const text = 'Hi,\n\nHarbour Street 5\n12345 Bergen\n\n\nBest\nRobin'
+  const { editor, text: written } = open('')
+  editor.view.pasteText(text)
+  editor.commands.setHardBreak()
+  const sent = mailHtml(editor)
+  expect([written(), open(textToLines(text)).text(), open(sent).text()]).toEqual([text, text, text])
+  expect(mailHtml(open(sent).editor)).toBe(sent)
+
+  const mail = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => mail.remove())
+  mail.innerHTML = sent
+  const heights = Array.from(mail.children, line => line.clientHeight / mail.children[0]!.clientHeight)
+  expect(heights).toEqual([1, 1, 1, 1, 1, 1, 1, 2])
+})
+
+test.each([
+  ['<div>Hi</div><div><br></div><div>there<br></div>\n<div><b><br></b></div><div>Bye</div>', 'Hi\n\nthere\n\nBye'],
+  ['<p>Hi</p><br><p>there<br><br></p><ul><li>one<br></li><li><br></li></ul>', 'Hi\n\nthere\n\none'],
+  ['Hi<br><br>there<br><b>too</b><br><div>Bye</div>', 'Hi\n\nthere\ntoo\nBye'],
+])('breaks in another program’s draft are as many lines as there: %s', (html, lines) => {
+  const { editor, text } = open(html)
+  expect(text()).toBe(lines)
+  expect(open(mailHtml(editor)).text()).toBe(lines)
+})

@@ -1,0 +1,59 @@
+import { DOMSerializer } from '@tiptap/pm/model'
+import type { Editor } from '@tiptap/react'
+import { BLOCK_TAGS, bodyFrom, escapeHtml } from '../../mail-body/html-text.ts'
+import { tablesToLines } from './table-lines.ts'
+
+/** As far apart as in the editor. Mail programs would set every line apart like a paragraph. */
+const LINE_STYLE = 'margin:0.5em 0'
+const INNER_LINE_STYLE = 'margin:0'
+const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
+/** The blocks that can hold no other one. */
+const TEXT_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, pre'
+
+/** Plain text as HTML for the editor, each line by itself. */
+export const textToLines = (text: string): string =>
+  text
+    .split(/\r?\n/)
+    .map(line => `<p style="${LINE_STYLE}">${escapeHtml(line) || '<br>'}</p>`)
+    .join('')
+
+/** The editor's text as it is stored and sent, so that a mail program shows the lines that the user saw. */
+export function mailHtml({ schema, state }: Editor): string {
+  const body = bodyFrom('')
+  const document = body.ownerDocument
+  DOMSerializer.fromSchema(schema).serializeFragment(state.doc.content, { document }, body)
+  for (const line of body.querySelectorAll('p, h1, h2, h3')) {
+    // The last break of a block shows no line of its own.
+    if (!line.lastChild || line.lastChild.nodeName === 'BR') line.append(document.createElement('br'))
+    if (line.localName === 'p') line.setAttribute('style', line.parentNode === body ? LINE_STYLE : INNER_LINE_STYLE)
+  }
+  return body.innerHTML
+}
+
+const isBlock = (node: Node) => node instanceof Element && node.matches(LINE_ENDS)
+const isInvisible = (node: Node) => node instanceof Comment || (node instanceof Text && /^[ \t\r\n]*$/.test(node.data))
+
+/** Whether anything stands before or after a node in its line. */
+function hasBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
+  for (let at = node; ;) {
+    const sibling = at[side]
+    const next = sibling ?? at.parentNode
+    if (!next || isBlock(next)) return false
+    if (sibling && !isInvisible(sibling)) return true
+    at = next
+  }
+}
+
+/** Stored or pasted HTML for the editor, which has no tables, and shows a line after every break. */
+export function editableHtml(html: string): string {
+  if (!/<(table|br)\b/i.test(html)) return html
+  const body = bodyFrom(html)
+  tablesToLines(body)
+  // The browser adds that one to what is copied.
+  for (const lineBreak of body.querySelectorAll('br:not(.Apple-interchange-newline)')) {
+    if (hasBeside(lineBreak, 'nextSibling')) continue
+    if (hasBeside(lineBreak, 'previousSibling') || lineBreak.closest(TEXT_BLOCKS)) lineBreak.remove()
+    else lineBreak.replaceWith(body.ownerDocument.createElement('p'))
+  }
+  return body.innerHTML
+}
