@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/react'
+import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 
 /** The editor that is asking for a link's address. Its `ComposeBody` shows the dialog. */
@@ -6,6 +7,15 @@ export const linkPrompt = createObservable<{ editor: Editor; href: string } | nu
 
 export function promptLink(editor: Editor | null): void {
   if (editor) linkPrompt.setState({ editor, href: editor.getAttributes('link')['href'] || 'https://' })
+}
+
+/** A mail program would take an address without its scheme for a file beside the mail. */
+export function completeHref(typed: string): string {
+  const address = typed.trim()
+  if (/^(?:https?:\/\/)?$/i.test(address)) return ''
+  if (isMailAddress(address)) return `mailto:${address}`
+  // What is followed by a digit is a port: `harbour:8080`.
+  return /^(?:tel:|[a-z]+:(?!\d))/i.test(address) ? address : `https://${address}`
 }
 
 /** An empty address unlinks the selection, or the whole link under the caret. Where there is no text to link, it is written. */

@@ -3,7 +3,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { useSyncExternalStore } from 'react'
-import { applyLink, linkPrompt } from '../link-prompt.ts'
+import { applyLink, completeHref, linkPrompt } from '../link-prompt.ts'
 
 const TITLE = 'Enter URL'
 
@@ -24,11 +24,19 @@ export function LinkDialog({ editor }: { editor: Editor }) {
           className="flex flex-col gap-4"
           onSubmit={event => {
             event.preventDefault()
-            applyLink(editor, String(new FormData(event.currentTarget).get('href')))
+            applyLink(editor, completeHref(String(new FormData(event.currentTarget).get('href'))))
             close()
           }}
         >
-          <Input name="href" aria-label={TITLE} defaultValue={prompt.href} autoComplete="off" spellCheck={false} />
+          <Input
+            name="href"
+            aria-label={TITLE}
+            defaultValue={prompt.href}
+            autoComplete="off"
+            spellCheck={false}
+            // A pasted address replaces what is there.
+            onFocus={event => event.currentTarget.select()}
+          />
           <DialogFooter>
             <DialogClose asChild>
               <Button variant="tertiary">Cancel</Button>

@@ -4,6 +4,9 @@ import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 
 const NAME_AND_ADDRESS = /^([^<]+)<\s*([^\s>]+)\s*>$/
+// A quoted name can have separators of its own: "Lovelace, Ada".
+const BETWEEN_COMMAS = /(?:"[^"]*"|[^,])+/g
+const BETWEEN_SEPARATORS = /(?:"[^"]*"|[^,;])+/g
 
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
@@ -13,11 +16,11 @@ export const isStorable = (chip: RecipientChip) =>
 
 export const addressesOf = (chips: readonly RecipientChip[]) => chips.map(({ email }) => email.toLowerCase())
 
-const piecesOf = (text: string, separator: RegExp) => text.split(separator).flatMap(piece => piece.trim() || [])
+const piecesOf = (text: string, pieces: RegExp) => (text.match(pieces) ?? []).flatMap(piece => piece.trim() || [])
 
 /** The name goes where it would show another address than the one that is written to. */
 export function toChip({ email, name }: { email: string; name?: string | null | undefined }): RecipientChip {
-  const shown = shownPersonName(name, email)
+  const shown = shownPersonName(name?.trim().replace(/^"(.*)"$/, '$1'), email)
   return shown ? { email, name: shown } : { email }
 }
 
@@ -28,20 +31,34 @@ function namedChip(piece: string): RecipientChip | null {
 
 /** Validates nothing, so that a bad address stays visible. */
 export const parseRecipients = (text: string): RecipientChip[] =>
-  piecesOf(text, /,/).map(piece => namedChip(piece) ?? { email: piece.toLowerCase() })
+  piecesOf(text, BETWEEN_COMMAS).map(piece => namedChip(piece) ?? { email: piece.toLowerCase() })
 
 export function parseInitialChips(value: ComposeInitial['to'] = []): RecipientChip[] {
   if (typeof value === 'string') return parseRecipients(value)
   return value.map(toChip)
 }
 
+/** One or more addresses, each after its name. The field turns the lines and tabs of a pasted column into spaces. */
+function chipsInPiece(piece: string): RecipientChip[] {
+  const words = piece.split(/\s+/)
+  const single = namedChip(piece)
+  // `old@x.example <new@x.example>` names one address.
+  if (single && words.length === 2) return [single]
+  const chips: RecipientChip[] = []
+  const name: string[] = []
+  for (const word of words) {
+    const email = word.replace(/^<?(?:mailto:)?|>$/gi, '').toLowerCase()
+    if (isEmailShaped(email)) chips.push(toChip({ name: name.splice(0).join(' '), email }))
+    else name.push(word)
+  }
+  if (name.length === 0) return chips
+  return single ? [single] : []
+}
+
 /** The addresses in typed or pasted text that are not chips yet. Anything else in it is skipped. */
 export function chipsInText(text: string, chosen: readonly RecipientChip[]): RecipientChip[] {
   const taken = new Set(addressesOf(chosen))
-  return piecesOf(text, /[,;]/).flatMap(piece => {
-    const chip = namedChip(piece) ?? (isEmailShaped(piece) ? { email: piece.toLowerCase() } : null)
-    if (!chip || taken.has(chip.email)) return []
-    taken.add(chip.email)
-    return chip
-  })
+  return piecesOf(text, BETWEEN_SEPARATORS)
+    .flatMap(chipsInPiece)
+    .filter(({ email }) => !taken.has(email) && taken.add(email))
 }
