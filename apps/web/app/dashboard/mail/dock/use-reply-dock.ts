@@ -44,7 +44,8 @@ export type Dock = ReturnType<typeof useReplyDock>
 
 function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
   const { mode, isOtherMode } = openingMode(record, row, myEmails)
-  const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: body !== null })
+  // A forward waits for the body, so without one it is empty, and none of the files is a picture in it.
+  const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: true })
   const seed = seedFor({ parent: row, mode, draft: record.draft, myEmails, carried })
   return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
 }
