@@ -75,10 +75,15 @@ const HOUR_RANGE = new RegExp(
 /** "Friday the 3rd". */
 const ARTICLE = new RegExp(String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)`, 'gi')
 
+/** "15.1. at 10", but not "pay 12.5." */
+const DOTTED_DAY = new RegExp(String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.\s+(?:at\s+\d|${TIME}))`, 'g')
+
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
   String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
-    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|-\d))`,
+    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|-\d))` +
+    // "15 jan 10 to 11", but not "at 10 jan 10 to 15".
+    String.raw`|(?<=${MONTH}\s+\d\d?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?\s+${MONTH})\s(?=\d\d?\s+to\s+\d)`,
   'gi',
 )
 
@@ -93,6 +98,7 @@ const withKnownWords = (text: string) =>
     .replace(EVENING_HOUR, words => 'pm'.padStart(words.length))
     .replace(FULL_EVENING_HOUR, words => 'at night'.padStart(words.length))
     .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
+    .replace(DOTTED_DAY, '$2/$1')
     .replace(SEAM, '∙')
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
