@@ -26,7 +26,10 @@ function captionOf({ currentCompanyName, currentCompanyGid }: CompanyValues): st
   return 'Type freely. If it matches a company you already have, you can link it.'
 }
 
-/** A company as free text, which can be linked to one of the user's companies. Typing drops the link. */
+/**
+ * A company as free text, which can be linked to one of the user's companies. Typing drops the link. The arrow keys lead
+ * to the field's buttons, and Tab past them: the words for the next field would press them.
+ */
 export function CompanyField({ values, companies, onChange }: CompanyFieldProps) {
   const { currentCompanyName: name, currentCompanyGid: gid } = values
   const input = useRef<HTMLInputElement>(null)
@@ -42,7 +45,7 @@ export function CompanyField({ values, companies, onChange }: CompanyFieldProps)
       className="col-span-2 flex flex-col gap-1.5"
       onFocus={() => setFocus(true)}
       onBlur={event => setFocus(event.currentTarget.contains(event.relatedTarget))}
-      onKeyDown={matches.length > 0 ? walkOptions : undefined}
+      onKeyDown={gid || matches.length > 0 ? walkOptions : undefined}
     >
       <Field
         ref={input}
@@ -54,7 +57,13 @@ export function CompanyField({ values, companies, onChange }: CompanyFieldProps)
         onChange={typed => change(typed, null)}
         trailing={
           gid && (
-            <Button variant="neutral" size="sm" aria-label="Unlink this company" onClick={() => change(name, null)}>
+            <Button
+              variant="neutral"
+              size="sm"
+              tabIndex={-1}
+              aria-label="Unlink this company"
+              onClick={() => change(name, null)}
+            >
               Linked
               <CloseGlyph className="size-3" />
             </Button>
@@ -88,7 +97,12 @@ function Match({ company: { name, industry, contactCount }, onLink }: { company:
     .filter(Boolean)
     .join(' · ')
   return (
-    <InteractiveRow as="button" className="flex items-center gap-2.5 rounded-md px-2 py-1.5" onActivate={onLink}>
+    <InteractiveRow
+      as="button"
+      tabIndex={-1}
+      className="flex items-center gap-2.5 rounded-md px-2 py-1.5"
+      onActivate={onLink}
+    >
       <CompanyTile size={28} logoUrl={null} />
       <span className="flex min-w-0 flex-1 flex-col">
         <span className="type-row-dense truncate">{name}</span>
