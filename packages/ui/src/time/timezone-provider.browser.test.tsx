@@ -40,13 +40,17 @@ function start(saved: Saved, device: string | null = 'Europe/Paris') {
       <View />
     </TimezoneProvider>,
   )
-  return { requests, server, state: () => state! }
+  return { requests, server, state: () => state!, moveTo: (zone: string) => (device = zone) }
 }
 
-test('the automatic zone follows the device', async () => {
-  const { requests, state } = start({ timezone: 'UTC', timezoneMode: 'automatic' })
+test('the automatic zone follows the device, also while that cannot be saved', async () => {
+  const { requests, server, state, moveTo } = start({ timezone: 'UTC', timezoneMode: 'automatic' })
   await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Europe/Paris', mode: 'automatic', pending: false }))
   expect(requests).toEqual(['GET', { timezone: 'Europe/Paris', automaticRefresh: true }])
+  server.fault = 'is down'
+  moveTo('Asia/Tokyo')
+  window.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', error: expect.any(String) }))
 })
 
 test('a chosen zone stays, and a failed change says what is known of it', async () => {

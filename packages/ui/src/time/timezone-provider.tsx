@@ -176,7 +176,16 @@ export function TimezoneProvider({
   }, [refresh])
 
   const state = useMemo(
-    () => ({ ...saved, detected, error, pending, setTimezone, refresh }),
+    () => ({
+      ...saved,
+      // The user already means the device's new zone while it can't be saved, such as offline after a flight.
+      ...(saved.mode === 'automatic' && detected && { timezone: detected }),
+      detected,
+      error,
+      pending,
+      setTimezone,
+      refresh,
+    }),
     [saved, detected, error, pending, setTimezone, refresh],
   )
   return <TimezoneContext value={state}>{children}</TimezoneContext>
