@@ -2,6 +2,7 @@ import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { LumaSpin } from '../loading/luma-spin.tsx'
 import { cn } from '../styles/class-names.ts'
 import { IconButton } from './icon-button.tsx'
+import { onSingleClick } from './single-click.ts'
 
 const CancelGlyph = SEMANTIC_ICONS['action.close']
 const ConfirmGlyph = SEMANTIC_ICONS['status.selection']
@@ -31,10 +32,15 @@ export const DialogActionPair = ({
   className,
 }: DialogActionPairProps) => (
   <div className={cn('flex items-center gap-1', className)}>
-    <IconButton intent="cancel" aria-label={cancelLabel} disabled={pending} onClick={onCancel}>
+    <IconButton intent="cancel" aria-label={cancelLabel} disabled={pending} onClick={onSingleClick(onCancel)}>
       <CancelGlyph />
     </IconButton>
-    <IconButton intent="confirm" aria-label={confirmLabel} disabled={disabled || pending} onClick={onConfirm}>
+    <IconButton
+      intent="confirm"
+      aria-label={confirmLabel}
+      disabled={disabled || pending}
+      onClick={onSingleClick(onConfirm)}
+    >
       {pending ? <LumaSpin size={14} /> : <ConfirmGlyph />}
     </IconButton>
   </div>

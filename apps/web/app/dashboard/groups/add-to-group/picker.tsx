@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -29,7 +30,7 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
     <>
       <header className="flex items-center justify-between pt-1.5 pr-1.5 pl-3">
         <h2 className="type-label text-ink-2">Add to groups</h2>
-        <Button variant="tertiary" size="sm" onClick={onClose}>
+        <Button variant="tertiary" size="sm" onClick={onSingleClick(onClose)}>
           Done
         </Button>
       </header>
