@@ -5,7 +5,7 @@ import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
-import { type RecipientSuggestion, useRecipientSuggestions } from './recipients/use-recipient-suggestions.ts'
+import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 

@@ -14,7 +14,8 @@ export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 export const isStorable = (chip: RecipientChip) =>
   DraftSaveSchema.shape.to.element.safeParse({ ...chip, email: chip.email.trim() }).success
 
-export const addressesOf = (chips: readonly RecipientChip[]) => chips.map(({ email }) => email.toLowerCase())
+export const addressesOf = (chips: readonly Pick<RecipientChip, 'email'>[]) =>
+  chips.map(({ email }) => email.toLowerCase())
 
 const piecesOf = (text: string, pieces: RegExp) => (text.match(pieces) ?? []).flatMap(piece => piece.trim() || [])
 

@@ -1,14 +1,11 @@
 import { FrequentRecipients } from '@zenqo/contracts/mail/summaries.ts'
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
-import { containsLookup } from '@zenqo/hooks/records/record-queries.ts'
-import { useIdentityDirectory } from '@zenqo/hooks/records/use-identity-directory.ts'
 import { columnsOf, type SelectedRow, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { fetchServerSummary, useServerSummary } from '../../../mailbox/server-summary.ts'
 
 const FREQUENT_PATH = '/api/inbox/frequent-recipients'
 const FREQUENT_REFRESH_MS = 300_000
-const MAX_LOOKUP_ROWS = 8
 const CONTACT_COLUMNS = columnsOf(contacts, ['primary_email', 'work_email', 'personal_email', 'full_name', 'photo_url'])
 type ContactRow = SelectedRow<typeof CONTACT_COLUMNS>
 
@@ -48,29 +45,4 @@ export function usePortraits(addresses: readonly string[]): ReadonlyMap<string, 
                 OR lower(personal_email) IN (TABLE listed))`,
   )
   return new Map(data.flatMap(row => addressesOf(row).map(address => [address, row.photo_url] as const)))
-}
-
-/** The contacts with an address whose name or address contains the text, the most recently seen first. */
-export function useContactMatches(text: string): readonly VipPerson[] {
-  useIdentityDirectory('contacts')
-  const pattern = containsLookup(text)
-  return useRows(
-    ({ userId, workspaceId }) =>
-      text === ''
-        ? null
-        : sql<ContactRow>`
-            SELECT ${CONTACT_COLUMNS} FROM contacts
-            WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND is_archived = false
-              AND trim(concat(primary_email, work_email, personal_email)) <> ''
-              AND (lower(full_name) LIKE ${pattern} OR lower(primary_email) LIKE ${pattern}
-                OR lower(work_email) LIKE ${pattern} OR lower(personal_email) LIKE ${pattern})
-            ORDER BY last_touch_at DESC NULLS LAST, full_name LIMIT ${MAX_LOOKUP_ROWS}`,
-    {
-      transform: rows =>
-        rows.flatMap(row => {
-          const [email] = addressesOf(row)
-          return email ? { email, name: row.full_name, photoUrl: row.photo_url, on: false } : []
-        }),
-    },
-  ).data
 }

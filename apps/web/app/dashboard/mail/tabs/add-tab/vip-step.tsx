@@ -3,9 +3,10 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useRef, useState } from 'react'
+import { useRecipientSuggestions } from '../../../compose/use-recipient-suggestions.ts'
 import { validAddress } from '../plan-tab-edit.ts'
 import { POPOVER_ROW, StepFrame, type StepProps, TwoLines } from './step-frame.tsx'
-import { useContactMatches, useFrequentRecipients, usePortraits, type VipPerson } from './vip-people.ts'
+import { useFrequentRecipients, usePortraits, type VipPerson } from './vip-people.ts'
 
 const MAX_MATCHES = 3
 const CheckGlyph = SEMANTIC_ICONS['status.selection']
@@ -27,11 +28,10 @@ export function VipStep({ onBack, onConfirm }: StepProps) {
   const [text, setText] = useState('')
   const typed = text.trim().toLowerCase()
   const isAddress = validAddress(typed)
-  const matches = useContactMatches(isAddress ? '' : typed)
-    .filter(
-      ({ email }, index, all) => !listed.includes(email) && all.findIndex(other => other.email === email) === index,
-    )
+  const matches = useRecipientSuggestions(isAddress ? '' : typed, people, true)
+    .filter(({ email }, index, all) => all.findIndex(other => other.email === email) === index)
     .slice(0, MAX_MATCHES)
+    .map((person): VipPerson => ({ ...person, on: false }))
   const chosen = [
     ...new Set([...people.filter(({ on }) => on).map(({ email }) => email), ...(isAddress ? [typed] : [])]),
   ]

@@ -5,11 +5,11 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
-import { matchesPeople } from '../../search/people-pattern.ts'
-import { searchable } from '../../search/text-column.ts'
-import { type FewPeople, useFewPeople } from '../../search/use-few-people.ts'
-import type { RecipientChip } from '../compose-initial.ts'
-import { addressesOf } from './addresses.ts'
+import { matchesPeople } from '../search/people-pattern.ts'
+import { searchable } from '../search/text-column.ts'
+import { type FewPeople, useFewPeople } from '../search/use-few-people.ts'
+import type { RecipientChip } from './compose-initial.ts'
+import { addressesOf } from './recipients/addresses.ts'
 
 const MAX_SUGGESTIONS = 20
 const PATTERN_CHARACTER = /[%_\\]/
@@ -64,7 +64,11 @@ function rankOf(row: ContactRow, query: string): number {
   return name.includes(typed) || addresses.includes(typed) ? 1 : 0
 }
 
-export function useRecipientSuggestions(typed: string, chosen: readonly RecipientChip[], isOpen: boolean) {
+export function useRecipientSuggestions(
+  typed: string,
+  chosen: readonly Pick<RecipientChip, 'email'>[],
+  isOpen: boolean,
+) {
   useIdentityDirectory('contacts', isOpen)
   const query = typed.trim()
   const hasQuery = query !== ''
