@@ -2,7 +2,8 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { walkChips } from '../pieces/walk-options.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
@@ -50,6 +51,7 @@ export function RecipientMultiSelect({
   onPickContact,
 }: RecipientMultiSelectProps) {
   const id = useId()
+  const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
   const suggestions = useRecipientSuggestions(query, value, isOpen)
   const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
@@ -63,6 +65,12 @@ export function RecipientMultiSelect({
     onChange([...value, ...chips])
     setQuery('')
     setOpen(false)
+  }
+
+  function remove(chip: RecipientChip) {
+    onChange(value.filter(other => other !== chip))
+    // The pressed button is about to go, and the focus would go with it.
+    input.current?.focus()
   }
 
   function pick({ id: contactId, email, name }: RecipientSuggestion) {
@@ -117,7 +125,10 @@ export function RecipientMultiSelect({
       <label htmlFor={id} className={cn('shrink-0 leading-7 text-ink-3', layout === 'row' && 'w-12')}>
         {label}
       </label>
-      <div className="flex max-h-32 min-w-0 flex-1 flex-wrap items-center gap-x-1 overflow-y-auto">
+      <div
+        className="flex max-h-32 min-w-0 flex-1 flex-wrap items-center gap-x-1 overflow-y-auto"
+        onKeyDown={query === '' ? walkChips : undefined}
+      >
         {value.map(chip => (
           <span
             key={chip.email}
@@ -127,8 +138,10 @@ export function RecipientMultiSelect({
             <span className="max-w-50 truncate">{chip.name || chip.email}</span>
             <button
               type="button"
+              // Tab leads to the input: on a chip, the space in a typed name would remove somebody.
+              tabIndex={-1}
               aria-label={`Remove ${chip.email}`}
-              onClick={() => onChange(value.filter(other => other !== chip))}
+              onClick={() => remove(chip)}
               className={cn('rounded-pill p-0.5 text-ink-3 hover:text-ink-1', focusRing, look.remove)}
             >
               <RemoveGlyph size={12} />
@@ -136,6 +149,7 @@ export function RecipientMultiSelect({
           </span>
         ))}
         <input
+          ref={input}
           id={id}
           role="combobox"
           aria-label={label}

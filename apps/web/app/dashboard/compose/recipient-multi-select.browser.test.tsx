@@ -1,0 +1,35 @@
+import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
+import { render } from '@zenqo/ui/testing/render.ts'
+import { useState } from 'react'
+import { expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { RecipientChip } from './compose-initial.ts'
+import { RecipientMultiSelect } from './recipient-multi-select.tsx'
+
+function Guests() {
+  const [chips, setChips] = useState<RecipientChip[]>([{ email: 'ann@acme.example' }, { email: 'bo@acme.example' }])
+  const [text, setText] = useState('')
+  return <RecipientMultiSelect label="Guests" value={chips} onChange={setChips} text={text} onTextChange={setText} />
+}
+
+test('Tab leads past the chips to the field, and the arrow keys lead from there to the chips', async () => {
+  const { Dashboard, close } = await openTestPage()
+  onTestFinished(close)
+  render(
+    <Dashboard>
+      <input aria-label="Title" />
+      <Guests />
+    </Dashboard>,
+  )
+  const chips = () =>
+    page
+      .getByRole('button', { name: 'Remove' })
+      .elements()
+      .map(button => button.ariaLabel)
+  await page.getByRole('textbox', { name: 'Title' }).click()
+  await userEvent.keyboard('{Tab}gil levi')
+  await expect.element(page.getByRole('combobox')).toHaveValue('gil levi')
+  await userEvent.keyboard('{ArrowLeft}{Control>}a{/Control}{Backspace}{ArrowLeft}{ArrowLeft}{Enter}')
+  await expect.poll(chips).toEqual(['Remove bo@acme.example'])
+  await expect.element(page.getByRole('combobox')).toHaveFocus()
+})
