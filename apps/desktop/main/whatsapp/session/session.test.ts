@@ -34,19 +34,21 @@ test('a dropped connection is retried after 1, 2, 4, 8 and 16 s, and then parks 
   expect([host.getState().state, sockets.length]).toEqual(['connecting', 8])
 })
 
-test('another computer with the same login, which throws this one out each time, hardly makes it log in', async () => {
+test.each([
+  { cause: 'another computer with the same login', closeCode: 440, heldMs: 0, often: false },
+  { cause: 'a poor line', closeCode: 428, heldMs: 45_000, often: true },
+])('$cause that ends each connection after $heldMs ms: logs in often: $often', async ({ closeCode, heldMs, often }) => {
   const { link, socket, sockets, time } = createTestHost()
   await link()
   const before = sockets.length
-  for (let second = 0; second < 3600; second++) {
+  for (const end = time.now() + 3_600_000; time.now() < end; await time.advance(10_000)) {
     const current = socket()
-    if (!current.isEnded) {
-      current.open()
-      current.close(440)
-    }
-    await time.advance(1000)
+    if (current.isEnded) continue
+    current.open()
+    await time.advance(heldMs)
+    current.close(closeCode)
   }
-  expect(sockets.length - before).toBeLessThan(15)
+  expect(sockets.length - before > 15).toBe(often)
 })
 
 test('a linked device without a network tries again after 1, 2, 4 … s, then every minute', async () => {

@@ -21,8 +21,12 @@ import {
 const LOGGED_OUT_STATUS = 401
 /** The client's close code for a lost line, and for a server that it can't reach. */
 const UNREACHABLE_STATUS = 408
+/** Another computer has logged in with the same login. */
+const REPLACED_STATUS = 440
 /** A connection that has held for so long makes up for the failures before it. */
-const STEADY_AFTER_MS = 60_000
+const STEADY_AFTER_MS = 10_000
+/** Two computers with the same login throw each other out. They must not log in every few seconds for that. */
+const UNCONTESTED_AFTER_MS = 60_000
 /** The host waits 3 s for a session before it quits. */
 const SOCKET_END_TIMEOUT_MS = 2000
 export const NOT_PAIRING: PairingCodeResult = { ok: false, error: 'not_pairing' }
@@ -233,8 +237,8 @@ export class WhatsAppSession {
       isPaired: auth.isPaired(),
       pairDeviceReceived: this.#pairDeviceReceived,
     }
-    // Two computers with the same login throw each other out. They must not log in every second for that.
-    if (time.monotonic() - this.#openedAt >= STEADY_AFTER_MS) this.#policy = FRESH_RECONNECT_STATE
+    const steadyAfterMs = closeCode === REPLACED_STATUS ? UNCONTESTED_AFTER_MS : STEADY_AFTER_MS
+    if (time.monotonic() - this.#openedAt >= steadyAfterMs) this.#policy = FRESH_RECONNECT_STATE
     this.#openedAt = Infinity
     const decision = nextReconnect(this.#policy, signal, reconnectConfig)
     if (decision.kind === 'reset_unpaired') {
