@@ -165,7 +165,7 @@ export async function boot(options: BootOptions): Promise<void> {
           void localToolHost.forgetPeople().then(({ ok }) => ok || devlog('people of a search not deleted'))
           return void whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
         }
-        void whatsapp.credentialChanged()
+        void whatsapp.resume()
         lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
       },
     },

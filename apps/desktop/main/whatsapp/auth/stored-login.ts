@@ -46,6 +46,9 @@ export function readStoredLogin(vault: SecretsVault): StoredLogin | null {
 
 export const clearStoredLogin = (vault: SecretsVault) => vault.clear(WHATSAPP_AUTH_KEY)
 
+/** Names the pairing whose login went with another user's sign-in, until the server knows that it has ended. */
+export const endedPairingKey = (userId: string) => `whatsapp-ended-${userId}`
+
 /** Asking for a phone code already puts an address into the credentials, before the phone has accepted anything. */
 const isPairingCodePlaceholder = (creds: Credentials) => typeof creds.pairingCode === 'string' && !creds.account
 

@@ -50,7 +50,7 @@ export function createCapture(deps: WhatsAppHostDeps) {
     onEnded: (ended, reason) => tasks.track(tasks.serial(() => handleEnded(ended, reason))),
   })
 
-  /** The credential can change before `credentialChanged` has had its turn. One user's data never goes out as another's. */
+  /** The credential can change before `resume` has had its turn. One user's data never goes out as another's. */
   const isOwnerSignedIn = () => deps.readCredential()?.userId === outbox.boundUser()
 
   const reports = createStatusReports({

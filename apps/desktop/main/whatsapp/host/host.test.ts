@@ -134,7 +134,7 @@ test.each(['pumpUploads', 'connect', 'resume'] as const)(
     await settle<unknown>(host[operation]())
     formerSocket.emit('messages.upsert', { messages: [{ key: { remoteJid: 'chat@lid', id: 'B' } }] })
     await time.advance(750)
-    await settle(host.credentialChanged())
+    await settle(host.resume())
     expect([postedSeqs(), host.getState().pendingBatches]).toEqual([[], 0])
     expect(login()?.userId).not.toBe('first')
   },
@@ -156,8 +156,24 @@ test('a sign-out keeps login and batches for the same user’s next sign-in', as
   const { host, settle, socket, postedSeqs } = await withWaitingBatch()
   await settle(host.stop())
   expect([socket().isEnded, socket().isLoggedOut]).toEqual([true, false])
-  await settle(host.credentialChanged())
+  await settle(host.resume())
   expect([host.getState().state, postedSeqs()]).toEqual(['connecting', [0]])
+})
+
+test('a login that went with another user’s sign-in is reported when its user is back', async () => {
+  const { host, link, login, readCredential, server, settle, time } = createTestHost()
+  await link()
+  const pairingId = login()?.pairingId
+  readCredential.mockReturnValue({ userId: 'second' })
+  await settle(host.resume())
+  expect(login()).toBeNull()
+  server.status.mockClear().mockResolvedValueOnce(transient(null))
+  readCredential.mockReturnValue({ userId: 'first' })
+  await settle(host.resume())
+  await time.advance(60_000)
+  await settle(host.resume())
+  const report = expect.objectContaining({ pairingId, state: 'logged_out' })
+  expect(server.status.mock.calls).toEqual([[report], [report]])
 })
 
 test('a logout by WhatsApp forgets the login, and still uploads what was captured', async () => {

@@ -5,7 +5,7 @@ import {
   type PairingCodeResult,
 } from '@zenqo/contracts/whatsapp/session-state.ts'
 import { KeychainUnavailableError } from '../../shell/storage/secrets-vault.ts'
-import { clearStoredLogin, readStoredLogin } from '../auth/stored-login.ts'
+import { clearStoredLogin, endedPairingKey, readStoredLogin } from '../auth/stored-login.ts'
 import { stripDevice } from '../normalize/values.ts'
 import { NOT_PAIRING } from '../session/session.ts'
 import { waitAtMost } from '../wait-at-most.ts'
@@ -61,9 +61,26 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
 
   /** A former user's session ends first: it would go on filling an outbox that the next user's token uploads. */
   async function bindUser(userId: string) {
-    const current = link.current()
-    if (current && current.userId !== userId) await capture.teardown({})
+    const login = readLogin()
+    if ([login, link.current()].some(held => held && held.userId !== userId)) await capture.teardown({})
     outbox.bindUser(userId)
+    // The server takes this only with the former user's credential.
+    if (login?.paired && login.userId !== userId) vault.put(endedPairingKey(login.userId), login.pairingId)
+  }
+
+  /** Otherwise the settings would go on calling WhatsApp connected, though no message arrives. */
+  async function reportEndedPairing(userId: string) {
+    const pairingId = vault.get(endedPairingKey(userId))
+    if (!pairingId) return
+    const { verdict, retryAfterMs } = await reports.ask(pairingId, { state: 'logged_out' })
+    if (verdict === 'active' || isOwnershipLoss(verdict)) vault.clear(endedPairingKey(userId))
+    else retryResume(verdict, retryAfterMs)
+  }
+
+  /** The application opens at login, often before the computer is online. */
+  function retryResume(verdict: string, retryAfterMs: number | null) {
+    const backoffMs = verdict === 'transient' ? RESUME_RETRY_MS * 2 ** failedResumes++ : HEARTBEAT_MS
+    reports.schedule(retryAfterMs ?? Math.min(backoffMs, HEARTBEAT_MS), () => guarded(resumeWork))
   }
 
   async function connectWork() {
@@ -114,9 +131,12 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
         reports.startHeartbeat()
         capture.kick()
       }
-      return link.push()
+      link.push()
+      return reportEndedPairing(credential.userId).catch(err =>
+        logger.error({ err }, 'ended whatsapp pairing not reported'),
+      )
     }
-    if (login.userId !== credential.userId || !login.paired) {
+    if (!login.paired) {
       clearStoredLogin(vault)
       return link.push()
     }
@@ -131,11 +151,7 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
       return 'forgotten'
     }
     if (isOwnershipLoss(verdict)) return capture.suspendOwnership(pairingId, verdict)
-    if (verdict !== 'active') {
-      // The application opens at login, often before the computer is online.
-      const backoffMs = verdict === 'transient' ? RESUME_RETRY_MS * 2 ** failedResumes++ : HEARTBEAT_MS
-      return reports.schedule(retryAfterMs ?? Math.min(backoffMs, HEARTBEAT_MS), () => guarded(resumeWork))
-    }
+    if (verdict !== 'active') return retryResume(verdict, retryAfterMs)
 
     failedResumes = 0
     reports.cancelTimer()
@@ -162,22 +178,13 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
     await reports.reportFinal(pairingId, 'unpaired')
   }
 
-  async function credentialChangedWork() {
-    const credential = readCredential()
-    if (!credential) return
-    const login = readLogin()
-    if (login && login.userId !== credential.userId) await capture.teardown({})
-    await resumeWork()
-  }
-
   return {
     getState: link.computeState,
     subscribe: link.subscribe,
     connect: () => guarded(connectWork),
     disconnect: () => guarded(disconnectWork),
-    /** Takes up the stored pairing of the signed-in user. */
+    /** Takes up the stored pairing of the signed-in user, also after that has changed. */
     resume: async () => void (await guarded(resumeWork)),
-    credentialChanged: async () => void (await guarded(credentialChangedWork)),
     /** For a revoked device credential. The login and the batches stay for the user's next sign-in. */
     stop: () =>
       tasks.serial(async () => {
