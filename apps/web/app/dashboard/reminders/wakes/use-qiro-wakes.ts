@@ -35,10 +35,11 @@ export function useQiroWakes(enabled: boolean) {
   )
   useEffect(() => {
     if (!store) return
-    void store.load()
-    for (const event of UNLOAD_EVENTS) window.addEventListener(event, store.flush)
+    const controller = new AbortController()
+    void store.loadWithRetries(controller.signal)
+    for (const event of UNLOAD_EVENTS) window.addEventListener(event, store.flush, controller)
     return () => {
-      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, store.flush)
+      controller.abort()
       store.flush()
     }
   }, [store])

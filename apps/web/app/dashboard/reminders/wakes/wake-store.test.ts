@@ -29,6 +29,22 @@ async function setUp() {
   return { api, said, undos, time, store, ids: () => store.getState().wakes.map(({ id }) => id) }
 }
 
+test('a list that the server could not give is asked for again, until the view goes', async () => {
+  const { api, time, store } = await setUp()
+  const controller = new AbortController()
+  api.list.mockClear().mockRejectedValue(new Error('offline'))
+  void store.loadWithRetries(controller.signal)
+  await time.advance(12_000)
+  expect(api.list).toHaveBeenCalledTimes(3)
+  controller.abort()
+  await time.advance(60_000)
+  expect(api.list).toHaveBeenCalledTimes(3)
+
+  api.list.mockResolvedValue({ wakes: [second] })
+  await store.loadWithRetries(new AbortController().signal)
+  expect(api.list).toHaveBeenCalledTimes(4)
+})
+
 test('a completion is sent once after its undo window, and never after Undo', async () => {
   const { api, undos, time, store, ids } = await setUp()
   for (const each of [first, first, second]) store.complete(each)

@@ -1,9 +1,10 @@
 import { createObservable } from '@zenqo/contracts/observable.ts'
-import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import { sleep, type Stop, type Time } from '@zenqo/contracts/time.ts'
 import type { WakeView } from '@zenqo/contracts/wakes.ts'
 import type { WakesApi } from './wakes-api.ts'
 
 export const UNDO_MS = 4000
+const RETRY_MS = 5000
 
 export interface WakeState {
   wakes: readonly WakeView[]
@@ -94,6 +95,11 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     getState: state.getState,
     subscribe: state.subscribe,
     load,
+    /** Since a failed load shows no error, the list would look complete after an outage. */
+    async loadWithRetries(signal: AbortSignal) {
+      // An aborted wait ends the loop.
+      while (!signal.aborted && !(await load())) await sleep(time, RETRY_MS, signal).catch(() => {})
+    },
     move: ({ id }: WakeView, at: Date) =>
       change(
         async () => {
