@@ -11,9 +11,12 @@ import { clearChatDraft, saveChatDraft } from '../storage/drafts.ts'
 import { browserClientInstanceId } from '../storage/pending-turns.ts'
 import { assignNewChatVoiceMessages } from '../voice-outbox.ts'
 import { dropCheckpoints, leaveToServer } from './end-turns.ts'
-import { catchUp } from './refresh.ts'
+import { catchUp, pollHistory } from './refresh.ts'
 import type { ActiveTurn, SessionCore } from './session-core.ts'
 import type { Question } from './start-turn.ts'
+
+/** The connection that took the response may be down for minutes. */
+const LOST_QUESTION_DELAYS_MS = [0, ...Array<number>(100).fill(2000)]
 
 /** Opens a conversation: from the query cache or the kept copy at once, then as the server has it. */
 export async function hydrateConversation(session: SessionCore, id: string): Promise<void> {
@@ -148,13 +151,15 @@ export async function returnLostQuestion(session: SessionCore, question: Returne
   editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
   memberFiles.giveBack(conversationId, inputIds)
   if (!conversationId) return
-  const messages = await session.history.read(conversationId, { fresh: true }).catch(() => [])
-  if (session.isClosed || messages.findLast(({ role }) => role === 'user')?.content !== text) return
-  editDraft(session, conversationId, draft => {
-    if (draft !== addToDraft(text)(typed)) return draft
-    inputIds.forEach(memberFiles.remove)
-    return typed
-  })
+  const whileOpen = { signal: new AbortController().signal, isCurrent: () => !session.isClosed }
+  for await (const messages of pollHistory(session, conversationId, whileOpen, LOST_QUESTION_DELAYS_MS)) {
+    if (messages.findLast(({ role }) => role === 'user')?.content !== text) return
+    return void editDraft(session, conversationId, draft => {
+      if (draft !== addToDraft(text)(typed)) return draft
+      inputIds.forEach(memberFiles.remove)
+      return typed
+    })
+  }
 }
 
 export function previewConversation(session: SessionCore, id: string) {

@@ -9,7 +9,7 @@ export const CANONICAL_REFRESH_DELAYS_MS = [0, 250, 500, 1000, 2000]
 export async function* pollHistory(
   session: SessionCore,
   conversationId: string,
-  { signal, isCurrent }: Thread,
+  { signal, isCurrent }: Pick<Thread, 'signal' | 'isCurrent'>,
   delaysMs: readonly number[],
 ): AsyncGenerator<CanonicalChatMessage[]> {
   for (const delayMs of delaysMs) {

@@ -283,8 +283,11 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
     chat.sendMessage('Remind me', { inputIds: memberFiles.take(CONVERSATION) })
     chat.setDraft('Typed')
     if (isSeen) await time.advance(0)
+    server.onRead = noConnection
     await chat.hydrateConversation(OTHER_CONVERSATION)
     server.history = saved(...history)
+    await time.advance(10_000)
+    server.onRead = null
     await time.advance(10_000)
     expect(chat.getState().draft).toBe('')
     await chat.hydrateConversation(CONVERSATION)
