@@ -1,9 +1,11 @@
+import { toast } from 'sonner'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { AgentChatDispatch } from './chat-state.ts'
 import {
   assignNewChatVoiceMessages,
   sendHeardVoiceMessage,
   transcribeVoiceMessage,
+  viewVoiceMessages,
   voiceOutbox,
 } from './voice-outbox.ts'
 
@@ -53,4 +55,16 @@ test.each([
   await transcribe(answer).transcribed
   expect(voiceOutbox.list()).toMatchObject([{ state }])
   expect(sentIn(null)).toEqual([])
+})
+
+test.each([
+  { place: 'its conversation', open: null, count: 0 },
+  { place: 'another one', open: 'other', count: 1 },
+])('a message that fails while the user is in $place is reported in $count toasts', async ({ open, count }) => {
+  const error = vi.spyOn(toast, 'error')
+  const close = viewVoiceMessages(open)
+  await transcribe({}).transcribed
+  close()
+  expect(error).toHaveBeenCalledTimes(count)
+  error.mockRestore()
 })

@@ -1,6 +1,7 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { useMemo, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
 import type { AgentChatDispatch } from './chat-state.ts'
 import { uploadVoiceMessage, type HeardVoice, type VoiceRecording } from './voice-uploads.ts'
 
@@ -89,13 +90,37 @@ const rememberedAudio = new Map<string, string>()
 export const rememberVoiceAudio = (inputId: string, audioUrl: string) => void rememberedAudio.set(inputId, audioUrl)
 export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
 
+const views = new Set<{ conversationId: string | null }>()
+
+/** For a transcript that is on screen, which itself shows the messages that were not sent. */
+export function viewVoiceMessages(conversationId: string | null): Stop {
+  const view = { conversationId }
+  views.add(view)
+  for (const entry of entries) if (entry.conversationId === conversationId) toast.dismiss(entry.key)
+  return () => void views.delete(view)
+}
+
+/** A user who has gone on elsewhere believes that the message is on its way. */
+function handleFailure(key: string): void {
+  voiceOutbox.patch(key, { state: 'failed', upload: undefined })
+  const entry = voiceOutbox.find(key)
+  if (!entry || [...views].some(({ conversationId }) => conversationId === entry.conversationId)) return
+  toast.error('Your voice message was not sent.', {
+    id: key,
+    duration: Infinity,
+    action: { label: 'Try again', onClick: () => void transcribeVoiceMessage(key, entry.page ?? {}) },
+    cancel: { label: 'Close', onClick() {} },
+  })
+}
+
 /** Uploads an entry. Once it is heard, it waits until it can be sent in its conversation. */
 export async function transcribeVoiceMessage(key: string, currentPage: TurnPageContext): Promise<void> {
   const entry = voiceOutbox.find(key)
   if (!entry) return
   voiceOutbox.patch(key, { state: 'transcribing', page: entry.page ?? currentPage })
   const outcome = await uploadVoiceMessage(entry.recording)
-  voiceOutbox.patch(key, outcome.kind === 'heard' ? { upload: outcome } : { state: outcome.kind })
+  if (outcome.kind === 'failed') handleFailure(key)
+  else voiceOutbox.patch(key, outcome.kind === 'heard' ? { upload: outcome } : { state: outcome.kind })
 }
 
 /** Makes a message that has been heard a turn, unless an answer runs in its conversation. */
@@ -118,7 +143,7 @@ export async function sendLeftVoiceMessage(entry: VoiceOutboxEntry, chat: AgentC
     // The question is sent with all that came before it.
     if (conversationId) await chat.previewConversation(conversationId)
   } catch {
-    return voiceOutbox.patch(key, { state: 'failed', upload: undefined })
+    return handleFailure(key)
   }
   sendHeardVoiceMessage(entry, chat)
 }

@@ -1,5 +1,10 @@
-import { useMemo } from 'react'
-import { usePendingVoiceMessages, voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
+import { useEffect, useMemo } from 'react'
+import {
+  usePendingVoiceMessages,
+  viewVoiceMessages,
+  voiceOutbox,
+  type VoiceOutboxEntry,
+} from '../../chat-session/voice-outbox.ts'
 import { toChatMessageView, UNSENT_ID_PREFIX, type TranscriptEntry } from '../transcript/message-view.ts'
 import { TurnErrorRow } from '../transcript/turn-error-row.tsx'
 import { useDeliverVoice } from './use-deliver-voice.ts'
@@ -9,6 +14,7 @@ import { VoiceMessageBubble } from './voice-bubble.tsx'
 export function usePendingVoiceEntries(conversationId: string | null): TranscriptEntry[] {
   const pending = usePendingVoiceMessages(conversationId)
   const deliver = useDeliverVoice()
+  useEffect(() => viewVoiceMessages(conversationId), [conversationId])
   return useMemo(() => pending.map(entry => pendingEntry(entry, () => deliver(entry.key))), [pending, deliver])
 }
 
