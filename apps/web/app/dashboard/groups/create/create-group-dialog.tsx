@@ -1,5 +1,6 @@
 import type { GroupCluster } from '@zenqo/contracts/group-context.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
@@ -48,7 +49,7 @@ export function CreateGroupDialog(props: CreateGroupDialogProps) {
             size="sm"
             disabled={flow.busy}
             className="-ml-2.5 self-start"
-            onClick={flow.pickPeople}
+            onClick={onSingleClick(flow.pickPeople)}
           >
             Pick people myself
           </Button>
