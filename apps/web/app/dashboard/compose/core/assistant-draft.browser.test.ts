@@ -13,7 +13,14 @@ const ID = '0190a000-0000-7000-8000-000000000001'
 const ADA = { type: 'email', id: 'ada@engines.example', label: 'Ada' } as const
 
 function open() {
-  const server = { revision: 1, body: 'Hello', losesResponse: false, isClosed: false, isDown: false }
+  const server = {
+    revision: 1,
+    body: 'Hello',
+    losesResponse: false,
+    isClosed: false,
+    isDown: false,
+    losesConfirm: false,
+  }
   const handoff = (): ComposerHandoff => ({
     version: 1,
     kind: 'composer_handoff',
@@ -55,6 +62,7 @@ function open() {
   })
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (path, init) => {
     if (String(path).endsWith('/propose-send')) return Response.json({ approval: approval() })
+    if (String(path).endsWith('/actions') && server.losesConfirm) throw new TypeError('connection lost')
     if (String(path).endsWith('/actions')) return Response.json({ status: 'queued', scheduledEmailId: ID })
     if (String(path).includes('/send-status/')) return Response.json({ status: 'failed', failureReason: 'Refused.' })
     const { expectedRevision, body } = JSON.parse(String(init?.body))
@@ -124,4 +132,20 @@ test('a mail that the server has queued and then fails to deliver is reported', 
   expect(await composer.send()).toBe(true)
   await time.advance(2000)
   await expect.poll(composeToasts).toMatchObject([{ text: 'Your mail was not sent. Refused.', action: 'Open' }])
+})
+
+test.each([
+  { fate: 'did not get', isClosed: false, isSentAgain: true },
+  { fate: 'has taken', isClosed: true, isSentAgain: false },
+])('a mail that the server $fate as the connection broke: can be sent again: $isSentAgain', async row => {
+  const { composer, server, time } = open()
+  server.losesConfirm = server.isDown = true
+  expect(await composer.send()).toBe(false)
+  server.losesConfirm = false
+  await time.advance(20_000)
+  expect(await composer.send()).toBe(false)
+  Object.assign(server, { isDown: false, isClosed: row.isClosed })
+  for (let check = 0; check < 3; check++)
+    await time.advance(5000).then(() => new Promise(resolve => setTimeout(resolve)))
+  expect(await composer.send()).toBe(row.isSentAgain)
 })

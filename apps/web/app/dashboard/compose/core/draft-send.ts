@@ -1,14 +1,16 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
-import type { Stop } from '@zenqo/contracts/time.ts'
+import { sleep, type Stop } from '@zenqo/contracts/time.ts'
 import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { followDelivery } from '../sending/follow-delivery.ts'
 import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
-import { type Confirm, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
+import { type Confirm, CONFIRM_LOST, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
 import { prepareSchedule } from '../sending/schedule-draft.ts'
 import { noteScheduled } from '../sending/scheduled-mails.ts'
 import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
+import { chatDraftPath } from '../server/paths.ts'
+import { requestJsonReply } from '../server/reply.ts'
 import { reportUnsentDraft } from '../unsent-draft.ts'
 import { type ComposeIssue, type ComposerContext, ISSUES } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
@@ -18,6 +20,8 @@ import { noteSend } from './send-notes.ts'
 import { keepSendTime } from './send-times.ts'
 
 const SEND_FAILED = 'Send failed'
+const NOT_SENT_OFFLINE = 'The connection was lost. Your draft is still here.'
+const LOST_CONFIRM_CHECK_MS = 5000
 
 /** The steps of a send: `prepareSend` before the undo window, then `dispatchSend` or `cancelSend`. */
 export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
@@ -158,6 +162,17 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (failure) reportUnsentDraft(draftId, failure)
   }
 
+  /** The server opens only a draft that it has neither sent nor queued, so that one can be sent again. */
+  async function followLostConfirm() {
+    while (state().blockedMessage) {
+      await sleep(time, LOST_CONFIRM_CHECK_MS)
+      const request = { body: { expectedRevision: 1 } }
+      const reply = await requestJsonReply(`${chatDraftPath(draftId)}/composer`, request).catch(() => null)
+      if (reply?.ok) fail(refused(NOT_SENT_OFFLINE))
+      if (reply) return
+    }
+  }
+
   async function dispatchSend({ leaving = false } = {}): Promise<boolean> {
     if (state().stage !== 'sending') return false
     const { scope } = environment()
@@ -168,6 +183,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       // Nobody sees the reason on a page that is being left: the next one reports the mail.
       if (leaving) forgetSend = undefined
       cancelSend()
+      if (result.message === CONFIRM_LOST && state().values.channel === 'email') void followLostConfirm()
       return false
     }
     const { scheduledFor } = state().values

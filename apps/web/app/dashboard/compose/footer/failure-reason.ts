@@ -16,6 +16,7 @@ const REASONS = Object.entries({
   'The draft or account changed': 'This draft changed. Reopen it and try again.',
   'The draft changed while it was being scheduled': 'Couldn’t schedule it. Try again.',
   'The draft changed.': 'This draft changed. Check it and send again.',
+  'The connection was lost': 'The connection was lost.',
   'Could not schedule this draft': 'Couldn’t schedule it. Try again.',
   'Zenqo extension not installed': 'Install the zenqo extension.',
   'Extension didn’t respond': 'The zenqo extension didn’t respond.',

@@ -17,8 +17,9 @@ const COPY = {
   notRecorded: 'The delivery outcome could not be recorded. This send will not be retried.',
   notSent: 'The message was not sent.',
   notVerified: 'Delivery could not be verified. This send will not be retried.',
-  lost: 'Delivery could not be confirmed. This send will not be retried.',
 }
+/** The connection broke while the server was asked to send. */
+export const CONFIRM_LOST = 'Delivery could not be confirmed. This send will not be retried.'
 
 export type ReleaseResult = { ok: true; status: 'sent' | 'queued'; scheduledEmailId?: string } | SendFailure
 
@@ -29,7 +30,7 @@ export type Confirm = () => Promise<ReleaseResult>
 export async function prepareRelease(handoff: ComposerHandoff): Promise<Confirm | SendFailure> {
   const checked = handoff.askId ? checkAsk(handoff.askId, handoff.draft) : propose(handoff)
   const confirm = await checked.catch(() => refused(SERVER_UNREACHABLE))
-  return typeof confirm === 'function' ? () => confirm().catch(() => uncertain(COPY.lost)) : confirm
+  return typeof confirm === 'function' ? () => confirm().catch(() => uncertain(CONFIRM_LOST)) : confirm
 }
 
 /** Sends a draft that lives on the server, but only if the server would send exactly what the user saw. Never throws. */
