@@ -295,6 +295,12 @@ test('files over the limit are dropped only when the user removes them', async (
   composer.removeAttachment('ref:10')
   await autosave()
   expect(saved()[0]?.attachments).toEqual(attachments.slice(0, 10))
+
+  // A new forward is not stored yet, and must not lose its words.
+  const forward = open({ ...READY, attachments })
+  forward.composer.change({ subject: 'Changed' })
+  await forward.autosave()
+  expect(forward.saved()[0]?.attachments).toEqual(attachments.slice(0, 10))
 })
 
 test('another program’s draft is saved byte for byte while its text is untouched', async () => {

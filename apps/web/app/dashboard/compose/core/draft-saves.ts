@@ -27,7 +27,8 @@ export function createDraftSaves(context: ComposerContext) {
 
   function hasSavable() {
     const { handoff, values } = state()
-    const isSavable = values.channel === 'email' && values.accountId !== null && !values.attachments.some(isUnsavable)
+    const wouldDelete = initial.draftId !== undefined && values.attachments.some(isUnsavable)
+    const isSavable = values.channel === 'email' && values.accountId !== null && !wouldDelete
     return (handoff !== null || isSavable) && !isEmptyDraft(values)
   }
   const canSave = () => state().stage === 'editing' && hasSavable()
