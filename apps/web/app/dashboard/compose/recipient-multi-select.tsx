@@ -2,7 +2,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
@@ -82,6 +82,16 @@ export function RecipientMultiSelect({
     const chips = chipsInText(query, value)
     if (chips.length > 0) add(chips)
     return chips.length > 0
+  }
+
+  /** The input would join them: a pasted column has one recipient a line. */
+  function pasteLines(event: ClipboardEvent<HTMLInputElement>) {
+    const text = event.clipboardData.getData('text/plain').trim()
+    if (!/[\r\n]/.test(text)) return
+    event.preventDefault()
+    const { currentTarget: field } = event
+    field.setRangeText(text.replace(/\s*[\r\n]\s*/g, '; '), field.selectionStart!, field.selectionEnd!, 'end')
+    setQuery(field.value)
   }
 
   /** An address that was typed out wins over a suggestion that merely contains it. */
@@ -167,6 +177,7 @@ export function RecipientMultiSelect({
             setHighlight({ ...highlight, byKey: false })
             setOpen(true)
           }}
+          onPaste={pasteLines}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
           onBlur={() => flushFreeText() || setOpen(false)}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"

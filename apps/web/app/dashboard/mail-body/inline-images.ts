@@ -1,4 +1,5 @@
 import { CID_SCHEME, normalizeCidReference } from '@zenqo/contracts/mail/content-id.ts'
+import { bodyFrom } from './html-text.ts'
 
 /** Returns the address of the inline image with this normalised content id, or null. */
 export type ResolveCid = (contentId: string) => string | null
@@ -18,6 +19,13 @@ export function holdInlineImages(body: HTMLElement): void {
     image.dataset['zenqoCid'] = source
     image.removeAttribute('src')
   }
+}
+
+/** For a mail that quotes another one without its files, where those images would be broken. */
+export function withoutInlineImages(html: string): string {
+  const body = bodyFrom(html)
+  for (const image of body.querySelectorAll('img')) if (CID_SCHEME.test(image.src.trim())) image.remove()
+  return body.innerHTML
 }
 
 /** The source that the mail gave an image, also while that is held back or replaced. */

@@ -1,9 +1,9 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Editor, type Mark } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
+import { pastedHtml, pastedLines } from './pasted-content.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -25,14 +25,6 @@ const MailKit = StarterKit.extend({
   },
 })
 
-function pastedLines(text: string, $context: ResolvedPos): Slice {
-  const { schema } = $context.doc.type
-  const marks = $context.marks()
-  const lines = text.split(/\r\n?|\n/)
-  const paragraphs = lines.map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
-  return new Slice(Fragment.from(paragraphs), 1, 1)
-}
-
 interface EditorOptions {
   html: string
   className: string
@@ -47,11 +39,11 @@ export const createEditor = ({ html, className, placeholder, onChange }: EditorO
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
     editorProps: {
-      transformPastedHTML: editableHtml,
-      // By default, blank lines are dropped from pasted text, and doubled in copied text.
+      transformPastedHTML: pastedHtml,
       clipboardTextParser: pastedLines,
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },
+    // Blank lines would be doubled in copied text.
     coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
     onUpdate: ({ editor }) => onChange(editor),
   })

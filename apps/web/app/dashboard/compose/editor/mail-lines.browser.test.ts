@@ -33,3 +33,10 @@ test.each([
   expect(text()).toBe(lines)
   expect(open(mailHtml(editor)).text()).toBe(lines)
 })
+
+test('what a recipient could not see is not pasted', () => {
+  const { editor } = open('')
+  editor.view.pasteHTML('<a href="/here">a</a><a href="https://x.example/">b</a><img src="blob:x"><img src="data:,">')
+  const { dom } = editor.view
+  expect([dom.querySelectorAll('img[src]').length, dom.querySelector('a')?.textContent]).toEqual([1, 'b'])
+})

@@ -39,27 +39,17 @@ export function parseInitialChips(value: ComposeInitial['to'] = []): RecipientCh
   return value.map(toChip)
 }
 
-/** One or more addresses, each after its name. The field turns the lines and tabs of a pasted column into spaces. */
-function chipsInPiece(piece: string): RecipientChip[] {
-  const words = piece.split(/\s+/)
-  const single = namedChip(piece)
-  // `old@x.example <new@x.example>` names one address.
-  if (single && words.length === 2) return [single]
-  const chips: RecipientChip[] = []
-  const name: string[] = []
-  for (const word of words) {
-    const email = word.replace(/^<?(?:mailto:)?|>$/gi, '').toLowerCase()
-    if (isEmailShaped(email)) chips.push(toChip({ name: name.splice(0).join(' '), email }))
-    else name.push(word)
-  }
-  if (name.length === 0) return chips
-  return single ? [single] : []
-}
-
 /** The addresses in typed or pasted text that are not chips yet. Anything else in it is skipped. */
 export function chipsInText(text: string, chosen: readonly RecipientChip[]): RecipientChip[] {
   const taken = new Set(addressesOf(chosen))
   return piecesOf(text, BETWEEN_SEPARATORS)
-    .flatMap(chipsInPiece)
+    .flatMap(piece => namedChip(piece) ?? bareAddresses(piece))
     .filter(({ email }) => !taken.has(email) && taken.add(email))
 }
+
+/** Pasted ones stand in lists, tables and sentences. */
+const bareAddresses = (text: string): RecipientChip[] =>
+  text
+    .split(/\s+/)
+    .map(word => ({ email: word.replace(/^[<(]*(?:mailto:)?|[>).]+$/gi, '').toLowerCase() }))
+    .filter(({ email }) => isEmailShaped(email))

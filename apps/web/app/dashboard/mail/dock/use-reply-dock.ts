@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState }
 import { openStoredDraft, showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
+import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
 import { mailHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
@@ -51,18 +52,16 @@ function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
 }
 
 /** Sanitises the whole parent, so it waits until it is needed: most threads are only read. */
-function useQuote({ row, body }: DockParent, isNeeded: boolean) {
+function useQuote({ row, body }: DockParent, mode: ReplyMode, isNeeded: boolean) {
   const { fromName, fromEmail, sentAt, receivedAt } = row
   const { timezone } = useTimezone()
   const [wasNeeded, setWasNeeded] = useState(isNeeded)
   if (isNeeded && !wasNeeded) setWasNeeded(true)
   return useMemo(() => {
     if (!wasNeeded || !body) return EMPTY_QUOTE
-    return buildQuoteBlock(
-      { fromName, fromEmail, sentAt, receivedAt, bodyHtml: body.html, bodyText: body.text },
-      timezone,
-    )
-  }, [wasNeeded, body, fromName, fromEmail, sentAt, receivedAt, timezone])
+    const bodyHtml = body.html && mode !== 'forward' ? withoutInlineImages(body.html) : body.html
+    return buildQuoteBlock({ fromName, fromEmail, sentAt, receivedAt, bodyHtml, bodyText: body.text }, timezone)
+  }, [wasNeeded, body, mode, fromName, fromEmail, sentAt, receivedAt, timezone])
 }
 
 function promptFor(mode: ReplyMode, lead: string | null, others: number): string {
@@ -88,7 +87,7 @@ export function useReplyDock(props: ReplyDockProps) {
     initial: seed,
     initialAccountId: parent.row.connectionId,
     // A saved draft has its quote in its body.
-    quote: useQuote(parent, !hasDraft && layout.shape !== 'bar'),
+    quote: useQuote(parent, firstMode, !hasDraft && layout.shape !== 'bar'),
     placeholder: `${prompt}…`,
     upload: props.upload,
     onClose: () => lifetime.aborted || report({ type: 'end', draftId: core.draftId }),

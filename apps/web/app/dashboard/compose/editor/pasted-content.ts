@@ -1,0 +1,27 @@
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { bodyFrom } from '../../mail-body/html-text.ts'
+import { editableHtml } from './mail-lines.ts'
+
+const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
+const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
+
+/** Images of this computer and links within a page would be broken for the recipient, so they show here that they are gone. */
+export function pastedHtml(html: string): string {
+  const body = bodyFrom(html)
+  for (const image of body.querySelectorAll('img')) {
+    if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
+  }
+  for (const link of body.querySelectorAll('a')) {
+    if (!SENDABLE_LINK.test(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+  }
+  return editableHtml(body.innerHTML)
+}
+
+/** The editor would drop the blank ones. */
+export function pastedLines(text: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type
+  const marks = $context.marks()
+  const lines = text.split(/\r\n?|\n/)
+  const paragraphs = lines.map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
+  return new Slice(Fragment.from(paragraphs), 1, 1)
+}
