@@ -1,6 +1,6 @@
 import type { ApiStreamEvent } from '@zenqo/contracts/desktop/api-proxy.ts'
 import type { AppPageAnswers } from '@zenqo/contracts/desktop/app-page-answers.ts'
-import type { AppPagePushes } from '@zenqo/contracts/desktop/app-page-pushes.ts'
+import { type AppPagePushes, SUSPEND_EVENT } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import { ACCOUNT_EXPORT_CANCEL, ACCOUNT_EXPORT_START, CH } from '@zenqo/contracts/desktop/channels.ts'
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
@@ -116,3 +116,4 @@ shellMessages.expose('zenqoDesktop', { ...zenqoDesktop })
 subscribe(CH.WINDOW_FULL_SCREEN, isFullScreen =>
   document.documentElement.classList.toggle(FULL_SCREEN_CLASS, isFullScreen),
 )
+subscribe(CH.SUSPENDED, () => window.dispatchEvent(new Event(SUSPEND_EVENT)))

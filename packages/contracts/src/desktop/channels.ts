@@ -37,6 +37,7 @@ export const CH = {
   UPDATE_CHANGED: 'desktop:update-changed',
   UPDATE_CHECK: 'desktop:update-check',
   UPDATE_INSTALL: 'desktop:update-install',
+  SUSPENDED: 'desktop:suspended',
   WINDOW_FULL_SCREEN: 'desktop:window-full-screen',
   WINDOW_ACTION_AVAILABLE: 'desktop:window-action-available',
   WINDOW_ACTION_PULL: 'desktop:window-action-pull',

@@ -210,6 +210,8 @@ export async function boot(options: BootOptions): Promise<void> {
   const whatsapp = createMacWhatsAppHost({ userData, vault, transport, time, devlog, hasSamplePhone })
   registerWhatsAppIpc(messages, whatsapp, () => mainWindow.current?.content ?? null)
   system.onResume(() => whatsapp.onSystemResume())
+  // After the transport, which ends the requests before it.
+  system.onSuspend(() => mainWindow.send(CH.SUSPENDED, undefined))
 
   const localToolHost = createMacLocalToolHost({
     store: storage.durable,

@@ -1,3 +1,4 @@
+import { SUSPEND_EVENT } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { sleep } from '@zenqo/contracts/time.ts'
 import { expect, test } from 'vitest'
@@ -29,15 +30,18 @@ function setUp(key: string) {
   return { time, page, log, composer }
 }
 
-test('two presses and a second composer send once, and a late undo does nothing', async () => {
+test.each([
+  ['the page is left', 'pagehide', 'sent leaving'],
+  ['the computer goes to sleep', SUSPEND_EVENT, 'sent'],
+])('as %s, two presses and a second composer send once, and a late undo does nothing', async (_, event, sent) => {
   const { time, page, log, composer } = setUp('draft:a')
   const first = composer()
   await Promise.all([first.start(), first.start()])
   await composer().start()
-  page.dispatchEvent(new Event('pagehide'))
+  page.dispatchEvent(new Event(event))
   first.undo()
   await time.advance(HOLD_MS)
-  expect(log).toEqual(['sent leaving'])
+  expect(log).toEqual([sent])
 })
 
 test('of two composers that prepare the same draft at once, one sends and the other reports that it did not', async () => {

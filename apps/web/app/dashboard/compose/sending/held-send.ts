@@ -1,3 +1,4 @@
+import { SUSPEND_EVENT } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 
 export type SendOutcome = 'sent' | 'failed' | 'undone'
@@ -37,7 +38,7 @@ const holds = new Map<string, Hold>()
 
 const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).find(Boolean)
 
-/** Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left. */
+/** Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left or the computer sleeps. */
 export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
   let options = firstOptions
   let isStarting = false
@@ -48,8 +49,9 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
   function hold(keys: readonly string[]) {
     const { holdMs } = options
     const timer = time.after(holdMs, () => void release(false))
-    const releaseNow = () => void release(true)
-    page.addEventListener('pagehide', releaseNow)
+    const releaseNow = ({ type }: Event) => void release(type === 'pagehide')
+    const ends = ['pagehide', SUSPEND_EVENT]
+    for (const event of ends) page.addEventListener(event, releaseNow)
     const created: Hold = { undo, release: key => (letGo([key]), void release(false)), watchers: new Set() }
     let isWaiting = true
 
@@ -58,7 +60,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       const wasWaiting = isWaiting
       isWaiting = false
       timer.cancel()
-      page.removeEventListener('pagehide', releaseNow)
+      for (const event of ends) page.removeEventListener(event, releaseNow)
       return wasWaiting
     }
 
