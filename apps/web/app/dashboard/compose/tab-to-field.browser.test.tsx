@@ -8,6 +8,7 @@ test('Tab leads from field to field, but chooses a word while an input method ha
     <section onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}>
       <input autoFocus />
       <button>Bold</button>
+      <input type="checkbox" />
       <div contentEditable />
     </section>,
   )
