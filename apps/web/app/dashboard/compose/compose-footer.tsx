@@ -102,6 +102,7 @@ export function ComposeFooter({
           on={ready && !core.sendDisabled}
           busy={core.sending}
           onClick={onSend}
+          onInactiveClick={() => void core.explainInactiveSend()}
           {...sendWords(core.issueKind === 'send', when)}
         />
       )}

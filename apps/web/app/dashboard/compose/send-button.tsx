@@ -14,14 +14,25 @@ interface CircleButtonProps {
 }
 
 export interface SendButtonProps extends CircleButtonProps {
-  /** Whether there is something to send. An inactive button keeps its tooltip and ignores presses. */
+  /** Whether there is something to send. An inactive button keeps its tooltip. */
   on: boolean
+  /** Called by a press while it is inactive. */
+  onInactiveClick?: () => void
   busy?: boolean | undefined
   label: string
   title: string
 }
 
-export const SendButton = ({ on, busy = false, label, title, onClick, className, tabIndex }: SendButtonProps) => (
+export const SendButton = ({
+  on,
+  busy = false,
+  label,
+  title,
+  onClick,
+  onInactiveClick,
+  className,
+  tabIndex,
+}: SendButtonProps) => (
   <button
     type="button"
     aria-label={label}
@@ -29,7 +40,7 @@ export const SendButton = ({ on, busy = false, label, title, onClick, className,
     aria-busy={busy}
     title={title}
     tabIndex={tabIndex}
-    onClick={on && !busy ? onSingleClick(onClick) : undefined}
+    onClick={on && !busy ? onSingleClick(onClick) : onInactiveClick}
     className={cn(CIRCLE, on || busy ? ACTIVE : 'bg-tab-pill text-ink-4', className)}
   >
     {busy ? (

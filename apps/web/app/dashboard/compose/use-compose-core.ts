@@ -46,7 +46,8 @@ function operationsOf(composer: Composer) {
     (value: DraftValues[Field]) =>
       composer.change({ [field]: value })
   const { draftId, setSendError, retrySave, addFiles, removeAttachment, hasSavedEdits } = composer
-  const { prepareSend, dispatchSend, cancelSend, send, close, flush, flushThen, discard } = composer
+  const { prepareSend, dispatchSend, cancelSend, send, explainInactiveSend, close, flush, flushThen, discard } =
+    composer
   return {
     draftId,
     setSelectedAccountId: setter('accountId'),
@@ -66,6 +67,7 @@ function operationsOf(composer: Composer) {
     prepareSend,
     dispatchSend,
     cancelSend,
+    explainInactiveSend,
     send,
     reportSent: (sent: SentDraft) => reportSent(composer, sent),
     close,

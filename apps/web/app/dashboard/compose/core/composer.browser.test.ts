@@ -160,6 +160,12 @@ test('edits without a From account keep the composer open and the session alive'
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 
+test('a press of Send says what is missing while the button is inactive', async () => {
+  const { composer } = open({ ...READY, subject: '' })
+  await composer.explainInactiveSend()
+  expect(composer.getState()).toMatchObject({ stage: 'editing', issue: { message: 'Subject is required.' } })
+})
+
 test('a chip that cannot be stored blocks the send but not the save, and no save hides that', async () => {
   const { composer, saved, autosave } = open()
   composer.change({ cc: [{ email: 'ann@x' }] })

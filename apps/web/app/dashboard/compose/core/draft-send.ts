@@ -78,6 +78,13 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return refuse({ kind: 'send', message: problem })
   }
 
+  /** For a press of Send while that is inactive. */
+  async function explainInactiveSend(): Promise<void> {
+    const { stage, blockedMessage } = state()
+    const problem = stage === 'editing' && !blockedMessage && findProblem()
+    if (problem) await refuseFor(problem)
+  }
+
   async function check(): Promise<boolean> {
     await context.attachments.settled()
     const problem = findProblem()
@@ -211,5 +218,5 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   /** Without an undo window. */
   const send = async () => (await prepareSend()) && dispatchSend()
 
-  return { prepareSend, dispatchSend, cancelSend, send }
+  return { prepareSend, dispatchSend, cancelSend, send, explainInactiveSend }
 }

@@ -80,7 +80,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
     if (phase === 'open') dismissComposeToast(toastId.current)
   }, [phase])
   return () => {
-    if (core.sendDisabled) return
+    if (core.sendDisabled) return void core.explainInactiveSend()
     hasGoneOn.current = false
     for (const type of ['keydown', 'pointerdown'])
       window.addEventListener(type, () => (hasGoneOn.current = true), { capture: true, once: true })
