@@ -114,6 +114,15 @@ test('a resume without an answer is retried, and a disconnect meanwhile discards
   expect([bench.postedSeqs(), bench.login()]).toEqual([[], null])
 })
 
+test('a new link is reported again soon when the line was down', async () => {
+  const { link, server, time } = createTestHost()
+  server.status.mockResolvedValue(transient(null))
+  await link()
+  server.status.mockReset().mockResolvedValue(verdict('active'))
+  await time.advance(60_000)
+  expect(server.status.mock.calls).toMatchObject([[{ state: 'connected' }]])
+})
+
 test('a resume before the computer is online is retried soon, and then less and less often', async () => {
   const bench = await withWaitingBatch()
   bench.server.status.mockClear().mockResolvedValue(transient(null))

@@ -6,6 +6,7 @@ import type { Tasks } from './tasks.ts'
 
 export const HEARTBEAT_MS = 5 * 60_000
 const STATUS_DEBOUNCE_MS = 1000
+const REPORT_RETRY_MS = 15_000
 
 /** Why this device no longer owns the user's WhatsApp connection. */
 export type OwnershipLoss = 'revoked' | 'other_device' | 'absent' | 'ownership_unconfirmed'
@@ -56,8 +57,10 @@ export function createStatusReports({
   async function reportStatus(suspendUnconfirmed = false): Promise<boolean> {
     const pairingId = link.current()?.pairingId
     if (!pairingId) return false
-    const { verdict } = await ask(pairingId)
+    const { verdict, retryAfterMs } = await ask(pairingId)
     if (link.current()?.pairingId !== pairingId) return false
+    // Until the server has heard of a new link, the settings offer to connect once more.
+    if (verdict === 'transient' && !timer) schedule(retryAfterMs ?? REPORT_RETRY_MS, reportStatus)
     if (isOwnershipLoss(verdict)) await loseOwnership(pairingId, verdict)
     else if (suspendUnconfirmed && verdict !== 'active') await loseOwnership(pairingId, 'ownership_unconfirmed')
     else if (verdict === 'identity_required') link.show('device_identity_required')
