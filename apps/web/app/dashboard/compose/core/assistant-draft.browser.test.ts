@@ -19,6 +19,7 @@ function open() {
     losesResponse: false,
     isClosed: false,
     isDown: false,
+    isStarting: false,
     losesConfirm: false,
   }
   const handoff = (): ComposerHandoff => ({
@@ -67,6 +68,7 @@ function open() {
     if (String(path).includes('/send-status/')) return Response.json({ status: 'failed', failureReason: 'Refused.' })
     const { expectedRevision, body } = JSON.parse(String(init?.body))
     if (server.isDown) throw new TypeError('connection lost')
+    if (server.isStarting) return Response.json({}, { status: 503 })
     if (server.isClosed) return Response.json({ code: 'CONFLICT', message: 'No longer waiting.' }, { status: 409 })
     if (expectedRevision !== server.revision) {
       return Response.json({ code: 'CONFLICT', draft: handoff().draft }, { status: 409 })
@@ -145,7 +147,10 @@ test.each([
   await time.advance(20_000)
   expect(await composer.send()).toBe(false)
   Object.assign(server, { isDown: false, isClosed: row.isClosed })
-  for (let check = 0; check < 3; check++)
-    await time.advance(5000).then(() => new Promise(resolve => setTimeout(resolve)))
+  for (const isStarting of [true, false, false]) {
+    server.isStarting = isStarting
+    await time.advance(5000)
+    await new Promise(resolve => setTimeout(resolve))
+  }
   expect(await composer.send()).toBe(row.isSentAgain)
 })

@@ -176,7 +176,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       const request = { body: { expectedRevision: 1 } }
       const reply = await requestJsonReply(`${chatDraftPath(draftId)}/composer`, request).catch(() => null)
       if (reply?.ok) fail(refused(NOT_SENT_OFFLINE))
-      if (reply) return
+      // A server that is only starting says nothing about the draft.
+      if (reply && (reply.status ?? 0) < 500) return
     }
   }
 
