@@ -15,8 +15,8 @@ import { catchUp, pollHistory } from './refresh.ts'
 import type { ActiveTurn, SessionCore } from './session-core.ts'
 import type { Question } from './start-turn.ts'
 
-/** The connection that took the response may be down for minutes. */
-const LOST_QUESTION_DELAYS_MS = [0, ...Array<number>(100).fill(2000)]
+/** The connection that took the response may be down for hours. */
+const LOST_QUESTION_DELAYS_MS = [0, ...Array<number>(100).fill(2000), ...Array<number>(1000).fill(30_000)]
 
 /** Opens a conversation: from the query cache or the kept copy at once, then as the server has it. */
 export async function hydrateConversation(session: SessionCore, id: string): Promise<void> {
