@@ -7,6 +7,8 @@ const MAX_BODY_LENGTH = 10 * 1024 * 1024
 export const MAX_ATTACHMENTS = 10
 /** Of one file, and of all files of one mail. */
 export const MAX_ATTACHMENT_BYTES = 25 * 1024 * 1024
+/** In each of a mail's address fields. */
+export const MAX_RECIPIENTS = 100
 export const MAX_SUBJECT_LENGTH = 998
 
 const Recipient = z.object({ email: mailAddress.toLowerCase().trim(), name: shortText(255).optional() })
@@ -26,9 +28,9 @@ export const DraftSaveSchema = z.object({
   threadId: shortText(255).optional(),
   inReplyTo: shortText(998).optional(),
   references: z.string().optional(),
-  to: z.array(Recipient).max(100),
-  cc: z.array(Recipient).max(100).default([]),
-  bcc: z.array(Recipient).max(100).default([]),
+  to: z.array(Recipient).max(MAX_RECIPIENTS),
+  cc: z.array(Recipient).max(MAX_RECIPIENTS).default([]),
+  bcc: z.array(Recipient).max(MAX_RECIPIENTS).default([]),
   subject: shortText(MAX_SUBJECT_LENGTH).default(''),
   bodyText: shortText(MAX_BODY_LENGTH).default(''),
   bodyHtml: shortText(MAX_BODY_LENGTH).default(''),

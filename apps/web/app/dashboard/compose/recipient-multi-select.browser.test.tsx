@@ -12,6 +12,25 @@ function Guests() {
   return <RecipientMultiSelect label="Guests" value={chips} onChange={setChips} text={text} onTextChange={setText} />
 }
 
+test('a name that is entered before its lookup has ended becomes its first match, also from the next field', async () => {
+  const { Dashboard, close, insert } = await openTestPage()
+  onTestFinished(close)
+  await insert('contacts', { full_name: 'Grace Mercer', primary_email: 'grace@acme.example' })
+  render(
+    <Dashboard>
+      <Guests />
+      <input aria-label="Title" />
+    </Dashboard>,
+  )
+  const field = page.getByRole('combobox').element() as HTMLInputElement
+  field.focus()
+  document.execCommand('insertText', false, 'grace mer')
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  page.getByLabelText('Title').element().focus()
+  await expect.element(page.getByRole('button', { name: 'Remove grace@acme.example' })).toBeInTheDocument()
+  await expect.element(page.getByRole('combobox')).toHaveValue('')
+})
+
 test('Tab leads past the chips to the field, and the arrow keys lead from there to the chips', async () => {
   const { Dashboard, close } = await openTestPage()
   onTestFinished(close)

@@ -2,7 +2,16 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
@@ -52,8 +61,10 @@ export function RecipientMultiSelect({
 }: RecipientMultiSelectProps) {
   const id = useId()
   const input = useRef<HTMLInputElement>(null)
+  /** The text whose first match was chosen before it was there. The user may be in the next field by then. */
+  const awaited = useRef<string | null>(null)
   const [isOpen, setOpen] = useState(false)
-  const suggestions = useRecipientSuggestions(query, value, isOpen)
+  const { suggestions, isCurrent } = useRecipientSuggestions(query, value, isOpen)
   const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
   if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length, byKey: false })
   const highlightAt = (index: number, byKey: boolean) =>
@@ -100,8 +111,16 @@ export function RecipientMultiSelect({
     const isTypedOut = isEmailShaped(address) && !highlight.byKey
     const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
     if (suggestion) pick(suggestion)
-    else flushFreeText()
+    else if (!flushFreeText() && !isCurrent) awaited.current = query
   }
+  const pickAwaited = useEffectEvent(() => {
+    const isStillMeant = awaited.current === query
+    awaited.current = null
+    if (isStillMeant && suggestions[0]) pick(suggestions[0])
+  })
+  useEffect(() => {
+    if (isCurrent) pickAwaited()
+  }, [isCurrent])
 
   /** Returns whether the key was used up. */
   function handleKey({ key, shiftKey }: KeyboardEvent): boolean {

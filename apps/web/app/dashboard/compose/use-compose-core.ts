@@ -14,7 +14,13 @@ import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
 import { isUnsavable, type UploadAttachment } from './core/attachments.ts'
 import { isDirty } from './core/composer-context.ts'
 import { type Composer, createComposer } from './core/composer.ts'
-import { type AddressField, type DraftValues, isEmptyDraft, looksSendable } from './core/draft-values.ts'
+import {
+  type AddressField,
+  type DraftValues,
+  hasTooManyRecipients,
+  isEmptyDraft,
+  looksSendable,
+} from './core/draft-values.ts'
 import { useComposerEditor } from './core/use-composer-editor.ts'
 import { reportSent, useDraftWatch } from './core/use-draft-watch.ts'
 
@@ -159,6 +165,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     proseHtml: values.prose.html,
     quote: values.quote,
     attachments: values.attachments,
+    hasTooManyRecipients: hasTooManyRecipients(values),
     hasUnsavableFile: !handoff && values.attachments.some(isUnsavable),
     canEditAttachments: !handoff && upload !== undefined,
     canRemoveAttachments: !handoff,

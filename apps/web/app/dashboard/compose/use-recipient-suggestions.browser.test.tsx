@@ -14,7 +14,7 @@ test('a name that begins with what is typed comes before later contacts that mer
   await add('Anna Rossi', 'rossi@acme.example', 2)
 
   const view = page.use((typed: string) => useRecipientSuggestions(typed, [], true), 'a' as string)
-  const found = () => view.result.map(({ email }) => email)
+  const found = () => view.result.suggestions.map(({ email }) => email)
   await expect.poll(found).toContain('adrian@savannagrid.example')
   view.show('anna')
   // Enter may follow before the lookup.

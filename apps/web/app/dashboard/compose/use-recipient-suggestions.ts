@@ -78,12 +78,12 @@ export function useRecipientSuggestions(
   const [earlier, setEarlier] = useState({ rows: data, query })
   if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
   const isKept = (row: ContactRow) => rankOf(row, query) >= Math.max(1, rankOf(row, earlier.query))
-  if (!hasQuery) return []
+  if (!hasQuery) return { suggestions: [], isCurrent: true }
 
   const taken = new Set(addressesOf(chosen))
   const rows = isLoading ? earlier.rows.filter(isKept) : data
   const ranked = rows.toSorted((left, right) => rankOf(right, query) - rankOf(left, query))
-  return ranked.flatMap((row): RecipientSuggestion[] => {
+  const suggestions = ranked.flatMap((row): RecipientSuggestion[] => {
     const email = getPreferredContactEmail({
       primaryEmail: row.primary_email,
       workEmail: row.work_email,
@@ -93,4 +93,6 @@ export function useRecipientSuggestions(
       ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url }]
       : []
   })
+  /** `isCurrent`: they are all that there is for this text. */
+  return { suggestions, isCurrent: !isLoading }
 }

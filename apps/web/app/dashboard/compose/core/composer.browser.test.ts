@@ -292,6 +292,12 @@ test('a LinkedIn message whose fate is unknown may have been sent, and can be se
   expect(await composer.prepareSend()).toBe(true)
 })
 
+test('a mail with more recipients than a field takes says so', async () => {
+  const { composer } = open({ ...READY, bcc: Array.from({ length: 101 }, (_, n) => ({ email: `${n}@x.example` })) })
+  expect(await composer.prepareSend()).toBe(false)
+  expect(composer.getState().issue?.message).toMatch(/up to 100/)
+})
+
 test('files over the limit are dropped only when the user removes them', async () => {
   const attachments = Array.from({ length: 11 }, (_, n) => ({ id: `${n}`, filename: 'a.pdf', mimeType: 'x', size: 1 }))
   const { composer, saved, autosave } = open({ ...READY, draftId: 'draft', attachments })

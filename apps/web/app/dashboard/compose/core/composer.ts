@@ -5,7 +5,8 @@ import type { Quote } from '../../mail-body/quotes.ts'
 import { isDraftGone } from '../../mailbox/read-draft.ts'
 import { isOwnedBy } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
-import { createAttachmentList } from './attachments.ts'
+import { showMailNotice } from '../compose-toasts.ts'
+import { createAttachmentList, isUnsavable } from './attachments.ts'
 import {
   type ComposerContext,
   type ComposerEnvironment,
@@ -19,6 +20,7 @@ import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts
 import { keepSendTime, keptSendTime } from './send-times.ts'
 import { createDraftRefresh } from './stored-draft.ts'
 
+const SAVED_WITHOUT_FILES = 'Saved to Drafts, without the files over the limit'
 const DEPARTURE_POLL_MS = 20
 const DEPARTURE_SEND_TIMEOUT_MS = 10_000
 
@@ -236,6 +238,9 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     dispose: () =>
       afterSend(() => {
         attachments.abortUploads()
+        const { stage, savedAt } = state()
+        const isNewDraft = !initial.draftId && stage === 'editing' && (savedAt !== null || isDirty(state()))
+        if (isNewDraft && attachments.latest().some(isUnsavable)) showMailNotice(SAVED_WITHOUT_FILES)
         // Nothing can be saved while the lease has lapsed, nor when the server has ended the session.
         if (ownership() === 'owned') saves.save()
         else saves.keepUnsaved()

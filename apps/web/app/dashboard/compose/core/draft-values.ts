@@ -1,3 +1,4 @@
+import { MAX_RECIPIENTS } from '@zenqo/contracts/operations/mail.ts'
 import { EMPTY_QUOTE, type Quote } from '../../mail-body/quotes.ts'
 import type { ComposeChannel, ComposeInitial, LinkedInRecipient, RecipientChip } from '../compose-initial.ts'
 import { type Body, bodyWithQuote, splitStoredBody } from '../editor/body-model.ts'
@@ -88,6 +89,10 @@ export const hasSameDelivery = (a: DraftValues, b: DraftValues) =>
 export const hasBadAddress = (values: DraftValues) =>
   !recipientsOf(values).every(isStorable) || Object.values(values.typed).some(text => text.trim() !== '')
 
+/** A mail with more in one field can be neither saved nor sent. */
+export const hasTooManyRecipients = ({ to, cc, bcc }: DraftValues) =>
+  [to, cc, bcc].some(({ length }) => length > MAX_RECIPIENTS)
+
 /** A reply or a forward can go without one, as the mail did that it belongs to. */
 const needsSubject = ({ quote }: DraftValues, { mode, inReplyTo }: ComposeInitial) =>
   mode !== 'reply' && mode !== 'forward' && !inReplyTo && !quote.html
@@ -102,6 +107,7 @@ export function validateDraft(values: DraftValues, initial: ComposeInitial): str
   }
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
   if (to.length === 0) return 'At least one recipient is required.'
+  if (hasTooManyRecipients(values)) return `Each address field takes up to ${MAX_RECIPIENTS} recipients.`
   if (hasBadAddress(values)) return 'Add a valid email address for every recipient.'
   return values.subject.trim() || !needsSubject(values, initial) ? null : 'Subject is required.'
 }

@@ -29,15 +29,19 @@ interface EditorOptions {
   html: string
   className: string
   placeholder: () => string
+  /** For a channel without formats: what is typed stays as it is. */
+  isPlain?: boolean
   onChange: (editor: Editor) => void
 }
 
-export const createEditor = ({ html, className, placeholder, onChange }: EditorOptions) =>
+export const createEditor = ({ html, className, placeholder, isPlain = false, onChange }: EditorOptions) =>
   new Editor({
     content: editableHtml(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
+    enableInputRules: !isPlain,
+    enablePasteRules: !isPlain,
     editorProps: {
       transformPastedHTML: pastedHtml,
       clipboardTextParser: pastedLines,
@@ -48,9 +52,18 @@ export const createEditor = ({ html, className, placeholder, onChange }: EditorO
     onUpdate: ({ editor }) => onChange(editor),
   })
 
-/** The text with one line a block, as it stands above a quote. */
-export const docProseText = (document: Editor['state']['doc']): string =>
-  document.children
-    .map(node => node.textBetween(0, node.content.size, '\n', '\n'))
-    .join('\n')
-    .trim()
+type DocumentNode = Editor['state']['doc']
+
+/** A typed "15. January" is a list too, and must not lose its day. */
+function markOf({ type, attrs }: DocumentNode, index: number): string {
+  if (type.name === 'orderedList') return `${attrs['start'] + index}. `
+  return type.name === 'bulletList' ? '- ' : ''
+}
+
+const linesOf = (node: DocumentNode): string =>
+  node.isTextblock
+    ? node.textBetween(0, node.content.size, '\n', '\n')
+    : node.children.map((child, index) => markOf(node, index) + linesOf(child)).join('\n')
+
+/** The text with one line a block. */
+export const docProseText = (document: DocumentNode): string => linesOf(document).trim()

@@ -26,12 +26,19 @@ test('the lines of a mail are those of the editor, also when its draft is opened
 
 test.each([
   ['<div>Hi</div><div><br></div><div>there<br></div>\n<div><b><br></b></div><div>Bye</div>', 'Hi\n\nthere\n\nBye'],
-  ['<p>Hi</p><br><p>there<br><br></p><ul><li>one<br></li><li><br></li></ul>', 'Hi\n\nthere\n\none'],
+  ['<p>Hi</p><br><p>there<br><br></p><ul><li>one<br></li><li><br></li></ul>', 'Hi\n\nthere\n\n- one\n-'],
   ['Hi<br><br>there<br><b>too</b><br><div>Bye</div>', 'Hi\n\nthere\ntoo\nBye'],
 ])('breaks in another program’s draft are as many lines as there: %s', (html, lines) => {
   const { editor, text } = open(html)
   expect(text()).toBe(lines)
   expect(open(mailHtml(editor)).text()).toBe(lines)
+})
+
+test('a typed day that became a list keeps its number in plain text', () => {
+  const { text } = open(
+    '<ol start="15"><li><p>January suits me</p></li></ol><ul><li><p>bring</p><p>the plan</p></li></ul>',
+  )
+  expect(text()).toBe('15. January suits me\n- bring\nthe plan')
 })
 
 test('what a recipient could not see is not pasted', () => {

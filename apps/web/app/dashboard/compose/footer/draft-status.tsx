@@ -35,7 +35,9 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   if (!core.isLinkedIn && !core.selectedAccountId && core.isDirty && !core.isEmpty) {
     return <Alert text={online ? 'Not saved. Connect Gmail or Outlook first.' : 'Not saved. You’re offline.'} />
   }
-  if (core.hasUnsavableFile && core.isDirty) return <Alert text="Not saved. Remove the files over the limit first." />
+  const notSaved = core.isDirty ? 'Not saved. ' : ''
+  if (core.hasTooManyRecipients) return <Alert text={`${notSaved}Each field takes up to 100 recipients.`} />
+  if (core.hasUnsavableFile) return <Alert text={`${notSaved}Remove the files over the limit first.`} />
   if (issueKind === 'save' || syncState === 'rejected') {
     return (
       <>

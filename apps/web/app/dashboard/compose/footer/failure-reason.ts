@@ -8,6 +8,7 @@ const REASONS = Object.entries({
   'No active mail connection': 'Connect Gmail or Outlook first.',
   'At least one recipient': 'Add a recipient.',
   'Add a valid email address': 'Check the addresses.',
+  'Each address field takes': 'Each field takes up to 100 recipients.',
   'Subject is required': 'Add a subject.',
   'Draft storage': 'Reopen this message and try again.',
   'Pick a recipient first': 'Pick a recipient first.',

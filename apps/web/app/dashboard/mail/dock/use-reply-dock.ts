@@ -191,7 +191,9 @@ export function useReplyDock(props: ReplyDockProps) {
     switchMode,
     send() {
       layout.setMenu(null)
-      if (!core.sendDisabled && !isBlank && !isCleared) void sending.start()
+      if (isBlank || isCleared) return
+      if (core.sendDisabled) void core.explainInactiveSend()
+      else void sending.start()
     },
     discard() {
       layout.setMenu(null)

@@ -28,7 +28,8 @@ export function VipStep({ onBack, onConfirm }: StepProps) {
   const [text, setText] = useState('')
   const typed = text.trim().toLowerCase()
   const isAddress = validAddress(typed)
-  const matches = useRecipientSuggestions(isAddress ? '' : typed, people, true)
+  const { suggestions: found } = useRecipientSuggestions(isAddress ? '' : typed, people, true)
+  const matches = found
     .filter(({ email }, index, all) => all.findIndex(other => other.email === email) === index)
     .slice(0, MAX_MATCHES)
     .map((person): VipPerson => ({ ...person, on: false }))
