@@ -80,8 +80,9 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
 
   /** For a press of Send while that is inactive. */
   async function explainInactiveSend(): Promise<void> {
-    const { stage, blockedMessage } = state()
-    const problem = stage === 'editing' && !blockedMessage && findProblem()
+    const { stage, blockedMessage, values } = state()
+    if (stage !== 'editing' || blockedMessage) return
+    const problem = findProblem() ?? (values.channel === 'linkedin' ? linkedInFailure('no-extension') : null)
     if (problem) await refuseFor(problem)
   }
 
