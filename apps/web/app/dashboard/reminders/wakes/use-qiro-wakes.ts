@@ -1,5 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { toastFailure, toastSuccess } from '../tasks/toasts.ts'
@@ -23,7 +24,7 @@ const DISABLED = { getState: () => NO_WAKES, subscribe: () => () => {} }
 
 export type QiroWakes = ReturnType<typeof useQiroWakes>
 
-/** Loads the wakes each time the view is shown. */
+/** Loads the wakes each time the view is shown, and after each save of the time zone, in which the server words their times. */
 export function useQiroWakes(enabled: boolean) {
   const { userId, workspaceId } = useDashboardScope() ?? {}
   const store = useMemo(
@@ -33,10 +34,16 @@ export function useQiroWakes(enabled: boolean) {
         : null,
     [enabled, userId, workspaceId],
   )
+  const { pending: isSavingTimezone } = useTimezone()
+  useEffect(() => {
+    if (!store || isSavingTimezone) return
+    const controller = new AbortController()
+    void store.loadWithRetries(controller.signal)
+    return () => controller.abort()
+  }, [store, isSavingTimezone])
   useEffect(() => {
     if (!store) return
     const controller = new AbortController()
-    void store.loadWithRetries(controller.signal)
     for (const event of UNLOAD_EVENTS) window.addEventListener(event, store.flush, controller)
     return () => {
       controller.abort()
