@@ -13,6 +13,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
   { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
   { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
+  // "Tomorrow pm", "this am"
+  { phrase: '((?:this )?)am', as: '$1morning' },
+  { phrase: '((?:this )?)pm', as: '$1afternoon' },
+  { phrase: '((?:this )?)eve', as: '$1evening' },
+  { phrase: String.raw`@\s?(\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?)`, as: 'at $1' },
   { phrase: 'after the weekend', as: 'monday' },
   { phrase: 'end of the week', as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
@@ -102,12 +107,11 @@ const withKnownWords = (text: string) =>
     .replace(SEAM, '∙')
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
-    .replace(/@(?=\s?\d)/g, '∙')
     .replace(HOUR_RANGE, '–')
     .replace(ARTICLE, '   ')
 
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
-  const pattern = new RegExp(String.raw`\b${phrase}\b`, 'i')
+  const pattern = new RegExp(String.raw`(?<!\w)${phrase}\b`, 'i')
   return {
     pattern: () => pattern,
     extract({ refDate }, [typed]) {
@@ -157,7 +161,7 @@ const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 1
 const MINUTES_LEAD = String.raw`(?:(?:at|about|around)\s+|(?=(?:a\s+)?(?:half|quarter)\s|(?<!\bfrom\s+)\w+\s\w+\s+\d\d?(?:\s*[ap]m)?${AFTER_HOUR}))`
 const PAST_HOUR = new RegExp(
   String.raw`\b${MINUTES_LEAD}(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(1?\d|2[0-4])` +
-    String.raw`(?:\s*([ap]m)|\s+((?:in the|at|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:)`,
+    String.raw`(?:\s*([ap]m)|\s+((?:in the|at|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:\d)`,
   'i',
 )
 

@@ -18,6 +18,8 @@ const LOOKALIKES = [
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
   /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
+  // The name, not "tomorrow eve".
+  /\bEve\b/g,
   // Behind a time these would be time zones: "at 1pm eat with Ann".
   /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
 ]
@@ -46,9 +48,11 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /\d\s+may$/, after: PHRASE_END },
   // "On the 3rd floor"
   { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
-  // "In the sun", "sun cream", "sat down"
+  // "In the sun", "Sun Li", "sun cream", "sat nav". "Sat dinner with Ann" begins with its day.
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
-  { words: /^(?:sun|sat|wed)$/i, after: /^\s*(?:$|[∙,.;:!?)]|<time>)/ },
+  { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
+  { words: /^(?:sun|sat|wed)$/i, before: /^\s*$/, after: PHRASE_END },
+  { words: /^(?:sun|sat)$/i, after: /^(?!\s*(?:cream|down|exam|glasses|hat|in|lotion|nav|screen|tests?)\b)/i },
   // "The Sunday Times"
   { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
   // "Plan weekend trip", "clean up after the weekend party"
@@ -60,7 +64,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "The end of the week report"
   { words: /^end of the week$/i, before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i, after: PHRASE_END },
   // "A good morning message", "movie night", "midnight snack"
-  { words: /^(?:morning|afternoon|evening|night)$/i, before: /(?:>|∙|\b(?:every|each|by|until))\s*$/i },
+  { words: /^(?:morning|afternoon|evening|night|[ap]m|eve)$/i, before: /(?:>|∙|\b(?:every|each|by|until))\s*$/i },
   {
     words: /^(?:noon|midday|midnight)$/i,
     before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
