@@ -1,39 +1,54 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
-import { joinApart } from './join-apart.ts'
+import { joinApart, joinPartOfDay } from './join-apart.ts'
 import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 
 const WEEKDAY =
-  '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:nesday)?|thu(?:rs?(?:day)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
+  '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:s|nesday)?|thu(?:rs?(?:day)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
+const DAY = `(?:today|tonight|tomorrow|tmrw?|${WEEKDAY})`
+const PART = '(?:morning|afternoon|evening|night|[ap]m|eve)'
+
+/** "Firday", and "tusday" in the longer names: a letter is missing, or two have changed places. */
+const slipsOf = (day: string): string[] =>
+  Array.from(day.slice(1, -1), (letter, index) => {
+    const [start, next, end] = [day.slice(0, index + 1), day[index + 2]!, day.slice(index + 3)]
+    return [start + next + letter + end, ...(day.length > 6 ? [start + next + end] : [])]
+  }).flat()
 
 /** Phrases that the library doesn't know, in words that it does. `from` is the day from which they count. */
 const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:the\s+)?day after tomorrow`, as: 'in 2 days' },
-  { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
-  { phrase: String.raw`(today|tomorrow|${WEEKDAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
-  { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(today|tomorrow|${WEEKDAY})`, as: 'in $1', from: '$2' },
+  { phrase: String.raw`(\w+\s+(?:day|week|month)s?) from (${DAY})`, as: 'in $1', from: '$2' },
+  { phrase: String.raw`(${DAY}) in (\w+\s+weeks?)`, as: 'in $2', from: '$1' },
+  { phrase: String.raw`((?:a|one|two|three) weeks?) (?:on\s+)?(${DAY})`, as: 'in $1', from: '$2' },
   // "Tomorrow pm", "this am"
   { phrase: '((?:this )?)am', as: '$1morning' },
   { phrase: '((?:this )?)pm', as: '$1afternoon' },
   { phrase: '((?:this )?)eve', as: '$1evening' },
   { phrase: String.raw`@\s?(\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?)`, as: 'at $1' },
+  // "At 7ish"
+  { phrase: String.raw`(?:(?:at|around) )?(\d\d?(?:[:.]\d\d)?) ?ish`, as: 'at $1' },
+  { phrase: '(?:at )?lunchtime|at lunch', as: 'at noon' },
+  // "15h", "9h30", "12-13h"
+  { phrase: String.raw`(?:at )?(1[3-9]|2[0-3])h`, as: 'at $1:00' },
+  { phrase: String.raw`(?:at )?(\d\d?)h([0-5]\d)`, as: 'at $1:$2' },
+  { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
+  { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },
   { phrase: 'after the weekend', as: 'monday' },
   { phrase: 'end of the week', as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
-  { phrase: String.raw`(today|tonight|tomorrow|${WEEKDAY})\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
+  { phrase: String.raw`(${DAY}(?:\s+${PART})?)\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
-  {
-    phrase: String.raw`(at\s+\d\d?|\d\d?(?=:|\s*[ap]m))(:\d\d)?(\s*[ap]m)?\s+(?:on\s+)?((?:tomorrow|${WEEKDAY})\s+(?:morning|afternoon|evening|night))`,
-    as: '$4 $1$2$3',
-  },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
   // Slips of the pen.
-  { phrase: 'tomm?orr?ow', as: 'tomorrow' },
-  { phrase: 'tu(?:se|es)day|teusday', as: 'tuesday' },
-  { phrase: 'we(?:dn?e?|nd?e?)sday', as: 'wednesday' },
-  { phrase: 'th(?:rus|ur)day|thursay', as: 'thursday' },
+  { phrase: 'tom+or+[ow]+', as: 'tomorrow' },
+  { phrase: 'we(?:ds|nd?e?s)day', as: 'wednesday' },
+  ...['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'].map(day => ({
+    phrase: slipsOf(day).join('|'),
+    as: day,
+  })),
   { phrase: String.raw`in an hour and a half`, as: 'in 90 minutes' },
   { phrase: String.raw`in (?:a )?quarter of an hour`, as: 'in 15 minutes' },
 ]
@@ -42,10 +57,11 @@ const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
 const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
 const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
 /** What can follow an hour, while a number of things is followed by their name. */
-const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|today|tonight|tomorrow|${WEEKDAY})\b))`
-/** "Around 5", "about 5 tomorrow", but not "think about 5, not 6". */
+const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|(?:(?:this|next) )?${DAY})\b))`
+/** "Around 5", "about 5 tomorrow", "tomorrow around 5 call Ann", but not "think about 5, not 6". */
 const ABOUT_HOUR = new RegExp(
-  String.raw`\b(?:around(?=\s+\d\d?${AFTER_HOUR})|about(?=\s+\d\d?\s+(?:today|tomorrow|${WEEKDAY})\b))`,
+  String.raw`\b(?:around(?=\s+\d\d?${AFTER_HOUR})|about(?=\s+\d\d?\s+${DAY}\b))` +
+    String.raw`|(?<=\b(?:${DAY}|${PART})[\s,]+)(?:around(?=\s+\d\d?\b)|about(?=\s+\d\d?${AFTER_HOUR}))`,
   'gi',
 )
 /** "At two" and "at two tomorrow", but not "look at two flats". */
@@ -74,7 +90,7 @@ const PART_OF_DAY = new RegExp(
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(
-  String.raw`(?<=\b(?:today|tomorrow|${WEEKDAY}|${MONTH}\s+\d\d?|\d\d?\s+${MONTH})[\s∙]+\d\d?)-(?=\d\d?\b(?![-/]))`,
+  String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?|\d\d?\s+${MONTH})[\s∙]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))`,
   'gi',
 )
 /** "Friday the 3rd". */
@@ -86,7 +102,7 @@ const DOTTED_DAY = new RegExp(String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.\s
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
   String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
-    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|-\d))` +
+    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|\s?-\s?\d))` +
     // "15 jan 10 to 11", but not "at 10 jan 10 to 15".
     String.raw`|(?<=${MONTH}\s+\d\d?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?\s+${MONTH})\s(?=\d\d?\s+to\s+\d)`,
   'gi',
@@ -111,12 +127,12 @@ const withKnownWords = (text: string) =>
     .replace(ARTICLE, '   ')
 
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
-  const pattern = new RegExp(String.raw`(?<!\w)${phrase}\b`, 'i')
+  const pattern = new RegExp(String.raw`(?<!\w)(?:${phrase})\b`, 'i')
   return {
     pattern: () => pattern,
     extract({ refDate }, [typed]) {
       // The library knows "thurs", not "tues".
-      const found = typed.replace(/\btues\b/i, 'tue')
+      const found = typed.replace(/\b(tue|wed)s\b/i, '$1')
       const base = from ? casual.parseDate(found.replace(pattern, from), refDate, { forwardDate: true }) : refDate
       const start = base && casual.parse(found.replace(pattern, as), base)[0]?.start
       return start instanceof ParsingComponents ? start : null
@@ -126,7 +142,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 3rd", "3rd at 10", "the 3rd 10am". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME})))(\d{1,2})(?:st|nd|rd|th)\b`,
+  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME}|[\s∙]*${PART}\b)))(\d{1,2})(?:st|nd|rd|th)\b`,
   'i',
 )
 const dayOfMonthParser: Parser = {
@@ -161,7 +177,7 @@ const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 1
 const MINUTES_LEAD = String.raw`(?:(?:at|about|around)\s+|(?=(?:a\s+)?(?:half|quarter)\s|(?<!\bfrom\s+)\w+\s\w+\s+\d\d?(?:\s*[ap]m)?${AFTER_HOUR}))`
 const PAST_HOUR = new RegExp(
   String.raw`\b${MINUTES_LEAD}(?:a\s+)?(half (?=past)|quarter |five |ten |twenty |\d\d? (?=past))(past|to)\s+(1?\d|2[0-4])` +
-    String.raw`(?:\s*([ap]m)|\s+((?:in the|at|tomorrow|${WEEKDAY}) (?:morning|afternoon|evening|night)))?\b(?!:\d)`,
+    String.raw`(?:\s*([ap]m)|\s+(in the (?:morning|afternoon)))?\b(?!:\d)`,
   'i',
 )
 
@@ -199,7 +215,7 @@ const markPartsOfDay: Refiner = {
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(dropLookalikes, markPartsOfDay)
-dateParser.refiners.push(joinApart, includeSurroundings)
+dateParser.refiners.push(joinPartOfDay, joinApart, includeSurroundings)
 
 /**
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which

@@ -51,7 +51,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "In the sun", "Sun Li", "sun cream", "sat nav". "Sat dinner with Ann" begins with its day.
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
   { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
-  { words: /^(?:sun|sat|wed)$/i, before: /^\s*$/, after: PHRASE_END },
+  { words: /^(?:sun|sat|wed)$/i, before: /^\s*$|<time>/, after: PHRASE_END },
   { words: /^(?:sun|sat)$/i, after: /^(?!\s*(?:cream|down|exam|glasses|hat|in|lotion|nav|screen|tests?)\b)/i },
   // "The Sunday Times"
   { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
@@ -77,8 +77,8 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
   // "Talk for 30 minutes", "a day out", "2 days after the party"
-  { words: /^(?:for|[+-])|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },
-  { words: /(?:hour|hr|min|minute|second)s?\s+(?:before|after|earlier)$/i },
+  { words: /^[+-]|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },
+  { words: /^for\b|(?:hour|hr|min|minute|second)s?\s+(?:before|after|earlier)$/i },
 ]
 
 /** Drops what is no date in its place. Runs before a day is joined with its time. */

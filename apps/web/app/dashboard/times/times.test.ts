@@ -166,6 +166,21 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['fri eve: call Tom', 'Fri Jan 1 20:00', 'call Tom'],
     ['tomorrow Eve comes', 'Tue Dec 29 09:00', 'Eve comes'],
     ['call Tom @4', 'Mon Dec 28 16:00', 'call Tom'],
+    ['drinks fri 6ish', 'Fri Jan 1 18:00', 'drinks'],
+    ['run tomorrow morning 6', 'Tue Dec 29 06:00', 'run'],
+    ['demo fri pm 2-3', 'Fri Jan 1 14:00', 'demo'],
+    ['tomorrow afternoon around 4 call Tom', 'Tue Dec 29 16:00', 'call Tom'],
+    ['tomorrow lunchtime call Tom', 'Tue Dec 29 12:00', 'call Tom'],
+    ['sat lunch with Leo at 1', 'Sat Jan 2 13:00', 'lunch with Leo at 1'],
+    ['call Tom for 30 minutes tomorrow at 3', 'Tue Dec 29 15:00', 'call Tom for 30 minutes'],
+    ['call Tom tomorrow 15h30', 'Tue Dec 29 15:30', 'call Tom'],
+    ['demo fri 14-15h', 'Fri Jan 1 14:00', 'demo'],
+    ['work 2-3h tomorrow', 'Tue Dec 29 09:00', 'work 2-3h'],
+    ['call Tom friday week', 'Fri Jan 8 09:00', 'call Tom'],
+    ['call Tom firday at 3', 'Fri Jan 1 15:00', 'call Tom'],
+    ['call Tom 7pm sun about the flat', 'Sun Jan 3 19:00', 'call Tom about the flat'],
+    ['the 7th in the evening call Tom', 'Thu Jan 7 20:00', 'call Tom'],
+    ['demo 15 jan 10 - 11', 'Fri Jan 15 10:00', 'demo'],
     ['demo the 4th 10am', 'Mon Jan 4 10:00', 'demo'],
     ['call Tom 7th at 4pm', 'Thu Jan 7 16:00', 'call Tom'],
     ['demo 4 jan 11-12', 'Mon Jan 4 11:00', 'demo'],
@@ -294,17 +309,17 @@ const HOURS = {
 }
 
 test.each(Object.entries(DAYS))('"%s" is joined with the hour before, behind and apart from it', async (day, date) => {
-  for (const [hour, time] of Object.entries(HOURS)) {
-    const due = `${date} ${time}`
-    const rests = {
-      [`call Ann ${day} ${hour}`]: 'call Ann',
-      [`call Ann ${hour} ${day}`]: 'call Ann',
-      [`${day} ${hour} call Ann`]: 'call Ann',
-      [`${day} call Ann ${hour}`]: `call Ann ${hour}`,
-    }
-    const read = await Promise.all(Object.keys(rests).map(typed => readSentence(typed, FRIDAY, PARIS)))
-    expect(read).toEqual(Object.entries(rests).map(([typed, rest]) => [typed, due, rest]))
-  }
+  const sentences = Object.entries(HOURS).flatMap(([hour, time]): Sentence[] => [
+    [`call Ann ${day} ${hour}`, `${date} ${time}`, 'call Ann'],
+    [`call Ann ${hour} ${day}`, `${date} ${time}`, 'call Ann'],
+    [`${day} ${hour} call Ann`, `${date} ${time}`, 'call Ann'],
+    [`${day} call Ann ${hour}`, `${date} ${time}`, `call Ann ${hour}`],
+  ])
+  sentences.push(
+    [`${day} in the evening call Ann at 7.30`, `${date} 19:30`, 'call Ann at 7.30'],
+    [`call Ann at 7.30 ${day} in the evening`, `${date} 19:30`, 'call Ann'],
+  )
+  expect(await Promise.all(sentences.map(([typed]) => readSentence(typed, FRIDAY, PARIS)))).toEqual(sentences)
 })
 
 test('respectWeekends leaves a date on its weekend', async () => {
