@@ -53,6 +53,15 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
   expect(reported.at(-1)).toEqual(value())
 })
 
+test('a text goes on where it was left, after something else was selected', async () => {
+  const { value, field } = show()
+  await userEvent.keyboard('Half')
+  getSelection()?.selectAllChildren(document.body.appendChild(document.createElement('p')))
+  field.focus()
+  await userEvent.keyboard(' a note')
+  expect(value().plainText).toBe('Half a note')
+})
+
 test('an address is typed as it is', async () => {
   const { value } = show([ANN, ACME], { defaultValue: { plainText: 'Write to ann', mentions: [] } })
   await userEvent.keyboard('@firm.example or tom@firm.example and @')

@@ -38,6 +38,13 @@ const isTypingElsewhere = () =>
 /** The browser puts it before a text that was filled in. */
 const moveCaretToEnd = (editor: Node) => getSelection()?.collapse(editor, editor.childNodes.length)
 
+/** The selection goes when the user selects anything elsewhere. */
+function focusWhereLeft(editor: HTMLElement): void {
+  const hasCaret = editor.contains(getSelection()?.anchorNode ?? null)
+  editor.focus()
+  if (!hasCaret) moveCaretToEnd(editor)
+}
+
 /** A text field in which "@" mentions a person or a company. */
 export function MentionInput({
   ref,
@@ -62,8 +69,7 @@ export function MentionInput({
     isFilled.current = true
     hydrateFromValue(surface.current, defaultValue)
     if (!autoFocus || isTypingElsewhere()) return
-    surface.current.focus()
-    moveCaretToEnd(surface.current)
+    focusWhereLeft(surface.current)
   }, [defaultValue, autoFocus])
 
   const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)
@@ -76,7 +82,7 @@ export function MentionInput({
       if (editor && editor === document.activeElement) moveCaretToEnd(editor)
       report()
     },
-    focus: () => surface.current?.focus(),
+    focus: () => void (surface.current && focusWhereLeft(surface.current)),
     getValue,
   }))
 
