@@ -29,6 +29,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`@\s?(\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?)`, as: 'at $1' },
   // "At 7ish"
   { phrase: String.raw`(?:(?:at|around) )?(\d\d?(?:[:.]\d\d)?) ?ish`, as: 'at $1' },
+  { phrase: String.raw`at half\s+(\d\d?)`, as: 'at $1:30' },
   { phrase: '(?:at )?lunchtime|at lunch', as: 'at noon' },
   // "15h", "9h30", "12-13h"
   { phrase: String.raw`(?:at )?(1[3-9]|2[0-3])h`, as: 'at $1:00' },
@@ -39,7 +40,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: 'end of the week', as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
-  { phrase: String.raw`(${DAY}(?:\s+${PART})?)\s+(\d)(?=$|[,;!?])`, as: '$1 at $2' },
+  { phrase: String.raw`(?<=\b${DAY}(?:\s+${PART})?\s+)(\d)(?=$|[,;!?])`, as: 'at $1' },
   { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
   // Slips of the pen.
@@ -66,7 +67,7 @@ const ABOUT_HOUR = new RegExp(
 )
 /** "At two" and "at two tomorrow", but not "look at two flats". */
 const HOUR_WORD = new RegExp(
-  String.raw`(?<=\b(?:at|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})${AFTER_HOUR}`,
+  String.raw`(?<=\b(?:at|at half|past|(?:quarter|five|ten|twenty) to)\s+)(?:${HOURS.join('|')})${AFTER_HOUR}`,
   'gi',
 )
 
@@ -96,8 +97,11 @@ const HOUR_RANGE = new RegExp(
 /** "Friday the 3rd". */
 const ARTICLE = new RegExp(String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)`, 'gi')
 
-/** "15.1. at 10", but not "pay 12.5." */
-const DOTTED_DAY = new RegExp(String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.\s+(?:at\s+\d|${TIME}))`, 'g')
+/** "15.1. at 10" and "8.1.2027", where the library takes the month first, but not "pay 12.5." */
+const DOTTED_DAY = new RegExp(
+  String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.(?:\d\d(?:\d\d)?(?![\d.])|\s+(?:at\s+\d|${TIME})))`,
+  'g',
+)
 
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
@@ -130,11 +134,12 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`(?<!\w)(?:${phrase})\b`, 'i')
   return {
     pattern: () => pattern,
-    extract({ refDate }, [typed]) {
+    extract({ refDate }, match) {
       // The library knows "thurs", not "tues".
-      const found = typed.replace(/\b(tue|wed)s\b/i, '$1')
-      const base = from ? casual.parseDate(found.replace(pattern, from), refDate, { forwardDate: true }) : refDate
-      const start = base && casual.parse(found.replace(pattern, as), base)[0]?.start
+      const fill = (words: string) =>
+        words.replace(/\$(\d)/g, (_, group) => match[group] ?? '').replace(/\b(tue|wed)s\b/i, '$1')
+      const base = from ? casual.parseDate(fill(from), refDate, { forwardDate: true }) : refDate
+      const start = base && casual.parse(fill(as), base)[0]?.start
       return start instanceof ParsingComponents ? start : null
     },
   }

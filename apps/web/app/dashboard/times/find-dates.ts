@@ -100,7 +100,7 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
 function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: boolean): WallClock {
   const [year, month, day] = [shown.getUTCFullYear(), shown.getUTCMonth(), shown.getUTCDate()]
   const next = new Date(shown)
-  if (/\b(?:last|(?<!half |quarter )past|this (?:morning|afternoon|evening))\b/i.test(text)) return next
+  if (/\b(?:last|(?<!half |quarter )past|this (?:morning|afternoon|evening|[ap]m|eve))\b/i.test(text)) return next
   if (isTimeOnly) next.setUTCDate(day + 1)
   else if (start.isCertain('year')) return next
   else if (start.isCertain('month')) next.setUTCFullYear(year + 1)
