@@ -72,7 +72,9 @@ function dayOf(start: ParsedComponents, today: WallClock): WallClock {
 }
 
 const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b0\d[:.]\d\d/i
-const MEANT_LATE = /\b(?:dinner|supper|drinks)\b/i
+/** "Dinner", "movie night", but not "call Ann about dinner". */
+const MEANT_LATE =
+  /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
 
 /** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
 function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {
@@ -82,7 +84,7 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
     if (has('tonight') || has('evening')) return [20, 22]
     if (has('afternoon')) return [15, 17]
     // "Friday" is the next one on a Friday, but "Friday 3rd" or "the end of the week" can still be that day.
-    const canBeToday = has('today') || start.isCertain('year') || /\bend of the week\b/i.test(text)
+    const canBeToday = has('today') || start.isCertain('year') || /\bend of (?:the |this )?week\b/i.test(text)
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]

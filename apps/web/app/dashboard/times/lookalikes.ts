@@ -62,7 +62,11 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
     after: PHRASE_END,
   },
   // "The end of the week report"
-  { words: /^end of the week$/i, before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i, after: PHRASE_END },
+  {
+    words: /^end of (?:the |this )?week$/i,
+    before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i,
+    after: PHRASE_END,
+  },
   // "A good morning message", "movie night", "midnight snack"
   { words: /^(?:morning|afternoon|evening|night|[ap]m|eve)$/i, before: /(?:>|∙|\b(?:every|each|by|until))\s*$/i },
   {
