@@ -37,7 +37,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
   { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },
   { phrase: 'after the weekend', as: 'monday' },
-  { phrase: 'end of (?:the |this )?week', as: 'friday' },
+  { phrase: String.raw`end of (?:the |this )?week(?!\s+\d)`, as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(?<=\b${DAY}(?:\s+${PART})?\s+)(\d)(?=$|[,;!?])`, as: 'at $1' },

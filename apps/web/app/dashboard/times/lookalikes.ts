@@ -10,6 +10,8 @@ const LOOKALIKES = [
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
+  // "06.12.34.56.78"
+  /\b\d+(?:\.\d+){3,}/g,
   // "24/7", "1:1", "step 2/3", "5 a day"
   /\b(?:24\/7|1:1)\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
@@ -48,11 +50,15 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /\d\s+may$/, after: PHRASE_END },
   // "On the 3rd floor"
   { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
-  // "In the sun", "Sun Li", "sun cream", "sat nav". "Sat dinner with Ann" begins with its day.
+  // "In the sun", "Sun Li", "sun cream", "SAT exam", "sat nav". "Sat dinner with Ann" begins with its day.
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
   { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
+  { words: /^SAT$/, after: /^\s*(?:$|[∙<,:])/ },
   { words: /^(?:sun|sat|wed)$/i, before: /^\s*$|<time>/, after: PHRASE_END },
-  { words: /^(?:sun|sat)$/i, after: /^(?!\s*(?:cream|down|exam|glasses|hat|in|lotion|nav|screen|tests?)\b)/i },
+  {
+    words: /^(?:sun|sat)$/i,
+    after: /^(?!\s*(?:bed|block|cream|down|dress|glasses|in|lotion|nav|phone|protection|screen|tv|_+)\b)/i,
+  },
   // "The Sunday Times"
   { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
   // "Plan weekend trip", "clean up after the weekend party"
@@ -74,10 +80,10 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
     before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
     after: /^\s*(?:$|[<,:])/,
   },
-  // "Buy 10 tomorrow", "3 to 5 apples"
-  { words: /^[\d.]{1,5}(?:\s*(?:-|–|to)\s*[\d.]{1,5})?$/, before: />\s*$/ },
+  // "Buy 10 tomorrow", "3 to 5 apples", "log 14h"
+  { words: /^[\d.]{1,5}h?(?:\s*(?:-|–|to)\s*[\d.]{1,5}h?)?$/i, before: />\s*$/ },
   // "Look at 3 flats", "sell a quarter to 5 investors", "cut it by 5"
-  { words: /(?:^|–|quarter to )\d+$/i, after: NOT_COUNTED },
+  { words: /(?:^|^@ ?|–|quarter to )\d+(?: ?ish)?$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
   // "Talk for 30 minutes", "a day out", "2 days after the party"
