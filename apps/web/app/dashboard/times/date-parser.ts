@@ -103,6 +103,12 @@ const DOTTED_DAY = new RegExp(
   'g',
 )
 
+/** "Tonight dinner 7.30", but not "tomorrow pay Ann 12.30". Without "at" the library reads a dot only behind a day. */
+const DOTTED_HOUR = new RegExp(
+  String.raw`(?<=\b(?:${DAY}|this ${PART})\b.*\s\d\d?)(?<!\b(?:buy|owe|pay|transfer)\b.*)\.(?=(?:[03]0|[14]5)(?:$|[\s,;)]))`,
+  'gi',
+)
+
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
   String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
@@ -124,6 +130,7 @@ const withKnownWords = (text: string) =>
     .replace(FULL_EVENING_HOUR, words => 'at night'.padStart(words.length))
     .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
     .replace(DOTTED_DAY, '$2/$1')
+    .replace(DOTTED_HOUR, ':')
     .replace(SEAM, '∙')
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')

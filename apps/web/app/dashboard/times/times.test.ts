@@ -179,6 +179,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['demo fri pm 2-3', 'Fri Jan 1 14:00', 'demo'],
     ['tomorrow afternoon around 4 call Tom', 'Tue Dec 29 16:00', 'call Tom'],
     ['tomorrow lunchtime call Tom', 'Tue Dec 29 12:00', 'call Tom'],
+    ['tonight dinner 7.30', 'Mon Dec 28 19:30', 'dinner 7.30'],
+    ['tomorrow pay Tom 12.30', 'Tue Dec 29 09:00', 'pay Tom 12.30'],
     ['sat lunch with Leo at 1', 'Sat Jan 2 13:00', 'lunch with Leo at 1'],
     ['call Tom for 30 minutes tomorrow at 3', 'Tue Dec 29 15:00', 'call Tom for 30 minutes'],
     ['call Tom tomorrow 15h30', 'Tue Dec 29 15:30', 'call Tom'],
