@@ -20,6 +20,8 @@ export interface VoiceOutboxEntry {
   page?: TurnPageContext
   /** The server has it, and it waits until it can be sent in its conversation. */
   upload?: HeardVoice | undefined
+  /** The toast that says that it was not sent. */
+  failureToast?: string | number
   /** On a dictation alone: where its words go in the conversation's draft. */
   cursor?: number
 }
@@ -96,7 +98,8 @@ const views = new Set<{ conversationId: string | null }>()
 export function viewVoiceMessages(conversationId: string | null): Stop {
   const view = { conversationId }
   views.add(view)
-  for (const entry of entries) if (entry.conversationId === conversationId) toast.dismiss(entry.key)
+  for (const { failureToast, ...entry } of entries)
+    if (failureToast !== undefined && entry.conversationId === conversationId) toast.dismiss(failureToast)
   return () => void views.delete(view)
 }
 
@@ -105,12 +108,13 @@ function handleFailure(key: string): void {
   voiceOutbox.patch(key, { state: 'failed', upload: undefined })
   const entry = voiceOutbox.find(key)
   if (!entry || [...views].some(({ conversationId }) => conversationId === entry.conversationId)) return
-  toast.error('Your voice message was not sent.', {
-    id: key,
+  // No id of its own: a retry that fails at once would update the toast that its click has just closed.
+  const failureToast = toast.error('Your voice message was not sent.', {
     duration: Infinity,
     action: { label: 'Try again', onClick: () => void transcribeVoiceMessage(key, entry.page ?? {}) },
     cancel: { label: 'Close', onClick() {} },
   })
+  voiceOutbox.patch(key, { failureToast })
 }
 
 /** Uploads an entry. Once it is heard, it waits until it can be sent in its conversation. */
