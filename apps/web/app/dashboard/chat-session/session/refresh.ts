@@ -1,11 +1,11 @@
 import type { CanonicalChatMessage } from '@zenqo/contracts/chat/messages.ts'
 import { sleep } from '@zenqo/contracts/time.ts'
-import { ChatHistoryRefusedError } from '../history/canonical-history.ts'
+import { conversationRefused } from '../history/canonical-history.ts'
 import type { ConversationUpdate, SessionCore, Thread } from './session-core.ts'
 
 export const CANONICAL_REFRESH_DELAYS_MS = [0, 250, 500, 1000, 2000]
 
-/** Reads the history after each delay, and yields what arrives. Ends at a refusal, and when the thread is superseded. */
+/** Reads the history after each delay, and yields what arrives. Ends when the conversation is gone, and when the thread is superseded. */
 export async function* pollHistory(
   session: SessionCore,
   conversationId: string,
@@ -18,7 +18,7 @@ export async function* pollHistory(
       if (delayMs > 0) await sleep(session.time, delayMs, signal)
       messages = await session.history.read(conversationId, { fresh: true, signal })
     } catch (error) {
-      if (error instanceof ChatHistoryRefusedError) return
+      if (conversationRefused(error)) return
     }
     if (!isCurrent()) return
     if (messages) yield messages

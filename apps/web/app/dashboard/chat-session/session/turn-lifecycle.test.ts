@@ -287,6 +287,8 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
     await chat.hydrateConversation(OTHER_CONVERSATION)
     server.history = saved(...history)
     await time.advance(10_000)
+    server.onRead = () => Response.json({}, { status: 503 })
+    await time.advance(10_000)
     server.onRead = null
     await time.advance(10_000)
     expect(chat.getState().draft).toBe('')
