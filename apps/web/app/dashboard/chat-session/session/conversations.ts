@@ -85,7 +85,7 @@ function leaveTurn(session: SessionCore): void {
     // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
     if (failed && lostTurn && !lostTurn.isAccepted && !failed.body.groupCreation)
-      void returnLostQuestion(session, { text: failed.userText, ...failed.body }, lostTurn.conversationId)
+      void returnLostQuestion(session, { text: failed.userText, ...failed.body }, lostTurn)
   }
 }
 
@@ -145,15 +145,21 @@ export function returnToDraft(session: SessionCore, { text, inputIds = [] }: Ret
 }
 
 /** Returns a question to the draft, and takes it away if the conversation's history shows that only the response was lost. */
-export async function returnLostQuestion(session: SessionCore, question: Returned, conversationId: string | null) {
-  const { text, inputIds = [] } = question
+export async function returnLostQuestion(
+  session: SessionCore,
+  { text, inputIds = [] }: Returned,
+  { conversationId, turns }: ActiveTurn,
+) {
+  // The count tells the question from an earlier, identical one.
+  const questionCount = turns.filter(({ id, role }) => role === 'user' && !session.refusedQuestions.has(id)).length
   let typed = ''
   editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
   memberFiles.giveBack(conversationId, inputIds)
   if (!conversationId) return
   const whileOpen = { signal: new AbortController().signal, isCurrent: () => !session.isClosed }
   for await (const messages of pollHistory(session, conversationId, whileOpen, LOST_QUESTION_DELAYS_MS)) {
-    if (messages.findLast(({ role }) => role === 'user')?.content !== text) return
+    const questions = messages.filter(({ role }) => role === 'user')
+    if (questions.length < questionCount || questions.at(-1)?.content !== text) return
     return void editDraft(session, conversationId, draft => {
       if (draft !== addToDraft(text)(typed)) return draft
       inputIds.forEach(memberFiles.remove)

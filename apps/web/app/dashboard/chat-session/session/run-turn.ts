@@ -148,8 +148,10 @@ function failTurn(session: SessionCore, started: StartedTurn, answer: AgentChatT
   })
   session.endTurn(turn)
   if (!thread.isCurrent()) {
-    const giveBack = isRefused ? returnToDraft : returnLostQuestion
-    if (!turn.isAccepted && !question.groupCreation) void giveBack(session, question, turn.conversationId)
+    if (!turn.isAccepted && !question.groupCreation) {
+      if (isRefused) returnToDraft(session, question, turn.conversationId)
+      else void returnLostQuestion(session, question, turn)
+    }
     dropCheckpoints(session, ({ body }) => body.turnId === turn.turnId)
     return
   }

@@ -300,6 +300,19 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
   },
 )
 
+test('a left question that never arrived stays in its draft, also when it repeats the one before', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  server.history = saved('Go on', 'Done')
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  await chat.ask('Go on')
+  await chat.hydrateConversation(OTHER_CONVERSATION)
+  await time.advance(10_000)
+  await chat.hydrateConversation(CONVERSATION)
+  expect(chat.getState().draft).toBe('Go on')
+})
+
 test.each<[string, () => Response, boolean]>([
   ['was refused', () => Response.json({}, { status: 429 }), false],
   ['was lost', noConnection, false],
