@@ -164,3 +164,20 @@ test.each([
   if (outcome === 'pending') await time.advance(100)
   expect(await settled).toBe(outcome)
 })
+
+test('a draft’s saves don’t time out while the changes before them leave the queue', async () => {
+  const ids = ['1', '2', '3']
+  for (const id of ids) await queue(id, 'mail.archive', { id: B })
+  await queue('4', 'mail.draftSave', { id: A })
+  const timers = vi.spyOn(time, 'after')
+  onTestFinished(() => timers.mockRestore())
+  const settled = settleDraftSaves(db, workspaceId, A, 100, time)
+  for (const id of ids) {
+    const started = timers.mock.calls.length
+    await engine.query('DELETE FROM _outbox WHERE id = $1', [id])
+    await until(() => timers.mock.calls.length).toBeGreaterThan(started)
+    await time.advance(80)
+  }
+  await engine.exec('DELETE FROM _outbox')
+  expect(await settled).toBe('settled')
+})

@@ -3,6 +3,7 @@ import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { compileSql, type SelectedRow } from '@zenqo/local-db/schema/sql.ts'
 import { draftSaveSettlementSql, pendingDraftSavesSql } from './drafts/draft-queries.ts'
 
+/** Begins again with each change that leaves the queue: after many quick ones, the saves wait long for their turn. */
 const SETTLE_TIMEOUT_MS = 5000
 
 /** "pending": still unsynced at the timeout. "unavailable": the database failed. */
@@ -20,7 +21,9 @@ export function settleDraftSaves(
     let isDone = false
     let subscription: ReturnType<LocalDb['live']['query']> | undefined
     const giveUp = () => finish('unavailable')
-    const timer = time.after(timeoutMs, () => finish('pending'))
+    const startTimer = () => time.after(timeoutMs, () => finish('pending'))
+    let timer = startTimer()
+    let queued = Infinity
 
     function finish(outcome: Settlement) {
       if (isDone) return
@@ -41,6 +44,11 @@ export function settleDraftSaves(
       const handleRows = ([row]: SelectedRow<typeof query>[]) => {
         if (row?.rejected) finish('rejected')
         else if (row?.pending === false) finish('settled')
+        else if (row && row.queued < queued) {
+          queued = row.queued
+          timer.cancel()
+          timer = startTimer()
+        }
       }
       subscription = db.live.query(sql, params, handleRows, giveUp)
       await subscription

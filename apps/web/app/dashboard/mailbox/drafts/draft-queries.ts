@@ -27,12 +27,18 @@ export const sentComposeDraftSql = (draftId: string, { userId, workspaceId }: Ac
     WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND (folder = 'scheduled'
       OR (folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL))`
 
-/** A rejected save leaves the outbox, and is filed in the conflict log under its own id. */
+/**
+ * A rejected save leaves the outbox, and is filed in the conflict log under its own id. `queued` counts the changes up to
+ * the last of these saves.
+ */
 export const draftSaveSettlementSql = (workspaceId: string, draftId: string, saveIds: readonly string[]) =>
-  sql<{ pending: boolean; rejected: boolean }>`
+  sql<{ pending: boolean; rejected: boolean; queued: number }>`
     SELECT EXISTS (${pendingDraftSavesSql(workspaceId, draftId)}) AS pending, EXISTS (
       SELECT FROM _conflict_log WHERE kind = 'rejection' AND op = 'mail.draftSave' AND row_id = ANY (${saveIds}::text[])
-    ) AS rejected`
+    ) AS rejected, (
+      SELECT count(*)::int FROM _outbox
+      WHERE workspace_id = ${workspaceId} AND status <> 'synced' AND id <= ANY (${saveIds}::text[])
+    ) AS queued`
 
 export interface DraftSyncRow {
   pending: boolean
