@@ -53,7 +53,7 @@ test('a key works also when what had the focus has gone', LONG, async () => {
 })
 
 test('the keys move, archive and open without losing the focus, and Undo brings the row back', LONG, async () => {
-  const [, second, third] = await showImportant()
+  const [, second, third, fourth] = await showImportant()
   await page.keyboard.press('j')
   await page.keyboard.press('j')
   expect(await focusedId()).toBe(second)
@@ -61,8 +61,8 @@ test('the keys move, archive and open without losing the focus, and Undo brings 
   const selectionBar = page.getByRole('toolbar', { name: 'Selected messages' })
   await selectionBar.waitFor()
   await page.keyboard.press('e')
-  await soon(focusedId).toBe(third)
-  expect(await rowIds()).not.toContain(second)
+  expect(await focusedId()).toBe(third)
+  await soon(rowIds).not.toContain(second)
   await selectionBar.waitFor({ state: 'hidden' })
   await button('Undo').click()
   await soon(rowIds).toContain(second)
@@ -71,6 +71,11 @@ test('the keys move, archive and open without losing the focus, and Undo brings 
   await page.getByText(/^Reply to /).waitFor()
   await page.keyboard.press('Escape')
   await soon(focusedId).toBe(third)
+  await page.keyboard.press('Enter')
+  await page.getByText(/^Reply to /).waitFor()
+  await page.keyboard.press('e')
+  expect(await focusedId()).toBe(fourth)
+  await soon(rowIds).not.toContain(third)
 })
 
 test(

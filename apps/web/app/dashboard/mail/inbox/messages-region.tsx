@@ -68,6 +68,7 @@ export function MessagesRegion({ ref, splits, view, thread, isOpeningLink }: Mes
               showCorrespondentRail
               backLabel={viewTitle(splits, view)}
               onClose={thread.close}
+              onLeave={thread.leave}
               onBodyReady={thread.onBodyReady}
             />
           )}

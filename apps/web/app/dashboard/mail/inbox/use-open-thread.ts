@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import type { Stop } from '@zenqo/contracts/time.ts'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type Measurement, type Outcome, startPreviewMeasurement } from '../../../telemetry/preview-diagnostics.ts'
 import { useRouteStateRegistration } from '../../navigation/route-state.ts'
 import { publishSelection } from '../../shell-signals/current-selection.ts'
 import type { OpenMessage } from '../list/list-view.ts'
-import { focusRow } from '../rows/row-focus.ts'
+import { findRow, focusRow, leaveRow } from '../rows/row-focus.ts'
 import type { InboxView } from './views.ts'
 
 interface OpenThread {
@@ -35,6 +36,13 @@ export function useOpenThread(activeView: InboxView) {
   }, [messageId, isTrashed])
   useRouteStateRegistration({ key: 'inbox.selection', capture: () => (messageId ? { messageId } : null), restore() {} })
 
+  const afterClose = useRef<() => void>(null)
+  // Before the next key, which is for the list.
+  useLayoutEffect(() => {
+    if (messageId === null) afterClose.current?.()
+    afterClose.current = null
+  }, [messageId])
+
   const open: OpenMessage = useCallback(
     (id, rowId) => {
       measurement.current = { ...startPreviewMeasurement('inbox.body'), messageId: id }
@@ -50,7 +58,21 @@ export function useOpenThread(activeView: InboxView) {
     close() {
       setThread(activeView, null)
       const rowId = thread?.rowId
-      if (rowId) requestAnimationFrame(() => focusRow(rowId))
+      if (rowId) afterClose.current = () => focusRow(rowId)
+    },
+    /** Closes it as a change begins that takes the mail from its list. Returns what to call when the change has failed. */
+    leave() {
+      setThread(activeView, null)
+      const rowId = thread?.rowId
+      let stay: Stop | undefined
+      afterClose.current = () => {
+        const row = rowId && findRow(rowId)
+        if (row) stay = leaveRow(row)
+      }
+      return () => {
+        stay?.()
+        setThreads(last => ({ ...last, [activeView]: last[activeView] ?? thread }))
+      }
     },
     onBodyReady(outcome: Outcome) {
       if (measurement.current?.messageId === messageId) measurement.current.ready(outcome)

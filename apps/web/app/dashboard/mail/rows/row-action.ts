@@ -29,9 +29,12 @@ export function arrangeActions(actions: readonly InboxRowAction[]) {
   return { buttons, overflow: actions.filter(action => !buttons.includes(action)) }
 }
 
-/** Runs one action of a row. A reversible one offers Undo; any other reports only a failure, with Retry. */
-export async function runRowAction(action: InboxRowAction): Promise<void> {
-  if (action.undo) return void (await runMailActions([action]))
+/**
+ * Runs one action of a row. A reversible one offers Undo; any other reports only a failure, with Retry. True when it
+ * succeeded.
+ */
+export async function runRowAction(action: InboxRowAction): Promise<boolean> {
+  if (action.undo) return runMailActions([action])
   let result: MailActionResult
   try {
     result = await action.onClick()
@@ -39,10 +42,11 @@ export async function runRowAction(action: InboxRowAction): Promise<void> {
     console.error('Mail action failed', error)
     result = { ok: false }
   }
-  if (!result || result.ok) return
+  if (!result || result.ok) return true
   toast.error(`Couldn’t ${action.isLabelNoVerb ? COPY.anyAction : action.label.trim().toLowerCase()}.`, {
     description: inboxActionFailureDescription(result.code),
     duration: FAILURE_TOAST_MS,
     action: { label: COPY.retry, onClick: () => void runRowAction(action) },
   })
+  return false
 }

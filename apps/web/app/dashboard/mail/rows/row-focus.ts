@@ -1,3 +1,5 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+
 const ROW = '[data-inbox-row-id]'
 const PRIMARY_ACTION = '[data-row-primary-action]'
 
@@ -22,8 +24,10 @@ function focus(row: Element | undefined): boolean {
   return action !== null
 }
 
+export const findRow = (id: string) => shownRows(document).find(row => rowIdAt(row) === id)
+
 /** These return whether there was such a row. */
-export const focusRow = (id: string) => focus(shownRows(document).find(row => rowIdAt(row) === id))
+export const focusRow = (id: string) => focus(findRow(id))
 
 export const focusFirstRow = (region: Element) =>
   focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
@@ -31,4 +35,25 @@ export const focusFirstRow = (region: Element) =>
 export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
   const rows = shownRows(document)
   return focus(rows[rows.indexOf(row) + step])
+}
+
+/** A row stays for a moment until its list is read again. */
+const leaving = new WeakSet<Element>()
+
+/**
+ * To call as a change begins that takes the row from its list: the next key is for the row that takes its place, or for the
+ * one before it. Returns what to call when the change has failed.
+ */
+export function leaveRow(row: HTMLElement): Stop {
+  leaving.add(row)
+  // Without the drafts above the list: they are no mails to go on with.
+  const rows = shownRows(row.closest('[role="list"]') ?? document)
+  const index = rows.indexOf(row)
+  const isStaying = (other: Element) => !leaving.has(other)
+  const next = rows.slice(index).find(isStaying) ?? rows.slice(0, index).findLast(isStaying)
+  focus(next)
+  return () => {
+    leaving.delete(row)
+    if (next?.contains(document.activeElement)) focus(row)
+  }
 }

@@ -1,10 +1,11 @@
 import type { KeyboardEvent } from 'react'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import { type InboxRowAction, runRowAction } from './row-action.ts'
-import { focusAdjacentRow } from './row-focus.ts'
+import { focusAdjacentRow, leaveRow } from './row-focus.ts'
 
 const STEPS: Readonly<Record<string, 1 | -1>> = { j: 1, ArrowDown: 1, k: -1, ArrowUp: -1 }
 const ACTION_KEYS: Readonly<Record<string, string>> = { e: 'archive', '#': 'trash', u: 'read', s: 'star' }
+const LEAVING_ACTION_KEYS = ['archive', 'trash']
 
 /** Handles a key on a focused row, and consumes it only if it did something. */
 export function handleRowKey(
@@ -24,8 +25,13 @@ export function handleRowKey(
   } else if (repeat) {
     // Held a little long, it would take the next rows too.
     return
-  } else if (action) void runRowAction(action)
+  } else if (action) void runAt(row, action)
   else if (key === 'x' && toggle) toggle()
   else return
   event.preventDefault()
+}
+
+async function runAt(row: HTMLElement, action: InboxRowAction) {
+  const stay = LEAVING_ACTION_KEYS.includes(action.key) ? leaveRow(row) : undefined
+  if (!(await runRowAction(action))) stay?.()
 }

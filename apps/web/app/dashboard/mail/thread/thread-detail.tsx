@@ -1,3 +1,4 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
 import type { VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
@@ -19,6 +20,11 @@ export interface ThreadDetailProps {
   /** The message that the user opened; the rest of the thread is found from it. */
   messageId: string
   onClose: () => void
+  /**
+   * Closes the reader at once as a change begins that takes the thread from its list, so that the next key is for the next
+   * mail. Returns what to call when the change has failed. Default: `onClose`, after the change.
+   */
+  onLeave?: () => Stop
   /** Whether the rail shows the thread's correspondent. Default: false. */
   showCorrespondentRail?: boolean
   /** Called when the opened message's body is first shown. */
@@ -34,12 +40,12 @@ const inBothCases = (keys: ThreadKeys): ThreadKeys =>
   Object.fromEntries(Object.entries(keys).flatMap(([key, handler]) => [key, key.toUpperCase()].map(k => [k, handler])))
 
 function ThreadReader(props: ThreadDetailProps) {
-  const { messageId, onClose, showCorrespondentRail = false, onBodyReady, backLabel = BACK } = props
+  const { messageId, onClose, onLeave, showCorrespondentRail = false, onBodyReady, backLabel = BACK } = props
   const list = useRef<VirtualListHandle>(null)
   const [isAtEnd, setAtEnd] = useState(true)
   const thread = useShownThread(messageId)
   const layout = useThreadLayout(messageId, thread.window, thread.isPrepared)
-  const actions = useThreadActions(thread, layout.expandedIds, onClose)
+  const actions = useThreadActions(thread, layout.expandedIds, onClose, onLeave)
   const handoff = useReplyHandoff(thread)
   useCorrespondentRail(showCorrespondentRail, thread)
 

@@ -1,3 +1,4 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
 import { useDispatchInboxConversationAction } from '@zenqo/hooks/local-actions/mail.ts'
 import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
 import { useEffect, useRef } from 'react'
@@ -26,7 +27,12 @@ function reportFailure(results: readonly { ok: boolean }[]) {
 }
 
 /** What the user can do to the thread and to its messages. It also marks the messages read that they open. */
-export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<string>, onClose: () => void) {
+export function useThreadActions(
+  thread: ShownThread,
+  expandedIds: ReadonlySet<string>,
+  onClose: () => void,
+  onLeave: (() => Stop) | undefined,
+) {
   const { messageId, messages, open, conversationId } = thread
   const act = useDispatchInboxConversationAction()
   const { archive, unarchive, trash, untrash, markRead, markUnread, star, unstar } = useMessageChanges()
@@ -57,7 +63,11 @@ export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<s
     const isDone = await work().finally(() => (during.isBusy = false))
     if (isDone && !during.isOver) close.current()
   }
-  const runAndClose = (action: MailAction) => () => void closeAfter(() => runMailActions([action]))
+  async function runAndLeave(action: MailAction) {
+    if (!onLeave) return closeAfter(() => runMailActions([action]))
+    const stay = onLeave()
+    if (!(await runMailActions([action]))) stay()
+  }
   const leaveUnread = (dispatch: () => Promise<{ ok: boolean }>[]) =>
     void closeAfter(async () => {
       visit.current.isLeftUnread = true
@@ -76,9 +86,9 @@ export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<s
   const movable = open?.folder === 'trash' ? null : open
 
   return {
-    archiveThread: movable ? runAndClose({ ...ARCHIVED, ...archiving }) : undefined,
-    trashThread: open ? runAndClose({ ...TRASHED, ...trashing }) : undefined,
-    reportSpam: movable && reporting ? runAndClose({ ...REPORTED, ...reporting }) : undefined,
+    archiveThread: movable ? () => void runAndLeave({ ...ARCHIVED, ...archiving }) : undefined,
+    trashThread: open ? () => void runAndLeave({ ...TRASHED, ...trashing }) : undefined,
+    reportSpam: movable && reporting ? () => void runAndLeave({ ...REPORTED, ...reporting }) : undefined,
     markThreadUnread: open
       ? () =>
           leaveUnread(() => [conversationId ? act({ conversationId, action: 'markUnread' }) : markUnread(messageId)])
@@ -93,16 +103,15 @@ export function useThreadActions(thread: ShownThread, expandedIds: ReadonlySet<s
       const ids = messages.map(({ row }) => row.id)
       leaveUnread(() => ids.slice(ids.indexOf(id)).map(each => markUnread(each)))
     },
-    trashMessage: ({ id, folder }: MailboxMessage) =>
-      closeAfter(async () => {
-        async function undo() {
-          const result = await untrash(id)
-          // That leads to the inbox, and one mail there brings the whole conversation back.
-          return result.ok && folder === 'archive' ? archive(id) : result
-        }
-        const isTrashed = await runMailActions([{ ...TRASHED, onClick: () => trash(id), undo }])
-        return isTrashed && messages.length <= 1
-      }),
+    async trashMessage({ id, folder }: MailboxMessage) {
+      async function undo() {
+        const result = await untrash(id)
+        // That leads to the inbox, and one mail there brings the whole conversation back.
+        return result.ok && folder === 'archive' ? archive(id) : result
+      }
+      const action = { ...TRASHED, onClick: () => trash(id), undo }
+      await (messages.length <= 1 ? runAndLeave(action) : runMailActions([action]))
+    },
   }
 }
 

@@ -1,0 +1,50 @@
+import { render } from '@zenqo/ui/testing/render.ts'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { InboxRow } from './inbox-row.tsx'
+import type { InboxRowAction } from './row-action.ts'
+import { focusRow, rowIdAt } from './row-focus.ts'
+
+const focusedId = () => rowIdAt(document.activeElement!)
+
+/** The rows a, b and c below a draft. They stay, as in a list that has not been read again yet. */
+function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
+  const row = (id: string, keys: readonly string[]) => {
+    const actions = keys.map((key): InboxRowAction => {
+      const change = () => run(`${key} ${id}`)
+      return { key, label: key, icon: 'action.add', onClick: change, undo: change }
+    })
+    return <InboxRow {...{ id, actions }} key={id} title={id} subtitle="" insight="" timestamp="" onOpen={() => {}} />
+  }
+  render(
+    <>
+      {row('draft', [])}
+      <div role="list">{['a', 'b', 'c'].map(id => row(id, ['archive', 'trash', 'read']))}</div>
+    </>,
+  )
+}
+
+test.each([
+  ['a', 'eu', 'archive a, read b', 'b'],
+  ['b', '##', 'trash b, trash c', 'a'],
+  ['c', 'eee', 'archive c, archive b, archive a', 'a'],
+])('from row %s, the keys "%s" mean: %s', async (first, keys, expected, last) => {
+  const changes: string[] = []
+  renderRows(change => {
+    changes.push(change)
+    return new Promise(() => {})
+  })
+  focusRow(first)
+  await userEvent.keyboard(keys)
+  expect([changes.join(', '), focusedId()]).toEqual([expected, last])
+})
+
+test('a row whose change has failed gets the focus back', async () => {
+  let refuse = () => {}
+  renderRows(() => new Promise(resolve => (refuse = () => resolve({ ok: false }))))
+  focusRow('a')
+  await userEvent.keyboard('e')
+  expect(focusedId()).toBe('b')
+  refuse()
+  await expect.poll(focusedId).toBe('a')
+})
