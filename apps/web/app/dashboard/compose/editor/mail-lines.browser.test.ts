@@ -28,6 +28,10 @@ test.each([
   ['<div>Hi</div><div><br></div><div>there<br></div>\n<div><b><br></b></div><div>Bye</div>', 'Hi\n\nthere\n\nBye'],
   ['<p>Hi</p><br><p>there<br><br></p><ul><li>one<br></li><li><br></li></ul>', 'Hi\n\nthere\n\n- one\n-'],
   ['Hi<br><br>there<br><b>too</b><br><div>Bye</div>', 'Hi\n\nthere\ntoo\nBye'],
+  [
+    '<div>Hi</div><div><b></b><br></div><h5>there</h5><h5><br></h5><p><b>Bye<br></b><br></p>Ann',
+    'Hi\n\nthere\n\nBye\n\nAnn',
+  ],
 ])('breaks in another program’s draft are as many lines as there: %s', (html, lines) => {
   const { editor, text } = open(html)
   expect(text()).toBe(lines)

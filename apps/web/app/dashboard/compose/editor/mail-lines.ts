@@ -7,8 +7,8 @@ import { tablesToLines } from './table-lines.ts'
 const LINE_STYLE = 'margin:0.5em 0'
 const INNER_LINE_STYLE = 'margin:0'
 const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
-/** The blocks that can hold no other one. */
-const TEXT_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, pre'
+/** The editor's blocks that can hold no other one. */
+const TEXT_BLOCKS = 'p, h1, h2, h3, pre'
 
 /** Plain text as HTML for the editor, each line by itself. */
 export const textToLines = (text: string): string =>
@@ -17,6 +17,8 @@ export const textToLines = (text: string): string =>
     .map(line => `<p style="${LINE_STYLE}">${escapeHtml(line) || '<br>'}</p>`)
     .join('')
 
+const lastLeaf = (node: Node): Node => (node.lastChild ? lastLeaf(node.lastChild) : node)
+
 /** The editor's text as it is stored and sent, so that a mail program shows the lines that the user saw. */
 export function mailHtml({ schema, state }: Editor): string {
   const body = bodyFrom('')
@@ -24,14 +26,17 @@ export function mailHtml({ schema, state }: Editor): string {
   DOMSerializer.fromSchema(schema).serializeFragment(state.doc.content, { document }, body)
   for (const line of body.querySelectorAll('p, h1, h2, h3')) {
     // The last break of a block shows no line of its own.
-    if (!line.lastChild || line.lastChild.nodeName === 'BR') line.append(document.createElement('br'))
+    if (['BR', line.nodeName].includes(lastLeaf(line).nodeName)) line.append(document.createElement('br'))
     if (line.localName === 'p') line.setAttribute('style', line.parentNode === body ? LINE_STYLE : INNER_LINE_STYLE)
   }
   return body.innerHTML
 }
 
 const isBlock = (node: Node) => node instanceof Element && node.matches(LINE_ENDS)
-const isInvisible = (node: Node) => node instanceof Comment || (node instanceof Text && /^[ \t\r\n]*$/.test(node.data))
+const isInvisible = (node: Node): boolean =>
+  node instanceof Element
+    ? !node.matches('br, img') && [...node.childNodes].every(isInvisible)
+    : node instanceof Comment || /^[ \t\r\n]*$/.test(node.textContent ?? '')
 
 /** Whether anything stands before or after a node in its line. */
 function hasBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
