@@ -46,17 +46,17 @@ export async function openAskDraft({ askId, draftId, revision, owner }: AskDraft
   return handoff.draft.draftId === draftId && handoff.draft.revision === revision ? handoff : null
 }
 
-const refreshers = new Set<{ askId: string; refresh: () => void }>()
+const refreshers = new Set<{ id: string; refresh: () => void }>()
 
-/** An ask's window registers here to reload its draft when the asks are read again. */
-export function onAskComposerRefresh(askId: string, refresh: () => void): Stop {
-  const entry = { askId, refresh }
+/** A window registers here, by its ask or its draft, to load that again when the assistant may have changed it. */
+export function onAskComposerRefresh(id: string, refresh: () => void): Stop {
+  const entry = { id, refresh }
   refreshers.add(entry)
   return () => void refreshers.delete(entry)
 }
 
-export function refreshAskComposer(askId: string): void {
-  for (const entry of refreshers) if (entry.askId === askId) entry.refresh()
+export function refreshAskComposer(id: string): void {
+  for (const entry of refreshers) if (entry.id === id) entry.refresh()
 }
 
 export const askIdOf = ({ request }: ComposeSession) =>

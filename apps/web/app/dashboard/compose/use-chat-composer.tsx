@@ -5,7 +5,7 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useMemo, useSyncExternalStore } from 'react'
-import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft } from './ask-drafts.ts'
+import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft, refreshAskComposer } from './ask-drafts.ts'
 import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
 import {
   askComposeKey,
@@ -61,11 +61,14 @@ function createOpener(scope: AccountScope | null) {
   return {
     opened,
     retire: () => void (isCurrent = false),
-    openComposer: (draft: OutboundDraft, handoff?: ComposerHandoff) =>
-      open(
+    openComposer(draft: OutboundDraft, handoff?: ComposerHandoff) {
+      // An open window may show the text before the assistant's last change.
+      refreshAskComposer(draft.draftId)
+      return open(
         owner => draftComposeKey(owner, draft.draftId),
         owner => loadDraft(owner, draft, handoff),
-      ),
+      )
+    },
     openAskComposer: (askId: string) =>
       open(
         owner => askComposeKey(owner, askId),

@@ -62,7 +62,6 @@ function open() {
     status: 'pending',
   })
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (path, init) => {
-    if (String(path).endsWith('/propose-send')) return Response.json({ approval: approval() })
     if (String(path).endsWith('/actions') && server.losesConfirm) throw new TypeError('connection lost')
     if (String(path).endsWith('/actions')) return Response.json({ status: 'queued', scheduledEmailId: ID })
     if (String(path).includes('/send-status/')) return Response.json({ status: 'failed', failureReason: 'Refused.' })
@@ -70,9 +69,11 @@ function open() {
     if (server.isDown) throw new TypeError('connection lost')
     if (server.isStarting) return Response.json({}, { status: 503 })
     if (server.isClosed) return Response.json({ code: 'CONFLICT', message: 'No longer waiting.' }, { status: 409 })
-    if (expectedRevision !== server.revision) {
+    const onlyOpens = String(path).endsWith('/composer') && expectedRevision < server.revision
+    if (expectedRevision !== server.revision && !onlyOpens) {
       return Response.json({ code: 'CONFLICT', draft: handoff().draft }, { status: 409 })
     }
+    if (String(path).endsWith('/propose-send')) return Response.json({ approval: approval() })
     if (init?.method !== 'PATCH') return Response.json({ handoff: handoff() })
     server.revision++
     server.body = body
@@ -105,6 +106,23 @@ test.each([
   Object.assign(server, state)
   for (const closed of closes) expect(await composer.close()).toBe(closed)
   expect(server.body).toBe(body)
+})
+
+test('an untouched draft takes over what the assistant changed, and never goes out as it was', async () => {
+  const { composer, server } = open()
+  Object.assign(server, { revision: 2, body: 'Shorter' })
+  for (let attempt = 0; attempt < 2; attempt++) expect(await composer.send()).toBe(false)
+  expect(await composer.close()).toBe(true)
+  expect(server.body).toBe('Shorter')
+
+  const untouched = open()
+  Object.assign(untouched.server, { revision: 2, body: 'Shorter' })
+  await untouched.composer.refresh()
+  expect(untouched.composer.getState()).toMatchObject({ values: { body: { text: 'Shorter' } }, refreshes: 1 })
+  untouched.type('Mine')
+  untouched.server.revision++
+  await untouched.composer.refresh()
+  expect(untouched.composer.getState().values.body.text).toBe('Mine')
 })
 
 test('a text that the server did not take is in the mailbox draft after a reload', async () => {

@@ -131,6 +131,7 @@ export function createDraftSaves(context: ComposerContext) {
     drain,
     canSave,
     cancelAutosave: () => timer?.cancel(),
+    isUnsaved,
     isQueued: () => queued !== null,
     lastStartedAt: () => lastStartedAt,
   }

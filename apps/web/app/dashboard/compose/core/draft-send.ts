@@ -92,7 +92,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (problem) return refuseFor(problem)
     const { handoff, values } = state()
     if (!handoff) return values.channel === 'linkedin' || settle()
-    saves.enqueue(values)
+    // Without edits, a save would put the shown text over a newer one of the assistant.
+    if (saves.isUnsaved()) saves.enqueue(values)
     return drain()
   }
 

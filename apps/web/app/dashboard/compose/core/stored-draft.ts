@@ -1,6 +1,7 @@
 import type { DraftByIdRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { readDraft } from '../../mailbox/read-draft.ts'
+import { chatComposeInitial, prepareChatComposer } from '../chat-composer.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from '../recipients/addresses.ts'
 import { type ComposerContext, isDirty } from './composer-context.ts'
@@ -49,21 +50,39 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     )
   }
 
+  async function readNewest(): Promise<ComposeInitial | null> {
+    const { db, scope } = environment()
+    const { handoff } = state()
+    if (!db || !scope || context.ownership() !== 'owned') return null
+    if (handoff) {
+      const newest = await prepareChatComposer({ ...scope, draft: handoff.draft })
+      const isNewer = newest.ok && newest.handoff.draft.revision > handoff.draft.revision
+      return isNewer ? chatComposeInitial(newest.handoff) : null
+    }
+    const draft = await readDraft(db, scope, draftId)
+    return draft && draft.bodyState !== 'body-unresolved' && isOutdated(draft) ? storedValues(draft) : null
+  }
+
   /** Takes over the stored draft, unless there are edits here. */
   async function refresh(): Promise<void> {
-    const { db, scope } = environment()
     const { saved } = state()
     const hasEdits = () =>
       state().stage !== 'editing' || state().saved !== saved || isDirty(state()) || saves.isQueued()
-    if (!db || !scope || context.ownership() !== 'owned' || hasEdits()) return
-    const draft = await readDraft(db, scope, draftId)
-    if (!draft || draft.bodyState === 'body-unresolved' || hasEdits() || !isOutdated(draft)) return
-    const stored = storedValues(draft)
-    attachments.replace(stored.attachments ?? [])
-    const { accountId, ...values } = initialValues(stored, attachments.latest())
+    // An ask's window loads its drafts itself.
+    const newest = hasEdits() || state().handoff?.askId ? null : await readNewest()
+    if (!newest || hasEdits()) return
+    attachments.replace(newest.attachments ?? [])
+    const { accountId, ...values } = initialValues(newest, attachments.latest())
+    const handoff = newest.chatHandoff ?? null
     const { typed, scheduledFor } = state().values
-    const next = { ...state().values, ...values, ...(accountId && { accountId }), typed, scheduledFor }
-    update({ values: next, saved: next, refreshes: state().refreshes + 1 })
+    const next = {
+      ...state().values,
+      ...values,
+      ...(accountId && { accountId }),
+      typed,
+      ...(!handoff && { scheduledFor }),
+    }
+    update({ values: next, saved: next, handoff, refreshes: state().refreshes + 1 })
   }
 
   return { isOutdated, refresh }

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/react'
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { useEffect, useSyncExternalStore } from 'react'
 import { type SentDraft, useSentComposeDraft, useStoredDraft } from '../../mailbox/use-draft.ts'
+import { onAskComposerRefresh } from '../ask-drafts.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { showMailNotice } from '../compose-toasts.ts'
 import type { Composer } from './composer.ts'
@@ -27,7 +28,7 @@ export function reportSent(composer: Composer, { pending, scheduled }: SentDraft
 
 /** Follows the stored draft: it can be edited, sent and scheduled elsewhere. */
 export function useDraftWatch(composer: Composer, editor: Editor | null, initial: ComposeInitial) {
-  const { stage, values, handoff, savedAt } = useSyncExternalStore(composer.subscribe, composer.getState)
+  const { stage, values, savedAt } = useSyncExternalStore(composer.subscribe, composer.getState)
   const isStored = values.channel === 'email' && (initial.draftId !== undefined || savedAt !== null)
   const watchedId = isStored ? composer.draftId : null
   const sent = useSentComposeDraft(watchedId)
@@ -35,22 +36,27 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
     if (sent && stage === 'editing') reportSent(composer, sent)
   }, [composer, sent, stage])
 
-  const stored = useStoredDraft(handoff ? null : watchedId)
+  useEffect(() => onAskComposerRefresh(composer.draftId, () => void composer.refresh()), [composer])
+  const stored = useStoredDraft(watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null
   useEffect(() => {
     if (!draft || !composer.isOutdated(draft)) return undefined
     let rest: Timer | undefined
-    const refresh = () => composer.refresh().catch(error => console.warn('A draft could not be read again', error))
+    const controller = new AbortController()
+    function refresh() {
+      // The server holds the assistant's drafts, and is asked once about each change.
+      if (composer.getState().handoff) controller.abort()
+      return composer.refresh().catch(error => console.warn('A draft could not be read again', error))
+    }
     /** Nothing may change by itself under a caret in use. */
     function refreshAtRest() {
       rest?.cancel()
       if (hasCaret(editor)) rest = systemTime.after(CARET_REST_MS, refresh)
       else void refresh()
     }
-    refreshAtRest()
-    const controller = new AbortController()
     const { signal } = controller
     for (const use of USES) window.addEventListener(use, refreshAtRest, { capture: true, signal })
+    refreshAtRest()
     return () => {
       rest?.cancel()
       controller.abort()
