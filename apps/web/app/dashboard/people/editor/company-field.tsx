@@ -42,7 +42,7 @@ export function CompanyField({ values, companies, onChange }: CompanyFieldProps)
   }
   return (
     <div
-      className="col-span-2 flex flex-col gap-1.5"
+      className="order-first col-span-2 flex flex-col gap-1.5"
       onFocus={() => setFocus(true)}
       onBlur={event => setFocus(event.currentTarget.contains(event.relatedTarget))}
       onKeyDown={gid || matches.length > 0 ? walkOptions : undefined}

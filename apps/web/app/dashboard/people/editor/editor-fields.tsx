@@ -2,6 +2,7 @@ import { LINKEDIN_ORIGIN } from '@zenqo/contracts/linkedin/addresses.ts'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SelectedPillRow } from '@zenqo/ui/forms/selected-pill-row.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { Link } from '../../navigation/link.tsx'
 import { CompanyField } from './company-field.tsx'
 import type { CompanyChoice, ContactEditorValues, EditorMode } from './editor-values.ts'
@@ -39,7 +40,7 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
             Full name <span className="font-normal text-ink-4">· required</span>
           </>
         }
-        className="col-span-2"
+        className="order-first col-span-2"
         placeholder="Who did you meet?"
         autoComplete="name"
         maxLength={255}
@@ -50,7 +51,7 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
       <Field
         {...bind('currentTitle')}
         label="Role"
-        className={isAdding ? '' : 'col-span-2'}
+        className={cn('order-first', !isAdding && 'col-span-2')}
         placeholder="e.g. VP of Product"
         autoComplete="organization-title"
         maxLength={255}
@@ -65,7 +66,6 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
         />
       ) : (
         <>
-          <LinkedChannels values={values} onChange={onChange} />
           <Field {...bind('workEmail')} label="Work email" type="email" placeholder={EXAMPLE_ADDRESS} />
           <Field {...bind('personalEmail')} label="Personal email" type="email" placeholder="optional" />
           <p className="type-caption col-span-2 -mt-2.5 text-ink-3">
@@ -107,6 +107,8 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
             placeholder={`${LINKEDIN_ORIGIN}/in/…`}
             maxLength={2048}
           />
+          {/* Shown after the role, but last for Tab: what is typed for the next field would open a link. */}
+          <LinkedChannels values={values} onChange={onChange} />
         </>
       )}
     </div>
@@ -117,7 +119,7 @@ function LinkedChannels({ values, onChange }: Pick<EditorFieldsProps, 'values' |
   const { linkedChannels, removedIdentityIds } = values
   const shown = linkedChannels.filter(({ identityId }) => !removedIdentityIds.includes(identityId))
   return (
-    <section aria-label="Contact" className="col-span-2 flex flex-col gap-1 pt-2">
+    <section aria-label="Contact" className="order-first col-span-2 flex flex-col gap-1 pt-2">
       <h3 className="type-eyebrow text-ink-3 uppercase">Contact</h3>
       {shown.map(({ identityId, label, value, href }) => (
         <div key={identityId} className="type-secondary flex items-center gap-3">
