@@ -46,7 +46,9 @@ export function useComposerText({ field, initial, onFinished }: ComposerTextOpti
     input.current?.reset()
     // The input may have been unmounted during the save.
     setTyped(null)
-    onFinished?.()
+    if (onFinished) onFinished()
+    // The pressed button goes with the text, and the next letters would act as shortcuts.
+    else input.current?.focus()
   }
   /** `create` resolves with whether the text was saved. */
   async function save(create: () => Promise<boolean>) {

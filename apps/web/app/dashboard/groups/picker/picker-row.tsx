@@ -29,6 +29,11 @@ export function PickerRow({ person, isTicked, disabled, onToggle }: PickerRowPro
         focusRing,
         disabled && !checked && 'opacity-(--state-disabled-opacity)',
       )}
+      onMouseDown={event => {
+        // The cursor stays in the search for the next name, whose first space would untick this person.
+        event.preventDefault()
+        if (document.activeElement instanceof HTMLInputElement) document.activeElement.select()
+      }}
       onClick={onToggle}
     >
       <PersonAvatar name={name} seed={person.id} src={person.photo_url} pixels={44} />
