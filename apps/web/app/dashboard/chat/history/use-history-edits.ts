@@ -3,15 +3,13 @@ import { record } from '@zenqo/contracts/json.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
+import { UNDO_ENDS } from '@zenqo/hooks/undo-ends.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { memberFiles } from '../../chat-session/member-files.ts'
 import { browserTranscriptStore } from '../../chat-session/transcript-store.ts'
 import { CONVERSATIONS_KEY } from '../conversation-queries.ts'
 import { createHistoryEdits, type HistoryServer } from './history-edits.ts'
-
-/** A call made as late as "pagehide" may no longer reach the host. */
-const UNLOAD_EVENTS = ['beforeunload', 'pagehide']
 
 /** Renames and deletes, shown at once. Leaving the view or closing the window ends the time to undo. */
 export function useHistoryEdits() {
@@ -49,9 +47,9 @@ export function useHistoryEdits() {
   }, [scope, cache])
 
   useEffect(() => {
-    for (const event of UNLOAD_EVENTS) window.addEventListener(event, edits.flush)
+    for (const event of UNDO_ENDS) window.addEventListener(event, edits.flush)
     return () => {
-      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, edits.flush)
+      for (const event of UNDO_ENDS) window.removeEventListener(event, edits.flush)
       edits.flush()
     }
   }, [edits])

@@ -1,14 +1,12 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { UNDO_ENDS } from '@zenqo/hooks/undo-ends.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { toastFailure, toastSuccess } from '../tasks/toasts.ts'
 import { createWakeStore, UNDO_MS, type WakeState, type WakeToasts } from './wake-store.ts'
 import { createWakesApi } from './wakes-api.ts'
-
-/** On a reload, a call made as late as "pagehide" no longer reaches the host. */
-const UNLOAD_EVENTS = ['beforeunload', 'pagehide']
 
 const TOASTS: WakeToasts = {
   success: toastSuccess,
@@ -44,7 +42,7 @@ export function useQiroWakes(enabled: boolean) {
   useEffect(() => {
     if (!store) return
     const controller = new AbortController()
-    for (const event of UNLOAD_EVENTS) window.addEventListener(event, store.flush, controller)
+    for (const event of UNDO_ENDS) window.addEventListener(event, store.flush, controller)
     return () => {
       controller.abort()
       store.flush()
