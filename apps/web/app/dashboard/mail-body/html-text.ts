@@ -18,6 +18,11 @@ export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, a
 function textWithBreaks(body: HTMLElement, blocks: string): string {
   const copy = body.cloneNode(true) as HTMLElement
   for (const element of copy.querySelectorAll(UNREADABLE)) element.remove()
+  // The last break of a block shows no line of its own.
+  for (const lineBreak of copy.querySelectorAll('br')) if (!lineBreak.nextSibling) lineBreak.remove()
+  for (const list of copy.querySelectorAll('ol')) {
+    for (const [index, item] of [...list.children].entries()) item.prepend(`${list.start + index}. `)
+  }
   for (const element of copy.querySelectorAll(`br, ${blocks}`)) element.append('\n')
   return copy.textContent
 }

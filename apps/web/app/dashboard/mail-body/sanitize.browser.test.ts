@@ -43,6 +43,12 @@ test.each([
   expect(mailStyles(sheet, scheme)).toEqual({ css, dark })
 })
 
+test('a quote has the numbers and the blank lines that were seen', () => {
+  const bodyHtml = '<ol start="15"><li>January</li><li>February</li></ol><p><br></p><p>Bye<br></p>'
+  const { text } = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
+  expect(text.split('\n').slice(1)).toEqual(['> 15. January', '> 16. February', '>', '> Bye'])
+})
+
 test('a CSS string can’t end its style element when the sheet is rewritten after sanitising', () => {
   const html = String.raw`<style>p{content:"\3c--\3e/style>\3c--\3e input>"}</style><p>Hello</p>`
   const painted = paintMail(cleanMail({ html, text: null }), { look: 'light', scheme: 'light' })
