@@ -3,9 +3,9 @@ import type { Editor } from '@tiptap/react'
 import { BLOCK_TAGS, bodyFrom, escapeHtml } from '../../mail-body/html-text.ts'
 import { tablesToLines } from './table-lines.ts'
 
-/** As far apart as in the editor. Mail programs would set every line apart like a paragraph. */
-const LINE_STYLE = 'margin:0.5em 0'
-const INNER_LINE_STYLE = 'margin:0'
+/** As in the editor. Mail programs would set every line apart like a paragraph, and join columns of spaces. */
+const LINE_STYLE = 'margin:0.5em 0;white-space:pre-wrap'
+const INNER_LINE_STYLE = 'margin:0;white-space:pre-wrap'
 const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
 /** The editor's blocks that can hold no other one. */
 const TEXT_BLOCKS = 'p, h1, h2, h3, pre'
