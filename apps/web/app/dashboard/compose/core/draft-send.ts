@@ -3,12 +3,13 @@ import { sleep, type Stop } from '@zenqo/contracts/time.ts'
 import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { followDelivery } from '../sending/follow-delivery.ts'
+import type { DispatchOptions } from '../sending/held-send.ts'
 import { linkedInFailure, sendLinkedInDmViaExtension } from '../sending/linkedin-send.ts'
 import { postMail } from '../sending/post-mail.ts'
 import { type Confirm, CONFIRM_LOST, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
 import { prepareSchedule } from '../sending/schedule-draft.ts'
 import { noteScheduled } from '../sending/scheduled-mails.ts'
-import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
+import { refused, type SendFailure, type SendResult, SERVER_UNREACHABLE } from '../sending/send-result.ts'
 import { chatDraftPath } from '../server/paths.ts'
 import { requestJsonReply } from '../server/reply.ts'
 import { reportUnsentDraft } from '../unsent-draft.ts'
@@ -22,6 +23,8 @@ import { keepSendTime } from './send-times.ts'
 const SEND_FAILED = 'Send failed'
 const NOT_SENT_OFFLINE = 'The connection was lost. Your draft is still here.'
 const LOST_CONFIRM_CHECK_MS = 5000
+/** The timers rest while the computer sleeps, and its network takes a while to return. */
+const WAKE_RETRY_DELAYS_MS = [2000, 4000, 8000, 16_000]
 
 /** The steps of a send: `prepareSend` before the undo window, then `dispatchSend` or `cancelSend`. */
 export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
@@ -154,13 +157,20 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return refused(linkedInFailure(result.errorCode))
   }
 
-  async function deliver(leaving: boolean): Promise<SendResult> {
+  async function deliver({ leaving, suspending }: DispatchOptions): Promise<SendResult> {
     const { handoff, values } = state()
     if (confirm) return confirm()
     if (handoff) return releaseComposerDraft(handoff)
     if (values.channel === 'linkedin') return sendOnLinkedIn()
     if (leaving) return postMail('mail.sendDraft', { draftId })
-    return postMail('mail.send', { draftId, ...mailFields(values, initial) })
+    const post = () => postMail('mail.send', { draftId, ...mailFields(values, initial) })
+    let result = await post()
+    for (const delayMs of suspending ? WAKE_RETRY_DELAYS_MS : []) {
+      if (result.ok || result.message !== SERVER_UNREACHABLE) break
+      await sleep(time, delayMs)
+      result = await post()
+    }
+    return result
   }
 
   /** The note stays until the outcome is known, so that a page which ends before leaves the report to the next one. */
@@ -183,15 +193,15 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     }
   }
 
-  async function dispatchSend({ leaving = false } = {}): Promise<boolean> {
+  async function dispatchSend(options: DispatchOptions = {}): Promise<boolean> {
     if (state().stage !== 'sending') return false
     const { scope } = environment()
-    const result = await deliver(leaving).catch(error => refused(errorMessage(error) || SEND_FAILED))
+    const result = await deliver(options).catch(error => refused(errorMessage(error) || SEND_FAILED))
     if (!result.ok) {
       fail(result)
       update({ hasTriedSending: true })
       // Nobody sees the reason on a page that is being left: the next one reports the mail.
-      if (leaving) forgetSend = undefined
+      if (options.leaving) forgetSend = undefined
       cancelSend()
       if (result.message === CONFIRM_LOST && state().values.channel === 'email') void followLostConfirm()
       return false

@@ -1,3 +1,4 @@
+import { SUSPEND_EVENT } from '@zenqo/contracts/desktop/app-page-pushes.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { array, assert, asyncProperty, constantFrom } from 'fast-check'
@@ -11,7 +12,7 @@ import type { DraftSave } from './unsaved-drafts.ts'
 const SCOPE = { userId: 'user', workspaceId: 'workspace' }
 const HOLD_MS = 5000
 const STEPS = ['open', 'edit', 'edit', 'send', 'send', 'undo', 'wait', 'phone edits', 'phone sends'] as const
-const ENDS = ['quit', 'crash', 'lose the request', 'lose the response'] as const
+const ENDS = ['quit', 'crash', 'sleep', 'lose the request', 'lose the response'] as const
 let lastId = 0
 
 /** The server and the mirror, which agree at once, with the draft and what was sent of it. */
@@ -142,6 +143,7 @@ async function play(steps: readonly string[]) {
     } else if (step === 'undo') place?.held.undo()
     else if (step === 'wait') await page.time.advance(3000)
     else if (step.startsWith('lose')) store.failNext(step)
+    else if (step === 'sleep') page.target.dispatchEvent(new Event(SUSPEND_EVENT))
     else if (step.startsWith('phone') && !isHolding()) {
       if (step === 'phone edits') store.save({ ...store.draft(), bodyText: `phone ${++lastId}` })
       else if (store.sent.length === 0) {
@@ -183,3 +185,12 @@ test('whatever happens to a draft, it is sent once, as it stood where Send was p
     { numRuns: 60 },
   )
 })
+
+test.each(['lose the request', 'lose the response'])(
+  'a held mail goes out once, and without a failure, when the computer’s sleep makes it %s',
+  async loss => {
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const { sent, presses } = await play(['open', 'send', loss, 'sleep'])
+    expect([sent, presses]).toMatchObject([['first'], [{ outcome: 'sent' }]])
+  },
+)

@@ -3,11 +3,18 @@ import type { Stop, Time } from '@zenqo/contracts/time.ts'
 
 export type SendOutcome = 'sent' | 'failed' | 'undone'
 
+export interface DispatchOptions {
+  /** The page is being left. */
+  leaving?: boolean
+  /** The computer goes to sleep. */
+  suspending?: boolean
+}
+
 export interface HeldSendHandlers {
   /** Returns whether the send may be held. */
   prepare(): Promise<boolean>
   /** Returns whether the message was sent. */
-  dispatch(options: { leaving: boolean }): Promise<boolean>
+  dispatch(options: DispatchOptions): Promise<boolean>
   cancel(): void
   onHold(undo: () => void): void
   /** The undo window is over; the dispatch follows. */
@@ -48,11 +55,12 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
 
   function hold(keys: readonly string[]) {
     const { holdMs } = options
-    const timer = time.after(holdMs, () => void release(false))
-    const releaseNow = ({ type }: Event) => void release(type === 'pagehide')
+    const timer = time.after(holdMs, () => void release())
+    const releaseNow = ({ type }: Event) =>
+      void release({ leaving: type === 'pagehide', suspending: type === SUSPEND_EVENT })
     const ends = ['pagehide', SUSPEND_EVENT]
     for (const event of ends) page.addEventListener(event, releaseNow)
-    const created: Hold = { undo, release: key => (letGo([key]), void release(false)), watchers: new Set() }
+    const created: Hold = { undo, release: key => (letGo([key]), void release()), watchers: new Set() }
     let isWaiting = true
 
     /** True only once, so that a release and an undo can't both happen. */
@@ -74,10 +82,10 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       for (const notify of created.watchers) notify(outcome)
     }
 
-    async function release(leaving: boolean) {
+    async function release(dispatchOptions: DispatchOptions = {}) {
       if (!stopWaiting()) return
       options.handlers.onRelease()
-      const isSent = await options.handlers.dispatch({ leaving })
+      const isSent = await options.handlers.dispatch(dispatchOptions)
       if (!isSent) options.handlers.onFailed()
       end(isSent ? 'sent' : 'failed')
     }
