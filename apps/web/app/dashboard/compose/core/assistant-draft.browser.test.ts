@@ -159,15 +159,16 @@ test.each([
   { fate: 'has taken', isClosed: true, isSentAgain: false },
 ])('a mail that the server $fate as the connection broke: can be sent again: $isSentAgain', async row => {
   const { composer, server, time } = open()
-  server.losesConfirm = server.isDown = true
+  server.losesConfirm = true
   expect(await composer.send()).toBe(false)
   server.losesConfirm = false
+  // The server may still be at work on the lost request.
   await time.advance(20_000)
   expect(await composer.send()).toBe(false)
-  Object.assign(server, { isDown: false, isClosed: row.isClosed })
-  for (const isStarting of [true, false, false]) {
-    server.isStarting = isStarting
-    await time.advance(5000)
+  server.isClosed = row.isClosed
+  for (const state of [{ isDown: true }, { isDown: false, isStarting: true }, { isStarting: false }]) {
+    Object.assign(server, state)
+    await time.advance(30_000)
     await new Promise(resolve => setTimeout(resolve))
   }
   expect(await composer.send()).toBe(row.isSentAgain)

@@ -22,7 +22,8 @@ import { keepSendTime } from './send-times.ts'
 
 const SEND_FAILED = 'Send failed'
 const NOT_SENT_OFFLINE = 'The connection was lost. Your draft is still here.'
-const LOST_CONFIRM_CHECK_MS = 5000
+/** The server may still be at work on a request that timed out, and would send a second one too. */
+const LOST_CONFIRM_CHECK_MS = 30_000
 /** The timers rest while the computer sleeps, and its network takes a while to return. */
 const WAKE_RETRY_DELAYS_MS = [2000, 4000, 8000, 16_000]
 
@@ -185,7 +186,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   async function followLostConfirm() {
     while (state().blockedMessage) {
       await sleep(time, LOST_CONFIRM_CHECK_MS)
-      const request = { body: { expectedRevision: 1 } }
+      // A mailbox draft opens as revision 1.
+      const request = { body: { expectedRevision: state().handoff?.draft.revision ?? 1 } }
       const reply = await requestJsonReply(`${chatDraftPath(draftId)}/composer`, request).catch(() => null)
       if (reply?.ok) fail(refused(NOT_SENT_OFFLINE))
       // A server that is only starting says nothing about the draft.
