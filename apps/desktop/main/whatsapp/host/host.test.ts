@@ -114,13 +114,19 @@ test('a resume without an answer is retried, and a disconnect meanwhile discards
   expect([bench.postedSeqs(), bench.login()]).toEqual([[], null])
 })
 
-test('a new link is reported again soon when the line was down', async () => {
-  const { link, server, time } = createTestHost()
+test('a new link is reported again soon when the line was down, then less often, and at once after a change', async () => {
+  const { link, server, socket, time } = createTestHost()
   server.status.mockResolvedValue(transient(null))
   await link()
-  server.status.mockReset().mockResolvedValue(verdict('active'))
+  server.status.mockClear()
   await time.advance(60_000)
-  expect(server.status.mock.calls).toMatchObject([[{ state: 'connected' }]])
+  expect(server.status).toHaveBeenCalledTimes(2)
+  await time.advance(60 * 60_000)
+  expect(server.status.mock.calls.length).toBeLessThan(30)
+  server.status.mockReset().mockResolvedValue(verdict('active'))
+  socket().close(428)
+  await time.advance(1000)
+  expect(server.status.mock.calls).toMatchObject([[{ state: 'reconnecting' }]])
 })
 
 test('a resume before the computer is online is retried soon, and then less and less often', async () => {

@@ -6,6 +6,7 @@ import type { Tasks } from './tasks.ts'
 
 export const HEARTBEAT_MS = 5 * 60_000
 const STATUS_DEBOUNCE_MS = 1000
+/** Doubled with each failure, up to the time between two heartbeats. */
 const REPORT_RETRY_MS = 15_000
 
 /** Why this device no longer owns the user's WhatsApp connection. */
@@ -33,6 +34,7 @@ export function createStatusReports({
   /** The debounced report, or the retry of a resume. */
   let timer: Timer | null = null
   let heartbeat: Timer | null = null
+  let failedReports = 0
 
   /** Sends one report and leaves the verdict to the caller. */
   async function ask(pairingId: string, overrides: Partial<StatusRequest> = {}) {
@@ -60,7 +62,11 @@ export function createStatusReports({
     const { verdict, retryAfterMs } = await ask(pairingId)
     if (link.current()?.pairingId !== pairingId) return false
     // Until the server has heard of a new link, the settings offer to connect once more.
-    if (verdict === 'transient' && !timer) schedule(retryAfterMs ?? REPORT_RETRY_MS, reportStatus)
+    if (verdict !== 'transient') failedReports = 0
+    else if (!timer) {
+      const backoffMs = Math.min(REPORT_RETRY_MS * 2 ** failedReports++, HEARTBEAT_MS)
+      schedule(retryAfterMs ?? backoffMs, reportStatus)
+    }
     if (isOwnershipLoss(verdict)) await loseOwnership(pairingId, verdict)
     else if (suspendUnconfirmed && verdict !== 'active') await loseOwnership(pairingId, 'ownership_unconfirmed')
     else if (verdict === 'identity_required') link.show('device_identity_required')
@@ -87,7 +93,10 @@ export function createStatusReports({
     schedule,
     cancelTimer,
     reportSoon() {
-      if (!timer) schedule(STATUS_DEBOUNCE_MS, reportStatus)
+      // A change doesn't wait for the retry of a failed report.
+      if (timer && failedReports === 0) return
+      failedReports = 0
+      schedule(STATUS_DEBOUNCE_MS, reportStatus)
     },
     async reportFinal(pairingId: string, state: IdleState) {
       await ask(pairingId, { state, meJid: null, lastCloseCode: null, lastConnectedAt: null })
