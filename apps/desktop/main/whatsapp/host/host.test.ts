@@ -175,21 +175,24 @@ test('a sign-out keeps login and batches for the same user’s next sign-in', as
   expect([host.getState().state, postedSeqs()]).toEqual(['connecting', [0]])
 })
 
-test('a login that went with another user’s sign-in is reported when its user is back', async () => {
-  const { host, link, login, readCredential, server, settle, time } = createTestHost()
-  await link()
-  const pairingId = login()?.pairingId
-  readCredential.mockReturnValue({ userId: 'second' })
-  await settle(host.resume())
-  expect(login()).toBeNull()
-  server.status.mockClear().mockResolvedValueOnce(transient(null))
-  readCredential.mockReturnValue({ userId: 'first' })
-  await settle(host.resume())
-  await time.advance(60_000)
-  await settle(host.resume())
-  const report = expect.objectContaining({ pairingId, state: 'logged_out' })
-  expect(server.status.mock.calls).toEqual([[report], [report]])
-})
+test.each([verdict('active'), { kind: 'invalid', status: 400, code: null } as const])(
+  'a login that went with another user’s sign-in is reported when its user is back, until %j',
+  async answer => {
+    const { host, link, login, readCredential, server, settle, time } = createTestHost()
+    await link()
+    const pairingId = login()?.pairingId
+    readCredential.mockReturnValue({ userId: 'second' })
+    await settle(host.resume())
+    expect(login()).toBeNull()
+    server.status.mockClear().mockResolvedValueOnce(transient(null)).mockResolvedValue(answer)
+    readCredential.mockReturnValue({ userId: 'first' })
+    await settle(host.resume())
+    await time.advance(600_000)
+    await settle(host.resume())
+    const report = expect.objectContaining({ pairingId, state: 'logged_out' })
+    expect(server.status.mock.calls).toEqual([[report], [report]])
+  },
+)
 
 test('a logout by WhatsApp forgets the login, and still uploads what was captured', async () => {
   const { host, socket, login, time, postedSeqs } = await withWaitingBatch()

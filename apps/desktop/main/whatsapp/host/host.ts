@@ -73,7 +73,8 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
     const pairingId = vault.get(endedPairingKey(userId))
     if (!pairingId) return
     const { verdict, retryAfterMs } = await reports.ask(pairingId, { state: 'logged_out' })
-    if (verdict === 'active' || isOwnershipLoss(verdict)) vault.clear(endedPairingKey(userId))
+    const isSettled = verdict === 'active' || verdict === 'invalid' || isOwnershipLoss(verdict)
+    if (isSettled) vault.clear(endedPairingKey(userId))
     else retryResume(verdict, retryAfterMs)
   }
 
