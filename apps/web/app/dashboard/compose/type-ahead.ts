@@ -6,6 +6,8 @@ const LIMIT_MS = 15_000
 
 let isKeeping = false
 let typed = ''
+/** A selector of what the awaited field lies in. */
+let place = ''
 let limit: Timer | undefined
 
 function keep(event: KeyboardEvent) {
@@ -24,28 +26,30 @@ globalThis.window?.addEventListener('keydown', keep, true)
 
 function giveTo(event: FocusEvent) {
   // The window that gives way first returns the focus to the page.
-  if (!isTypingTarget(event.target) || !(event.target as Element).closest('[data-compose-layout]')) return
-  stop()
+  if (!isTypingTarget(event.target) || !(event.target as Element).closest(place)) return
+  stopTypeAhead()
   if (typed) document.execCommand('insertText', false, typed)
 }
 
-function stop() {
+/** To call when the window will not open after all. */
+export function stopTypeAhead(): void {
   isKeeping = false
   limit?.cancel()
   window.removeEventListener('focusin', giveTo)
-  window.removeEventListener('pointerdown', stop, true)
+  window.removeEventListener('pointerdown', stopTypeAhead, true)
 }
 
 /**
- * Keeps what is typed until a window for a new mail has the focus, and types it there. The window takes a moment to open.
- * Meanwhile the first letters of a name would be lost, and the others can name somebody else.
+ * Keeps what is typed until a window for a new mail, or another place, has the focus, and types it there. The window takes a
+ * moment to open. Meanwhile the first letters of a name would be lost, and the others can name somebody else.
  */
-export function keepTypeAhead(): void {
+export function keepTypeAhead(inside = '[data-compose-layout]'): void {
   isKeeping = true
+  place = inside
   typed = ''
   window.addEventListener('focusin', giveTo)
   // Who clicks has gone on to something else.
-  window.addEventListener('pointerdown', stop, true)
+  window.addEventListener('pointerdown', stopTypeAhead, true)
   limit?.cancel()
-  limit = systemTime.after(LIMIT_MS, stop)
+  limit = systemTime.after(LIMIT_MS, stopTypeAhead)
 }

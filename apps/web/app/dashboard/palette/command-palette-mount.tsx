@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useIsForegroundDone } from '../../window/startup-session.tsx'
+import { keepTypeAhead, stopTypeAhead } from '../compose/type-ahead.ts'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell-signals/signals.ts'
 import { createFocusLoan } from './focus-loan.ts'
 import { resolveMentionPicker } from '../shell-signals/mention-picker.ts'
@@ -19,12 +20,14 @@ export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
       // A field that waits for a mention gets null at once.
       if (request.mode !== 'mention') resolveMentionPicker(null)
       focus.borrow()
+      keepTypeAhead('[cmdk-root]')
       setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
     },
     [focus],
   )
   const close = useCallback(() => {
     resolveMentionPicker(null)
+    stopTypeAhead()
     focus.giveBack()
     setOpening(last => ({ ...last, isOpen: false }))
   }, [focus])
