@@ -34,7 +34,8 @@ export function useQiroWakes(enabled: boolean) {
   )
   const { pending: isSavingTimezone } = useTimezone()
   useEffect(() => {
-    if (!store || isSavingTimezone) return
+    // The whole page waits for the first load, and a save can hang for minutes.
+    if (!store || (isSavingTimezone && store.getState().loaded)) return
     const controller = new AbortController()
     void store.loadWithRetries(controller.signal)
     return () => controller.abort()

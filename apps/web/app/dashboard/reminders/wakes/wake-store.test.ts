@@ -34,15 +34,18 @@ test('a list that the server could not give is asked for again, until the view g
   const controller = new AbortController()
   api.list.mockClear().mockRejectedValue(new Error('offline'))
   void store.loadWithRetries(controller.signal)
-  await time.advance(12_000)
+  await time.advance(15_000)
   expect(api.list).toHaveBeenCalledTimes(3)
+  await time.advance(600_000)
+  expect(api.list.mock.calls.length).toBeLessThan(20)
   controller.abort()
+  api.list.mockClear()
   await time.advance(60_000)
-  expect(api.list).toHaveBeenCalledTimes(3)
+  expect(api.list).not.toHaveBeenCalled()
 
   api.list.mockResolvedValue({ wakes: [second] })
   await store.loadWithRetries(new AbortController().signal)
-  expect(api.list).toHaveBeenCalledTimes(4)
+  expect(api.list).toHaveBeenCalledOnce()
 })
 
 test('a completion is sent once after its undo window, and never after Undo', async () => {

@@ -4,7 +4,9 @@ import type { WakeView } from '@zenqo/contracts/wakes.ts'
 import type { WakesApi } from './wakes-api.ts'
 
 export const UNDO_MS = 4000
+/** Doubled with each failure. */
 const RETRY_MS = 5000
+const MAX_RETRY_MS = 40_000
 
 export interface WakeState {
   wakes: readonly WakeView[]
@@ -97,8 +99,9 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     load,
     /** Since a failed load shows no error, the list would look complete after an outage. */
     async loadWithRetries(signal: AbortSignal) {
-      // An aborted wait ends the loop.
-      while (!signal.aborted && !(await load())) await sleep(time, RETRY_MS, signal).catch(() => {})
+      for (let delayMs = RETRY_MS; !signal.aborted && !(await load()); delayMs = Math.min(2 * delayMs, MAX_RETRY_MS))
+        // An aborted wait ends the loop.
+        await sleep(time, delayMs, signal).catch(() => {})
     },
     move: ({ id }: WakeView, at: Date) =>
       change(
