@@ -1,11 +1,9 @@
 import { isUuid } from '@zenqo/contracts/fields.ts'
 import { readServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { toast } from 'sonner'
+import { reportUnopenedFile } from '../../window/report-unopened-file.ts'
 import { DOWNLOAD_TIMEOUT_MS, saveFile } from '../../window/save-file.ts'
 import { withQuery } from '../navigation/addresses.ts'
-
-const OPEN_RETRY = 'Try again'
 
 /** A file that the assistant made, or a stored recording. */
 interface ComputerFile {
@@ -32,10 +30,6 @@ export async function fetchComputerFile(
 export async function openComputerFile(file: ComputerFile, scope: AccountScope | null): Promise<boolean> {
   const content = await fetchComputerFile(file, scope)
   const isSaved = content && (await saveFile(file.name, content).catch(() => null))
-  if (isSaved === null) reportFileFailure(file, () => void openComputerFile(file, scope))
+  if (isSaved === null) reportUnopenedFile(file, () => void openComputerFile(file, scope))
   return isSaved === true
-}
-
-export function reportFileFailure({ id, name }: ComputerFile, retry: () => void): void {
-  toast.error(`Couldn’t open ${name}.`, { id: `open-file:${id}`, action: { label: OPEN_RETRY, onClick: retry } })
 }

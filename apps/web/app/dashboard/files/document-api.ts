@@ -1,6 +1,6 @@
 import type { ExportFormat } from '@zenqo/contracts/documents/documents.ts'
+import { reportUnopenedFile } from '../../window/report-unopened-file.ts'
 import { saveServerFile } from '../../window/save-file.ts'
-import { reportFileFailure } from '../chat/computer-files.ts'
 
 export const DOCUMENTS_API = '/api/documents'
 export const documentApi = (id: string) => `${DOCUMENTS_API}/${encodeURIComponent(id)}`
@@ -14,6 +14,6 @@ export async function exportDocument(document: { id: string; title: string }, fo
   try {
     await saveServerFile(`${documentApi(id)}/download?format=${format}`, name)
   } catch {
-    reportFileFailure({ id, name }, () => void exportDocument(document, format))
+    reportUnopenedFile({ id, name }, () => void exportDocument(document, format))
   }
 }

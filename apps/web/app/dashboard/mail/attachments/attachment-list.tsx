@@ -2,6 +2,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { useMemo, useRef, useState } from 'react'
+import { reportUnopenedFile } from '../../../window/report-unopened-file.ts'
 import { saveServerFile } from '../../../window/save-file.ts'
 import { useBusy } from '../../pieces/use-busy.ts'
 import {
@@ -12,7 +13,6 @@ import {
   visibleAttachmentChips,
 } from './attachment-chips.ts'
 import { AttachmentPreview } from './attachment-preview.tsx'
-import { reportSaveFailure } from './fetch-attachment.ts'
 
 const DownloadGlyph = SEMANTIC_ICONS['action.download']
 const LoadingGlyph = SEMANTIC_ICONS['status.loading']
@@ -73,7 +73,9 @@ function Chip({
   const save = () =>
     void run(async () => {
       if (id)
-        await saveServerFile(attachmentUrl(messageId, id), filename).catch(() => reportSaveFailure(filename, save))
+        await saveServerFile(attachmentUrl(messageId, id), filename).catch(() =>
+          reportUnopenedFile({ id: filename, name: filename }, save),
+        )
     })
   return (
     <li

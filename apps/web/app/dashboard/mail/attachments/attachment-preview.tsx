@@ -3,8 +3,8 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { reportUnopenedFile } from '../../../window/report-unopened-file.ts'
 import { saveFile } from '../../../window/save-file.ts'
-import { reportSaveFailure } from './fetch-attachment.ts'
 import { PdfView } from './pdf-view.tsx'
 import { type PreviewFile, type PreviewItem, usePreviewFile } from './use-preview-file.ts'
 
@@ -48,7 +48,8 @@ export function AttachmentPreview({
   const { file, hasFailed, reportUnreadable } = usePreviewFile(messageId, isInUse ? item : undefined)
   const title = item?.filename ?? COPY.untitled
   const sheet = useRef<HTMLDivElement>(null)
-  const save = () => file && void saveFile(title, file.blob).catch(() => reportSaveFailure(title, save))
+  const save = () =>
+    file && void saveFile(title, file.blob).catch(() => reportUnopenedFile({ id: title, name: title }, save))
 
   function step(by: number) {
     if (!items[shownIndex + by]) return

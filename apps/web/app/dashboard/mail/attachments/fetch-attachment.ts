@@ -1,5 +1,4 @@
 import { readServer } from '@zenqo/hooks/server/call-server.ts'
-import { toast } from 'sonner'
 import { DOWNLOAD_TIMEOUT_MS } from '../../../window/save-file.ts'
 
 export const fetchAttachment = (path: string, signal?: AbortSignal) =>
@@ -7,10 +6,3 @@ export const fetchAttachment = (path: string, signal?: AbortSignal) =>
     servedType: response.headers.get('content-type')?.toLowerCase() ?? '',
     blob: await response.blob(),
   }))
-
-export function reportSaveFailure(filename: string, retry: () => void): void {
-  toast.error(`Couldn’t open ${filename}.`, {
-    id: `open-file:${filename}`,
-    action: { label: 'Try again', onClick: retry },
-  })
-}
