@@ -60,9 +60,12 @@ function markOf({ type, attrs }: DocumentNode, index: number): string {
   return type.name === 'bulletList' ? '- ' : ''
 }
 
+/** An emoji of another program can be an image with the emoji as its text. */
+const leafText = ({ type, attrs }: DocumentNode): string => (type.name === 'hardBreak' ? '\n' : (attrs['alt'] ?? ''))
+
 const linesOf = (node: DocumentNode): string =>
   node.isTextblock
-    ? node.textBetween(0, node.content.size, '\n', '\n')
+    ? node.textBetween(0, node.content.size, '\n', leafText)
     : node.children.map((child, index) => markOf(node, index) + linesOf(child)).join('\n')
 
 /** The text with one line a block. */

@@ -32,10 +32,19 @@ test.each([
     '<div>Hi</div><div><b></b><br></div><h5>there</h5><h5><br></h5><p><b>Bye<br></b><br></p>Ann',
     'Hi\n\nthere\n\nBye\n\nAnn',
   ],
+  ['<b><p>Hi</p><br><p>Ann <img alt="🙂" src="data:,">!</p></b><br><p>Bye</p>', 'Hi\n\nAnn 🙂!\n\nBye'],
+  ['<div>Hi<br><br></div><p>there<br>\nyou<br><br></p>Bye', 'Hi\n\nthere\nyou\n\nBye'],
 ])('breaks in another program’s draft are as many lines as there: %s', (html, lines) => {
   const { editor, text } = open(html)
   expect(text()).toBe(lines)
   expect(open(mailHtml(editor)).text()).toBe(lines)
+
+  const pasted = open('')
+  pasted.editor.view.pasteHTML(html)
+  editor.commands.selectAll()
+  const copy = open('')
+  copy.editor.view.pasteHTML(editor.view.serializeForClipboard(editor.state.selection.content()).dom.innerHTML)
+  expect([pasted.text(), copy.text()]).toEqual([lines, lines])
 })
 
 test('a typed day that became a list keeps its number in plain text', () => {

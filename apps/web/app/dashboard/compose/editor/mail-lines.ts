@@ -43,19 +43,19 @@ function hasBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean
   for (let at = node; ;) {
     const sibling = at[side]
     const next = sibling ?? at.parentNode
-    if (!next || isBlock(next)) return false
+    // Google Docs puts whole paragraphs into a `b`.
+    if (!next || isBlock(next) || (sibling instanceof Element && sibling.querySelector(LINE_ENDS))) return false
     if (sibling && !isInvisible(sibling)) return true
     at = next
   }
 }
 
-/** Stored or pasted HTML for the editor, which has no tables, and shows a line after every break. */
+/** HTML of any program for the editor, which has no tables, and shows a line after every break. */
 export function editableHtml(html: string): string {
   if (!/<(table|br)\b/i.test(html)) return html
   const body = bodyFrom(html)
   tablesToLines(body)
-  // The browser adds that one to what is copied.
-  for (const lineBreak of body.querySelectorAll('br:not(.Apple-interchange-newline)')) {
+  for (const lineBreak of body.querySelectorAll('br')) {
     if (hasBeside(lineBreak, 'nextSibling')) continue
     if (hasBeside(lineBreak, 'previousSibling') || lineBreak.closest(TEXT_BLOCKS)) lineBreak.remove()
     else lineBreak.replaceWith(body.ownerDocument.createElement('p'))

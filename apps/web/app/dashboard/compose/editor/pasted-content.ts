@@ -14,7 +14,13 @@ export function pastedHtml(html: string): string {
   for (const link of body.querySelectorAll('a')) {
     if (!SENDABLE_LINK.test(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
-  return editableHtml(body.innerHTML)
+  // The browser adds that one to what is copied.
+  for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove()
+  // What comes from an editor like this one has no break without a line.
+  const isEditable = body.querySelector('[data-pm-slice]') && !body.querySelector('table')
+  const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)
+  // The editor would drop a break at the end of a pasted block, unless something follows.
+  return editable.replaceAll(/<br>(?=<\/|$)/g, '$&<!---->')
 }
 
 /** The editor would drop the blank ones. */
