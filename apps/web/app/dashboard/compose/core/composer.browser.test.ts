@@ -312,7 +312,18 @@ test('files over the limit are dropped only when the user removes them', async (
   const forward = open({ ...READY, attachments })
   forward.composer.change({ subject: 'Changed' })
   await forward.autosave()
-  expect(forward.saved()[0]?.attachments).toEqual(attachments.slice(0, 10))
+  const stored = forward.saved()[0]!
+  expect(stored.attachments).toEqual(attachments.slice(0, 10))
+  const row = {
+    id: 'draft',
+    subject: 'Changed',
+    body_text: stored.bodyText,
+    to_recipients: stored.to,
+    attachments: stored.attachments,
+  }
+  vi.spyOn(forward.environment.db, 'query').mockResolvedValue({ rows: [row] } as never)
+  await forward.composer.refresh()
+  expect(forward.composer.getState().values.attachments).toHaveLength(11)
 })
 
 test('another program’s draft is saved byte for byte while its text is untouched', async () => {

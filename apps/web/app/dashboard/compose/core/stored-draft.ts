@@ -4,10 +4,11 @@ import { readDraft } from '../../mailbox/read-draft.ts'
 import { chatComposeInitial, prepareChatComposer } from '../chat-composer.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from '../recipients/addresses.ts'
+import { isCarried } from './attachments.ts'
 import { type ComposerContext, isDirty } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
-import { attachmentKeys, initialValues, wordsOf } from './draft-values.ts'
+import { initialValues, wordsOf } from './draft-values.ts'
 
 const toChips = (recipients: DraftByIdRecord['to']): RecipientChip[] =>
   recipients.map(({ email, name }) => (name ? { email, name } : { email }))
@@ -40,13 +41,16 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const { saved } = state()
     const own = mailFields(saved, initial)
     const stored = storedValues(draft)
+    // A new draft is stored without the files over the limit, which its composer still shows.
+    const files = saved.attachments.filter(file => file.ref || (initial.draftId && isCarried(file)))
     return (
       wordsOf(own.bodyText) !== wordsOf(draft.bodyText) ||
       own.subject.trim() !== stored.subject?.trim() ||
       (['to', 'cc', 'bcc'] as const).some(
         role => addressesOf(own[role]).join() !== addressesOf(toChips(draft[role])).join(),
       ) ||
-      attachmentKeys(saved).join() !== draft.attachments.map(({ id }) => `ref:${id}`).join()
+      files.map(({ key, ref }) => (ref ? `ref:${ref.id}` : key)).join() !==
+        draft.attachments.map(({ id }) => `ref:${id}`).join()
     )
   }
 
