@@ -21,6 +21,8 @@ export interface ComposeIssue {
   /** "over": the assistant's draft was sent or withdrawn elsewhere, and takes no more edits. */
   kind: 'send' | 'save' | 'account' | 'over'
   message: string
+  /** Something that the user can correct, and the issue goes once they have. */
+  isCorrectable?: true
 }
 
 export interface ComposerState {

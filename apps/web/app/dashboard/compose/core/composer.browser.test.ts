@@ -164,6 +164,10 @@ test('a press of Send says what is missing while the button is inactive', async 
   const { composer } = open({ ...READY, subject: '' })
   await composer.explainInactiveSend()
   expect(composer.getState()).toMatchObject({ stage: 'editing', issue: { message: 'Subject is required.' } })
+  composer.change({ cc: [{ email: 'bo@x.example' }] })
+  expect(composer.getState().issue).not.toBeNull()
+  composer.change({ subject: 'Hello' })
+  expect(composer.getState().issue).toBeNull()
 })
 
 test('a chip that cannot be stored blocks the send but not the save, and no save hides that', async () => {

@@ -16,7 +16,7 @@ import {
 } from './composer-context.ts'
 import { createDraftSaves } from './draft-saves.ts'
 import { createDraftSend } from './draft-send.ts'
-import { type DraftValues, initialValues, isEmptyDraft } from './draft-values.ts'
+import { type DraftValues, initialValues, isEmptyDraft, validateDraft } from './draft-values.ts'
 import { keepSendTime, keptSendTime } from './send-times.ts'
 import { createDraftRefresh } from './stored-draft.ts'
 
@@ -88,6 +88,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
   function change(changes: Partial<DraftValues>) {
     update({ values: { ...state().values, ...changes } })
+    const { issue, values } = state()
+    if (issue?.isCorrectable && validateDraft(values, initial) !== issue.message) update({ issue: null })
     const { scheduledFor } = changes
     if (timeScope && scheduledFor !== undefined) keepSendTime(timeScope, draftId, scheduledFor, time.now())
     saves.schedule()

@@ -79,15 +79,18 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   async function refuseFor(problem: string): Promise<false> {
     // A save that fails replaces the issue, so it must end before one is reported.
     await saves.drain()
-    return refuse({ kind: 'send', message: problem })
+    return refuse({ kind: 'send', message: problem, isCorrectable: true })
   }
 
   /** For a press of Send while that is inactive. */
   async function explainInactiveSend(): Promise<void> {
     const { stage, blockedMessage, values } = state()
     if (stage !== 'editing' || blockedMessage) return
-    const problem = findProblem() ?? (values.channel === 'linkedin' ? linkedInFailure('no-extension') : null)
+    const problem = validateDraft(values, initial)
     if (problem) await refuseFor(problem)
+    // A refused file says so itself.
+    else if (values.channel === 'linkedin' && !values.attachments.some(({ status }) => status === 'error'))
+      await refuseFor(linkedInFailure('no-extension'))
   }
 
   async function check(): Promise<boolean> {
