@@ -4,6 +4,7 @@ import type { AgentChatDispatch } from './chat-state.ts'
 import {
   assignNewChatVoiceMessages,
   sendHeardVoiceMessage,
+  sendLeftVoiceMessage,
   transcribeVoiceMessage,
   viewVoiceMessages,
   voiceOutbox,
@@ -66,5 +67,17 @@ test.each([
   await transcribe({}).transcribed
   close()
   expect(error).toHaveBeenCalledTimes(count)
+  error.mockRestore()
+})
+
+test('attempts to send a message that fail together are reported once', async () => {
+  const error = vi.spyOn(toast, 'error')
+  await transcribe(HEARD).transcribed
+  voiceOutbox.patch('k', { conversationId: 'left' })
+  const previewConversation = () => Promise.reject(new Error('offline'))
+  const chat = { canSendIn: () => true, previewConversation } as Partial<AgentChatDispatch> as AgentChatDispatch
+  const entry = voiceOutbox.find('k')!
+  await Promise.all([sendLeftVoiceMessage(entry, chat), sendLeftVoiceMessage(entry, chat)])
+  expect(error).toHaveBeenCalledOnce()
   error.mockRestore()
 })

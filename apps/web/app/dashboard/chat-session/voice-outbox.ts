@@ -105,9 +105,11 @@ export function viewVoiceMessages(conversationId: string | null): Stop {
 
 /** A user who has gone on elsewhere believes that the message is on its way. */
 function handleFailure(key: string): void {
-  voiceOutbox.patch(key, { state: 'failed', upload: undefined })
   const entry = voiceOutbox.find(key)
-  if (!entry || [...views].some(({ conversationId }) => conversationId === entry.conversationId)) return
+  // Several attempts to send it can fail together.
+  if (!entry || entry.state === 'failed') return
+  voiceOutbox.patch(key, { state: 'failed', upload: undefined })
+  if ([...views].some(({ conversationId }) => conversationId === entry.conversationId)) return
   // No id of its own: a retry that fails at once would update the toast that its click has just closed.
   const failureToast = toast.error('Your voice message was not sent.', {
     duration: Infinity,

@@ -271,6 +271,7 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
   ['was refused on screen', () => Response.json({}, { status: 429 }), [], 1, 'Typed\nRemind me', true],
   ['finds no connection', noConnection, [], 4, 'Typed\nRemind me'],
   ['was saved, though each response was lost', noConnection, ['Remind me'], 4, 'Typed'],
+  ['was saved, though its response was lost on screen', noConnection, ['Remind me'], 1, 'Typed', true],
 ])(
   'a left question that %s is kept, and not asked at a start',
   async (_, onPost, history, postCount, draft, isSeen) => {
