@@ -17,7 +17,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
       html: composer.getState().values.body.html,
       className,
       placeholder: () => shownPlaceholder.current,
-      isPlain: composer.getState().values.channel === 'linkedin',
+      isPlain: () => composer.getState().values.channel === 'linkedin',
       onChange(changed) {
         const prose = proseOf(changed)
         composer.change({ prose, body: prose, untouched: null })

@@ -2,7 +2,8 @@ import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
 import { Editor, type Mark } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
-import { editableHtml } from './mail-lines.ts'
+import { htmlToLines } from '../../mail-body/html-text.ts'
+import { editableHtml, textToLines } from './mail-lines.ts'
 import { pastedHtml, pastedLines } from './pasted-content.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
@@ -29,22 +30,25 @@ interface EditorOptions {
   html: string
   className: string
   placeholder: () => string
-  /** For a channel without formats: what is typed stays as it is. */
-  isPlain?: boolean
+  /** Whether the channel has no formats now. What is typed and pasted is text then. */
+  isPlain?: () => boolean
   onChange: (editor: Editor) => void
 }
 
-export const createEditor = ({ html, className, placeholder, isPlain = false, onChange }: EditorOptions) =>
+export const createEditor = ({ html, className, placeholder, isPlain = () => false, onChange }: EditorOptions) =>
   new Editor({
     content: editableHtml(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
-    enableInputRules: !isPlain,
-    enablePasteRules: !isPlain,
     editorProps: {
-      transformPastedHTML: pastedHtml,
+      transformPastedHTML: html => (isPlain() ? textToLines(htmlToLines(html).join('\n').trim()) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
+      // Before the rules that turn "# " into a heading.
+      handleTextInput({ state, dispatch }, from, to, text) {
+        if (isPlain()) dispatch(state.tr.insertText(text, from, to))
+        return isPlain()
+      },
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },
     // Blank lines would be doubled in copied text.

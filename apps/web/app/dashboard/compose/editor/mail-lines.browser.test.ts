@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { createEditor, docProseText } from './create-editor.ts'
 import { mailHtml, textToLines } from './mail-lines.ts'
 
@@ -52,6 +53,19 @@ test('a typed day that became a list keeps its number in plain text', () => {
     '<ol start="15"><li><p>January suits me</p></li></ol><ul><li><p>bring</p><p>the plan</p></li></ul>',
   )
   expect(text()).toBe('15. January suits me\n- bring\nthe plan')
+})
+
+test('a channel without formats keeps what is typed, also when it was chosen later', async () => {
+  let isPlain = false
+  const editor = createEditor({ html: '', className: '', placeholder: () => '', isPlain: () => isPlain, onChange() {} })
+  onTestFinished(() => editor.destroy())
+  editor.view.dom.style.whiteSpace = 'pre-wrap'
+  document.body.append(editor.view.dom)
+  isPlain = true
+  editor.commands.focus()
+  await userEvent.keyboard('# 12 is the room, **please** ring{Enter}1. ')
+  editor.view.pasteHTML('<b>Ann</b>')
+  expect(docProseText(editor.state.doc)).toBe('# 12 is the room, **please** ring\n1. Ann')
 })
 
 test('what a recipient could not see is not pasted', () => {
