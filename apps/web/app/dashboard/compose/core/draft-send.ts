@@ -9,7 +9,7 @@ import { postMail } from '../sending/post-mail.ts'
 import { type Confirm, CONFIRM_LOST, prepareRelease, releaseComposerDraft } from '../sending/release-draft.ts'
 import { prepareSchedule } from '../sending/schedule-draft.ts'
 import { noteScheduled } from '../sending/scheduled-mails.ts'
-import { refused, type SendFailure, type SendResult, SERVER_UNREACHABLE } from '../sending/send-result.ts'
+import { refused, type SendFailure, type SendResult } from '../sending/send-result.ts'
 import { chatDraftPath } from '../server/paths.ts'
 import { requestJsonReply } from '../server/reply.ts'
 import { reportUnsentDraft } from '../unsent-draft.ts'
@@ -24,7 +24,7 @@ const SEND_FAILED = 'Send failed'
 const NOT_SENT_OFFLINE = 'The connection was lost. Your draft is still here.'
 /** The server may still be at work on a request that timed out, and would send a second one too. */
 const LOST_CONFIRM_CHECK_MS = 30_000
-/** The timers rest while the computer sleeps, and its network takes a while to return. */
+/** The timers rest while the computer sleeps. Its network takes a while to return, and then the session to be renewed. */
 const WAKE_RETRY_DELAYS_MS = [2000, 4000, 8000, 16_000]
 
 /** The steps of a send: `prepareSend` before the undo window, then `dispatchSend` or `cancelSend`. */
@@ -170,7 +170,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const post = () => postMail('mail.send', { draftId, ...mailFields(values, initial) })
     let result = await post()
     for (const delayMs of suspending ? WAKE_RETRY_DELAYS_MS : []) {
-      if (result.ok || result.message !== SERVER_UNREACHABLE) break
+      if (result.ok) break
       await sleep(time, delayMs)
       result = await post()
     }

@@ -38,6 +38,7 @@ function createStore(id: string) {
       const lost = fault
       fault = null
       if (lost === 'lose the request') throw new TypeError(lost)
+      if (lost === 'lose the session') return Response.json({}, { status: 401 })
       if (path.endsWith('/mail.send')) save(JSON.parse(String(body)).payload)
       send()
       if (lost) throw new TypeError(lost)
@@ -186,7 +187,7 @@ test('whatever happens to a draft, it is sent once, as it stood where Send was p
   )
 })
 
-test.each(['lose the request', 'lose the response'])(
+test.each(['lose the request', 'lose the response', 'lose the session'])(
   'a held mail goes out once, and without a failure, when the computer’s sleep makes it %s',
   async loss => {
     onTestFinished(() => void vi.unstubAllGlobals())
