@@ -24,8 +24,9 @@ export function applyLink(editor: Editor, href: string): void {
   const { from, empty } = editor.state.selection
   if (href === '') return void chain.unsetLink().run()
   if (empty && !editor.isActive('link')) {
-    const to = from + href.length
-    chain.insertContent({ type: 'text', text: href }).setTextSelection({ from, to }).setLink({ href })
+    const text = href.replace(/^(?:mailto|tel):/i, '')
+    const to = from + text.length
+    chain.insertContent({ type: 'text', text }).setTextSelection({ from, to }).setLink({ href })
     return void chain.setTextSelection(to).run()
   }
   chain.extendMarkRange('link').setLink({ href }).run()
