@@ -45,9 +45,14 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       transformPastedHTML: html => (isPlain() ? textToLines(htmlToLines(html).join('\n').trim()) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
       // Before the rules that turn "# " into a heading.
-      handleTextInput({ state, dispatch }, from, to, text) {
-        if (isPlain()) dispatch(state.tr.insertText(text, from, to))
+      handleTextInput({ dispatch }, _from, _to, _text, insertion) {
+        if (isPlain()) dispatch(insertion())
         return isPlain()
+      },
+      // HTML would lose the space at the end of a copied word.
+      handlePaste(view, { clipboardData }) {
+        const text = isPlain() && clipboardData?.getData('text/plain')
+        return text ? view.pasteText(text) : false
       },
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },

@@ -64,8 +64,12 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   isPlain = true
   editor.commands.focus()
   await userEvent.keyboard('# 12 is the room, **please** ring{Enter}1. ')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/html', '<i>Mary </i>')
+  clipboardData.setData('text/plain', 'Mary ')
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   editor.view.pasteHTML('<b>Ann</b>')
-  expect(docProseText(editor.state.doc)).toBe('# 12 is the room, **please** ring\n1. Ann')
+  expect(docProseText(editor.state.doc)).toBe('# 12 is the room, **please** ring\n1. Mary Ann')
 })
 
 test('what a recipient could not see is not pasted', () => {
