@@ -81,6 +81,26 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
         autoComplete="tel"
         maxLength={50}
       />
+      {!isAdding && (
+        <>
+          <Field
+            {...bind('locationName')}
+            className="order-last"
+            label="Location"
+            placeholder="City, country"
+            maxLength={500}
+          />
+          <Field
+            {...bind('linkedinUrl')}
+            className="order-last"
+            label="LinkedIn"
+            type="url"
+            placeholder={`${LINKEDIN_ORIGIN}/in/…`}
+            maxLength={2048}
+          />
+        </>
+      )}
+      {/* These stand between the fields, but are last for Tab: what is typed for the next field would press them. */}
       <div className="flex flex-col gap-1.5">
         <span className="text-sm font-medium text-ink-2">Relationship</span>
         <SelectedPillRow
@@ -97,20 +117,7 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
           </p>
         )}
       </div>
-      {!isAdding && (
-        <>
-          <Field {...bind('locationName')} label="Location" placeholder="City, country" maxLength={500} />
-          <Field
-            {...bind('linkedinUrl')}
-            label="LinkedIn"
-            type="url"
-            placeholder={`${LINKEDIN_ORIGIN}/in/…`}
-            maxLength={2048}
-          />
-          {/* Shown after the role, but last for Tab: what is typed for the next field would open a link. */}
-          <LinkedChannels values={values} onChange={onChange} />
-        </>
-      )}
+      {!isAdding && <LinkedChannels values={values} onChange={onChange} />}
     </div>
   )
 }
