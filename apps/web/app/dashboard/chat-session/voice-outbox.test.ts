@@ -61,14 +61,18 @@ test.each([
 test.each([
   { place: 'its conversation', open: null, count: 0 },
   { place: 'another one', open: 'other', count: 1 },
-])('a message that fails while the user is in $place is reported in $count toasts', async ({ open, count }) => {
-  const error = vi.spyOn(toast, 'error')
-  const close = viewVoiceMessages(open)
-  await transcribe({}).transcribed
-  close()
-  expect(error).toHaveBeenCalledTimes(count)
-  error.mockRestore()
-})
+])(
+  'a message that fails while the user is in $place is reported once, and not in sight of it',
+  async ({ open, count }) => {
+    const error = vi.spyOn(toast, 'error')
+    const close = viewVoiceMessages(open)
+    await transcribe({}).transcribed
+    expect(error).toHaveBeenCalledTimes(count)
+    close()
+    expect(error).toHaveBeenCalledOnce()
+    error.mockRestore()
+  },
+)
 
 test('attempts to send a message that fail together are reported once', async () => {
   const error = vi.spyOn(toast, 'error')

@@ -100,7 +100,13 @@ export function viewVoiceMessages(conversationId: string | null): Stop {
   views.add(view)
   for (const { failureToast, ...entry } of entries)
     if (failureToast !== undefined && entry.conversationId === conversationId) toast.dismiss(failureToast)
-  return () => void views.delete(view)
+  return () => {
+    views.delete(view)
+    // It may have failed under a notice, or as the user went on.
+    for (const entry of entries)
+      if (entry.state === 'failed' && !entry.failureToast && entry.conversationId === conversationId)
+        tellOfFailure(entry)
+  }
 }
 
 /** A user who has gone on elsewhere believes that the message is on its way. */
@@ -109,11 +115,15 @@ function handleFailure(key: string): void {
   // Several attempts to send it can fail together.
   if (!entry || entry.state === 'failed') return
   voiceOutbox.patch(key, { state: 'failed', upload: undefined })
-  if ([...views].some(({ conversationId }) => conversationId === entry.conversationId)) return
+  tellOfFailure(entry)
+}
+
+function tellOfFailure({ key, conversationId, page }: VoiceOutboxEntry): void {
+  if ([...views].some(view => view.conversationId === conversationId)) return
   // No id of its own: a retry that fails at once would update the toast that its click has just closed.
   const failureToast = toast.error('Your voice message was not sent.', {
     duration: Infinity,
-    action: { label: 'Try again', onClick: () => void transcribeVoiceMessage(key, entry.page ?? {}) },
+    action: { label: 'Try again', onClick: () => void transcribeVoiceMessage(key, page ?? {}) },
     cancel: { label: 'Close', onClick() {} },
   })
   voiceOutbox.patch(key, { failureToast })
