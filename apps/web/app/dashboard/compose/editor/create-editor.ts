@@ -2,9 +2,8 @@ import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
 import { Editor, type Mark } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
-import { htmlToLines } from '../../mail-body/html-text.ts'
-import { editableHtml, textToLines } from './mail-lines.ts'
-import { pastedHtml, pastedLines } from './pasted-content.ts'
+import { editableHtml } from './mail-lines.ts'
+import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -42,16 +41,17 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     injectCSS: false,
     extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
     editorProps: {
-      transformPastedHTML: html => (isPlain() ? textToLines(htmlToLines(html).join('\n').trim()) : pastedHtml(html)),
+      transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
       // Before the rules that turn "# " into a heading.
       handleTextInput({ dispatch }, _from, _to, _text, insertion) {
         if (isPlain()) dispatch(insertion())
         return isPlain()
       },
-      // HTML would lose the space at the end of a copied word.
+      // HTML would lose the space at the end of a copied word, and only that has the address of a link.
       handlePaste(view, { clipboardData }) {
-        const text = isPlain() && clipboardData?.getData('text/plain')
+        const hasLink = /<a\s/i.test(clipboardData?.getData('text/html') ?? '')
+        const text = isPlain() && !hasLink && clipboardData?.getData('text/plain')
         return text ? view.pasteText(text) : false
       },
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },

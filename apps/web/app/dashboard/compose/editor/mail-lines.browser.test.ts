@@ -68,8 +68,10 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   clipboardData.setData('text/html', '<i>Mary </i>')
   clipboardData.setData('text/plain', 'Mary ')
   editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  editor.view.pasteHTML('<b>Ann</b>')
-  expect(docProseText(editor.state.doc)).toBe('# 12 is the room, **please** ring\n1. Mary Ann')
+  editor.view.pasteHTML('has the <a href="https://x.example/">plan</a>')
+  expect(docProseText(editor.state.doc)).toBe(
+    '# 12 is the room, **please** ring\n1. Mary has the plan (https://x.example/)',
+  )
 })
 
 test('what a recipient could not see is not pasted', () => {

@@ -1,6 +1,6 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { bodyFrom } from '../../mail-body/html-text.ts'
-import { editableHtml } from './mail-lines.ts'
+import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
+import { editableHtml, textToLines } from './mail-lines.ts'
 
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
@@ -21,6 +21,16 @@ export function pastedHtml(html: string): string {
   const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)
   // The editor would drop a break at the end of a pasted block, unless something follows.
   return editable.replaceAll(/<br>(?=<\/|$)/g, '$&<!---->')
+}
+
+/** For a channel without formats, where a link would lose its address. */
+export function pastedPlain(html: string): string {
+  const body = bodyFrom(html)
+  for (const link of body.querySelectorAll('a')) {
+    const href = link.getAttribute('href') ?? ''
+    if (SENDABLE_LINK.test(href) && !link.textContent.includes(href)) link.append(` (${href})`)
+  }
+  return textToLines(htmlToLines(body.innerHTML).join('\n').trim())
 }
 
 /** The editor would drop the blank ones. */
