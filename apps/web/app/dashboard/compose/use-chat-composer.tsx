@@ -1,10 +1,15 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
 import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
+import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useMemo, useSyncExternalStore } from 'react'
+import { settleDraftSaves } from '../mailbox/settle-draft-saves.ts'
+import { useLatest } from '../navigation/use-latest.ts'
+import { takeOverDraft } from './draft-holders.ts'
 import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft, refreshAskComposer } from './ask-drafts.ts'
 import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
 import {
@@ -19,6 +24,7 @@ import {
 const COPY = {
   noAccount: 'Your account is unavailable. Your draft is still here.',
   busy: 'A draft is already opening. Keep the current selection until it finishes.',
+  notSaved: 'Could not save this draft. Your edits are still here.',
   accountChanged: 'Your account changed. Your draft is still here.',
 }
 
@@ -38,7 +44,7 @@ async function loadAsk(owner: AccountScope, askId: string): Promise<ComposeReque
   return { ask: { askId, drafts: messages.map(({ draftId }) => draftId) }, initial: chatComposeInitial(handoff) }
 }
 
-function createOpener(scope: AccountScope | null) {
+function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
   const opened = createObservable<readonly string[]>([])
   let isOpening = false
   let isCurrent = true
@@ -66,7 +72,13 @@ function createOpener(scope: AccountScope | null) {
       refreshAskComposer(draft.draftId)
       return open(
         owner => draftComposeKey(owner, draft.draftId),
-        owner => loadDraft(owner, draft, handoff),
+        async owner => {
+          // Its thread may hold it, with words that the server doesn't have yet.
+          if (!(await takeOverDraft(draft.draftId))) throw new Error(COPY.notSaved)
+          const db = getDb()
+          if (db) await settleDraftSaves(db, owner.workspaceId, draft.draftId)
+          return loadDraft(owner, draft, handoff)
+        },
       )
     },
     openAskComposer: (askId: string) =>
@@ -86,9 +98,10 @@ const MARKER = <Marker />
  */
 export function useChatComposer() {
   const { userId, workspaceId } = useDashboardScope() ?? {}
+  const latestDb = useLatest(useLocalDb().db)
   const opener = useMemo(
-    () => createOpener(userId && workspaceId ? { userId, workspaceId } : null),
-    [userId, workspaceId],
+    () => createOpener(userId && workspaceId ? { userId, workspaceId } : null, () => latestDb.current),
+    [userId, workspaceId, latestDb],
   )
   useLifetimeEffect(() => opener.retire, [opener])
   const opened = useSyncExternalStore(opener.opened.subscribe, opener.opened.getState)
