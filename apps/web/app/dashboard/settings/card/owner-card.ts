@@ -2,6 +2,7 @@ import { cardSaveSchema, ownerCardSchema, type CardSave, type OwnerCard } from '
 import { createExclusiveSection } from '@zenqo/local-db/engine/exclusive-section.ts'
 import { isRefusal } from '@zenqo/hooks/server/server-error.ts'
 import { problemOf } from '../store/problem.ts'
+import { untilAnswered } from '../store/until-answered.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
 export const CARD_PATH = '/api/identity/card'
@@ -78,8 +79,8 @@ export function createOwnerCard({ call, lifetime }: StoreContext) {
       update({ card: saved })
       return true
     } catch (error) {
-      // Without an answer the card may still be saved.
-      const current = isRefusal(error) ? null : await readCard(signal).catch(() => null)
+      // Without an answer the card may still be saved, and the switches must not say otherwise.
+      const current = isRefusal(error) ? null : await untilAnswered(() => readCard(signal))
       if (signal.aborted) return false
       if (current) update({ card: current })
       if (current && hasChange(current, change)) return true
