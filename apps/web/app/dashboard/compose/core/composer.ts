@@ -39,9 +39,12 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       environment.scope && { draftId, userId: environment.scope.userId, workspaceId: environment.scope.workspaceId },
   })
   const given = initialValues(initial, attachments.latest())
-  /** The server stores the time of the assistant's drafts. */
-  const timeScope = initial.chatHandoff ? null : owner.scope
-  const first = timeScope ? { ...given, scheduledFor: keptSendTime(timeScope, draftId, time.now()) } : given
+  const keepTime = (scheduledFor: string) =>
+    void (owner.scope && keepSendTime(owner.scope, draftId, scheduledFor, time.now()))
+  // The server stores the time of the assistant's drafts, which can also be opened as mails of their own.
+  if (given.scheduledFor) keepTime(given.scheduledFor)
+  const keptTime = owner.scope ? keptSendTime(owner.scope, draftId, time.now()) : ''
+  const first = { ...given, scheduledFor: given.scheduledFor || keptTime }
   const {
     getState: state,
     setState,
@@ -49,7 +52,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   } = createObservable<ComposerState>({
     stage: 'editing',
     values: first,
-    saved: first,
+    saved: initial.chatHandoff ? given : first,
     savedAt: null,
     handoff: initial.chatHandoff ?? null,
     issue: null,
@@ -91,7 +94,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     const { issue, values } = state()
     if (issue?.isCorrectable && validateDraft(values, initial) !== issue.message) update({ issue: null })
     const { scheduledFor } = changes
-    if (timeScope && scheduledFor !== undefined) keepSendTime(timeScope, draftId, scheduledFor, time.now())
+    if (scheduledFor !== undefined) keepTime(scheduledFor)
     saves.schedule()
   }
   attachments.subscribe(() => change({ attachments: attachments.latest() }))
