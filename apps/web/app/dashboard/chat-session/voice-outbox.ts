@@ -118,7 +118,9 @@ function handleFailure(key: string): void {
   tellOfFailure(entry)
 }
 
-function tellOfFailure({ key, conversationId, page }: VoiceOutboxEntry): void {
+function tellOfFailure({ key, conversationId, page, cursor }: VoiceOutboxEntry): void {
+  // A dictation is no message, and waits in its field.
+  if (cursor !== undefined) return
   if ([...views].some(view => view.conversationId === conversationId)) return
   // No id of its own: a retry that fails at once would update the toast that its click has just closed.
   const failureToast = toast.error('Your voice message was not sent.', {
