@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
@@ -24,13 +25,16 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const isHydrating = useAgentChatSelector(state => state.isHydrating)
   const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
 
+  const panel = useRef<HTMLElement>(null)
+  const focusField = () => panel.current?.querySelector('textarea')?.focus({ preventScroll: true })
   function startNewChat() {
     newConversation()
     forgetSentAction()
+    focusField()
   }
 
   return (
-    <section aria-label={COPY.title} className="flex h-full flex-col">
+    <section ref={panel} aria-label={COPY.title} className="flex h-full flex-col">
       <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
         <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
         <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>
@@ -40,6 +44,7 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
           activeConversationId={conversationId}
           onSelect={id => void hydrateConversation(id)}
           onCreate={startNewChat}
+          focusField={focusField}
         />
         <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>
           <ExpandGlyph />

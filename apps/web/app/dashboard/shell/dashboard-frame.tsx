@@ -9,6 +9,7 @@ import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
+import { keepCursor } from './frame/keep-cursor.ts'
 import { keepFocusNear } from './frame/keep-focus-near.ts'
 import { useCoveredInput } from './frame/use-covered-input.ts'
 import { vetoUnload } from './frame/veto-unload.ts'
@@ -40,6 +41,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   // Not in an effect that runs later, since the shortcuts' listeners must come after this one.
   useLayoutEffect(ignoreOrphanedTyping, [])
   useEffect(keepFocusNear, [])
+  useEffect(keepCursor, [])
   useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)

@@ -42,13 +42,7 @@ export const AskFileChip = ({ file, onRemove }: { file: AskFile; onRemove: () =>
 )
 
 const RemoveButton = ({ name, onRemove }: { name: string; onRemove: () => void }) => (
-  <IconButton
-    size="sm"
-    aria-label={`Remove ${name}`}
-    // The cursor stays in the text: with this button gone, the next letters would act as shortcuts.
-    onMouseDown={event => event.preventDefault()}
-    onClick={onRemove}
-  >
+  <IconButton size="sm" aria-label={`Remove ${name}`} onClick={onRemove}>
     <CloseGlyph />
   </IconButton>
 )

@@ -29,14 +29,20 @@ interface RecentListProps {
   onSelect: (conversationId: string) => void
 }
 
-export const QuickHistoryDropdown = ({ onCreate, ...list }: RecentListProps & { onCreate: () => void }) => (
+interface QuickHistoryProps extends RecentListProps {
+  onCreate: () => void
+  /** The next question follows. */
+  focusField: () => void
+}
+
+export const QuickHistoryDropdown = ({ onCreate, focusField, ...list }: QuickHistoryProps) => (
   <DropdownMenu modal={false}>
     <DropdownMenuTrigger asChild>
       <IconButton tooltip={COPY.button}>
         <HistoryGlyph />
       </IconButton>
     </DropdownMenuTrigger>
-    <DropdownMenuContent align="end" className="w-64">
+    <DropdownMenuContent align="end" className="w-64" finalFocus={() => (focusField(), false)}>
       <DropdownMenuLabel>{COPY.heading}</DropdownMenuLabel>
       <RecentList {...list} />
       <DropdownMenuSeparator />

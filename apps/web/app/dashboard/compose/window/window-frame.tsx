@@ -3,7 +3,6 @@ import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ComponentProps, ReactNode } from 'react'
 import { type ComposeSession, setComposeMaximized } from '../compose-sessions.ts'
-import { keepCursor } from '../keep-cursor.ts'
 import { tabToField } from '../tab-to-field.ts'
 import { wrapTab } from '../wrap-tab.ts'
 import { type ComposeLayout, useComposeLayout } from './layout.ts'
@@ -43,7 +42,6 @@ export function WindowFrame({
         hidden={session.phase !== 'open'}
         tabIndex={-1}
         data-compose-layout={layout}
-        onMouseDown={keepCursor}
         onKeyDown={event => {
           if (layout === 'maximized' && event.key === 'Tab') wrapTab(event.nativeEvent, event.currentTarget)
           tabToField(event.nativeEvent, event.currentTarget)

@@ -2,7 +2,6 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { type DragEvent, type FocusEvent, useRef, useState } from 'react'
 import { ComposeBody } from '../../compose/compose-body.tsx'
 import { ComposeFooter } from '../../compose/compose-footer.tsx'
-import { keepCursor } from '../../compose/keep-cursor.ts'
 import { tabToField } from '../../compose/tab-to-field.ts'
 import { DockBar } from './dock-bar.tsx'
 import { DockHead, SheetHead } from './dock-head.tsx'
@@ -79,7 +78,6 @@ export function ReplyDock(props: ReplyDockProps) {
           'flex flex-col rounded-[12px] border border-hairline bg-surface-1 data-dragging:border-brand',
           SHAPES[shape],
         )}
-        onMouseDown={keepCursor}
         onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
         onFocus={() => reportFocus(true)}
         onBlur={(event: FocusEvent) => reportFocus(event.currentTarget.contains(event.relatedTarget))}

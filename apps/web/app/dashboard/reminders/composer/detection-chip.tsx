@@ -23,8 +23,6 @@ export const DetectionChip = ({ kind, value, mark, onRemove }: DetectionChipProp
         'type-caption flex h-6 items-center gap-1.5 rounded-pill bg-surface-2 pr-1.5 pl-2.5 text-ink-2 transition-colors hover:bg-surface-3',
         focusRing,
       )}
-      // The cursor stays in the text, which Enter saves.
-      onMouseDown={event => event.preventDefault()}
       onClick={onRemove}
     >
       {mark}

@@ -93,6 +93,8 @@ const PersonRows = ({ label, people, onToggle }: PersonRowsProps) =>
           role="menuitemcheckbox"
           aria-checked={person.on}
           className={POPOVER_ROW}
+          // The cursor stays in the search for the next name, whose first space would tick this person again.
+          onMouseDown={event => event.preventDefault()}
           onClick={() => onToggle(person)}
         >
           <PersonAvatar name={person.name ?? person.email} seed={person.email} src={person.photoUrl} pixels={28} />
