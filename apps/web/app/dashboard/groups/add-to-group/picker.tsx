@@ -24,13 +24,19 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { directory, counting, membership, membershipKnown, memberOf } = useGroupChoices(contactId)
   const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
+  const [newName, setNewName] = useState<string | null>(null)
+  function finish() {
+    const name = newName?.trim()
+    if (name && !busy) createAndAdd(name, onClose)
+    else onClose()
+  }
   const needle = filter.trim().toLowerCase()
   const groups = directory.items.filter(({ name }) => name.toLowerCase().includes(needle))
   return (
     <>
       <header className="flex items-center justify-between pt-1.5 pr-1.5 pl-3">
         <h2 className="type-label text-ink-2">Add to groups</h2>
-        <Button variant="tertiary" size="sm" onClick={onSingleClick(onClose)}>
+        <Button variant="tertiary" size="sm" onClick={onSingleClick(finish)}>
           Done
         </Button>
       </header>
@@ -81,7 +87,12 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
         ))}
       </div>
       <footer className="border-t border-hairline p-1">
-        <NewGroupField disabled={busy || !membershipKnown} onCreate={createAndAdd} />
+        <NewGroupField
+          name={newName}
+          setName={setNewName}
+          disabled={busy || !membershipKnown}
+          onCreate={createAndAdd}
+        />
       </footer>
       {error && (
         <p role="alert" className={cn(NOTE, 'text-danger')}>
@@ -98,13 +109,14 @@ function emptyText(isLoading: boolean, needle: string): string {
 }
 
 interface NewGroupFieldProps {
+  /** Null while the button shows. */
+  name: string | null
+  setName: (name: string | null) => void
   disabled: boolean
   onCreate: (name: string, onAdded: () => void) => void
 }
 
-function NewGroupField({ disabled, onCreate }: NewGroupFieldProps) {
-  /** Null while the button shows. */
-  const [name, setName] = useState<string | null>(null)
+function NewGroupField({ name, setName, disabled, onCreate }: NewGroupFieldProps) {
   if (name === null) {
     return (
       <button
