@@ -5,7 +5,8 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { Tooltip } from '@zenqo/ui/layers/tooltip.tsx'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
-import { Fragment, useState } from 'react'
+import { Fragment, useEffect, useState } from 'react'
+import { refreshAskComposer } from '../../../compose/ask-drafts.ts'
 import { useChatPersonActions, type OpenComposer } from '../../message/callbacks.ts'
 import { useCopy } from '../../message/use-copy.ts'
 import { CARD_RULE_CLASS, CardControls, CardError } from '../card-parts.tsx'
@@ -29,7 +30,9 @@ export interface InlineOutboundDraftCardProps {
 
 /** A message that the assistant wrote and has not proposed to send. */
 export function InlineOutboundDraftCard({ draft, onOpenComposer }: InlineOutboundDraftCardProps) {
-  const { channel, recipients, subject, body, status } = draft
+  const { draftId, channel, recipients, subject, body, status } = draft
+  // Each new text has a card of its own, and an open window shows it too.
+  useEffect(() => refreshAskComposer(draftId), [draftId])
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const { isCopied, copy } = useCopy()
