@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
+import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
@@ -80,8 +81,8 @@ export function RecipientMultiSelect({
 
   function remove(chip: RecipientChip) {
     onChange(value.filter(other => other !== chip))
-    // The pressed button is about to go, and the focus would go with it.
-    input.current?.focus()
+    // The pressed button is about to go, and the focus would go with it. Words for the mail must name nobody.
+    if (!isTypingTarget(document.activeElement)) input.current?.focus()
   }
 
   function pick({ id: contactId, email, name }: RecipientSuggestion) {

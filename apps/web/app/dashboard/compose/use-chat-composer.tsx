@@ -34,8 +34,14 @@ async function loadDraft(owner: AccountScope, draft: OutboundDraft, handoff?: Co
   return { initial: chatComposeInitial(result.handoff) }
 }
 
-async function loadAsk(owner: AccountScope, askId: string): Promise<ComposeRequest> {
-  const messages = (await askMessages(askId, 'messages=summary')) ?? []
+async function loadAsk(
+  owner: AccountScope,
+  askId: string,
+  release: (owner: AccountScope, draftId: string) => Promise<void>,
+): Promise<ComposeRequest> {
+  const read = async () => (await askMessages(askId, 'messages=summary')) ?? []
+  for (const { draftId } of await read()) await release(owner, draftId)
+  const messages = await read()
   const [first] = messages
   const invite = first ? null : await askInvite(askId)
   if (invite) return { invite }
@@ -64,6 +70,13 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     opened.setState([...remaining, id])
   }
 
+  /** The draft's thread may hold it, with words that the server doesn't have yet. */
+  async function release(owner: AccountScope, draftId: string) {
+    if (!(await takeOverDraft(draftId))) throw new Error(COPY.notSaved)
+    const db = getDb()
+    if (db) await settleDraftSaves(db, owner.workspaceId, draftId)
+  }
+
   return {
     opened,
     retire: () => void (isCurrent = false),
@@ -73,10 +86,7 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
       return open(
         owner => draftComposeKey(owner, draft.draftId),
         async owner => {
-          // Its thread may hold it, with words that the server doesn't have yet.
-          if (!(await takeOverDraft(draft.draftId))) throw new Error(COPY.notSaved)
-          const db = getDb()
-          if (db) await settleDraftSaves(db, owner.workspaceId, draft.draftId)
+          await release(owner, draft.draftId)
           return loadDraft(owner, draft, handoff)
         },
       )
@@ -84,7 +94,7 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     openAskComposer: (askId: string) =>
       open(
         owner => askComposeKey(owner, askId),
-        owner => loadAsk(owner, askId),
+        owner => loadAsk(owner, askId, release),
       ),
   }
 }

@@ -4,7 +4,7 @@ import {
   type DropdownMenuContentProps,
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
-import { type ReactElement, useRef } from 'react'
+import type { ReactElement } from 'react'
 
 export type ComposeMenu = 'attach' | 'later' | 'from' | null
 
@@ -20,28 +20,20 @@ interface ComposerMenuProps extends MenuControl, DropdownMenuContentProps {
   trigger: ReactElement
 }
 
-export function ComposerMenu({ name, label, trigger, menu, onMenu, ...content }: ComposerMenuProps) {
-  const opener = useRef<Element | null>(null)
-  return (
-    <DropdownMenu
-      modal={false}
-      open={menu === name}
-      onOpenChange={isOpen => {
-        if (isOpen) opener.current = document.activeElement
-        if (isOpen || menu === name) onMenu(isOpen ? name : null)
-      }}
-    >
-      <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
-      <DropdownMenuContent
-        aria-label={label}
-        aria-labelledby={undefined}
-        data-compose-menu=""
-        side="top"
-        align="start"
-        // The user goes on writing where the cursor was.
-        finalFocus={() => opener.current as HTMLElement | null}
-        {...content}
-      />
-    </DropdownMenu>
-  )
-}
+export const ComposerMenu = ({ name, label, trigger, menu, onMenu, ...content }: ComposerMenuProps) => (
+  <DropdownMenu
+    modal={false}
+    open={menu === name}
+    onOpenChange={isOpen => (isOpen || menu === name) && onMenu(isOpen ? name : null)}
+  >
+    <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
+    <DropdownMenuContent
+      aria-label={label}
+      aria-labelledby={undefined}
+      data-compose-menu=""
+      side="top"
+      align="start"
+      {...content}
+    />
+  </DropdownMenu>
+)
