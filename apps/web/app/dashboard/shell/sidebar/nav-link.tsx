@@ -21,7 +21,8 @@ export function NavLink({ item, collapsed }: { item: NavigationItem; collapsed: 
         onClick={({ currentTarget, detail: clicks }) => {
           // After a click of the mouse, the next key belongs to the page, such as j in the inbox.
           if (clicks > 0 && !isActive) currentTarget.blur()
-          if (isHomePath(href) && isHomePath(path)) requestHomeRest()
+          // The second click of a double click on the way there is none on Home.
+          if (clicks < 2 && isHomePath(href) && isHomePath(path)) requestHomeRest()
         }}
         className={cn(sidebarRow, isActive ? 'bg-tab-pill text-ink-1' : 'text-ink-3')}
       >

@@ -30,7 +30,7 @@ export function Sidebar({ collapsed }: { collapsed: boolean }) {
         <Link
           href={HOME_HREF}
           aria-label={COPY.home}
-          onClick={() => isHomePath(path) && requestHomeRest()}
+          onClick={({ detail: clicks }) => clicks < 2 && isHomePath(path) && requestHomeRest()}
           className={cn('flex h-8 w-10 items-center justify-center rounded-md', focusRing)}
         >
           <Logo width={15} height={18} />
