@@ -7,9 +7,11 @@ import { chatComposeInitial } from '../chat-composer.ts'
 import { composeToasts } from '../compose-toasts.ts'
 import type { ComposerEnvironment } from './composer-context.ts'
 import { createComposer } from './composer.ts'
+import { keepSendTime, keptSendTime } from './send-times.ts'
 import { saveUnsavedDrafts } from './unsaved-drafts.ts'
 
 const ID = '0190a000-0000-7000-8000-000000000001'
+const LATER = '2099-01-01T08:00:00.000Z'
 const ADA = { type: 'email', id: 'ada@engines.example', label: 'Ada' } as const
 
 function open() {
@@ -123,6 +125,18 @@ test('an untouched draft takes over what the assistant changed, and never goes o
   untouched.server.revision++
   await untouched.composer.refresh()
   expect(untouched.composer.getState().values.body.text).toBe('Mine')
+})
+
+test.each([
+  { place: 'the mailbox', serverTime: '', kept: LATER, shown: LATER },
+  { place: 'the mailbox, where it was cleared', serverTime: LATER, kept: '', shown: '' },
+  { place: 'another device, where it was cleared', serverTime: '', changed: LATER, kept: LATER, shown: '' },
+])('the send time that was last set is shown, also when that was in $place', ({ serverTime, changed, kept, shown }) => {
+  const scope = { userId: ID, workspaceId: ID }
+  localStorage.clear()
+  keepSendTime(scope, ID, changed ?? serverTime, 0, changed ?? serverTime)
+  keepSendTime(scope, ID, kept, 0)
+  expect(keptSendTime(scope, ID, 0, serverTime)).toBe(shown)
 })
 
 test('a text that the server did not take is in the mailbox draft after a reload', async () => {

@@ -39,12 +39,14 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       environment.scope && { draftId, userId: environment.scope.userId, workspaceId: environment.scope.workspaceId },
   })
   const given = initialValues(initial, attachments.latest())
-  const keepTime = (scheduledFor: string) =>
-    void (owner.scope && keepSendTime(owner.scope, draftId, scheduledFor, time.now()))
-  // The server stores the time of the assistant's drafts, which can also be opened as mails of their own.
-  if (given.scheduledFor) keepTime(given.scheduledFor)
-  const keptTime = owner.scope ? keptSendTime(owner.scope, draftId, time.now()) : ''
-  const first = { ...given, scheduledFor: given.scheduledFor || keptTime }
+  /** The server stores the time of the assistant's drafts, which can also be opened as mails of their own. */
+  const serverTime = initial.chatHandoff && given.scheduledFor
+  const keptTime = owner.scope && keptSendTime(owner.scope, draftId, time.now(), serverTime)
+  const first = { ...given, scheduledFor: keptTime ?? given.scheduledFor }
+  function keepTime(chosen: string) {
+    if (owner.scope) keepSendTime(owner.scope, draftId, chosen, time.now(), initial.chatHandoff && chosen)
+  }
+  if (serverTime && keptTime === serverTime) keepTime(serverTime)
   const {
     getState: state,
     setState,
@@ -86,6 +88,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment: () => environment,
   }
   const saves = createDraftSaves(context)
+  // Another time than the server's is an edit.
+  saves.schedule()
   /** The last `close` has shown that the draft takes no more edits. */
   let hasToldOver = false
 
