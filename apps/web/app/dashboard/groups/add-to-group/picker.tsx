@@ -27,7 +27,7 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const [newName, setNewName] = useState<string | null>(null)
   function finish() {
     const name = newName?.trim()
-    if (name && !busy) createAndAdd(name, onClose)
+    if (name && !busy && !error) createAndAdd(name, onClose)
     else onClose()
   }
   const needle = filter.trim().toLowerCase()
