@@ -7,7 +7,6 @@ import {
   type RefObject,
   use,
   useRef,
-  useState,
 } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { onSingleClick } from '../buttons/single-click.ts'
@@ -26,7 +25,6 @@ const SURFACE =
 const ITEM =
   'flex cursor-default items-center rounded-sm px-2 py-1.5 text-sm text-ink-1 outline-hidden select-none data-disabled:pointer-events-none data-disabled:opacity-(--state-disabled-opacity) data-highlighted:bg-surface-2 [&_svg]:pointer-events-none [&_svg]:shrink-0'
 const INSET = 'pl-8'
-const TEXT_FIELD = 'input, textarea, [contenteditable=true]'
 
 interface Inset {
   /** Whether the text lines up with that of checkbox items. Default: false. */
@@ -47,13 +45,6 @@ export function DropdownMenu(props: Primitive.Root.Props) {
 export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) => (
   <Primitive.Trigger {...buttonOrChild(props)} />
 )
-
-/** Mounted with each opening. Who opened the menu while writing goes on writing after it. */
-function MenuPopup(props: Primitive.Popup.Props) {
-  const [opener] = useState(() => document.activeElement)
-  const returnFocus = () => (opener?.matches(TEXT_FIELD) && opener instanceof HTMLElement ? opener : true)
-  return <Primitive.Popup finalFocus={returnFocus} {...props} />
-}
 
 export type DropdownMenuContentProps = StyledProps<typeof Primitive.Popup> &
   Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'collisionPadding' | 'anchor'>
@@ -82,7 +73,7 @@ export function DropdownMenuContent({
         {...{ side, align, sideOffset, alignOffset, collisionPadding, anchor }}
         className="z-(--zenqo-floating-layer)"
       >
-        <MenuPopup className={cn(SURFACE, className)} onKeyDown={closeOnShortcut} {...attributes} />
+        <Primitive.Popup className={cn(SURFACE, className)} onKeyDown={closeOnShortcut} {...attributes} />
       </Primitive.Positioner>
     </Primitive.Portal>
   )

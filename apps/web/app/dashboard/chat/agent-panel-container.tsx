@@ -9,6 +9,7 @@ import { ChatTranscript } from './host/chat-transcript.tsx'
 import { PanelComposer } from './panel/panel-composer.tsx'
 import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
 import { useChatPageContext } from './use-chat-page-context.ts'
+import { focusUnlessTyping } from './use-reply-focus.ts'
 import { usePendingAgentAction } from './use-pending-agent-action.ts'
 
 const NewChatGlyph = SEMANTIC_ICONS['action.newConversation']
@@ -26,7 +27,7 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
 
   const panel = useRef<HTMLElement>(null)
-  const focusField = () => panel.current?.querySelector('textarea')?.focus({ preventScroll: true })
+  const focusField = () => focusUnlessTyping(panel.current?.querySelector('textarea') ?? null)
   function startNewChat() {
     newConversation()
     forgetSentAction()
@@ -42,9 +43,8 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
         </IconButton>
         <QuickHistoryDropdown
           activeConversationId={conversationId}
-          onSelect={id => void hydrateConversation(id)}
+          onSelect={id => void hydrateConversation(id).then(focusField)}
           onCreate={startNewChat}
-          focusField={focusField}
         />
         <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>
           <ExpandGlyph />

@@ -13,7 +13,6 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
-import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
@@ -79,10 +78,10 @@ export function RecipientMultiSelect({
     setOpen(false)
   }
 
-  function remove(chip: RecipientChip) {
+  function remove(chip: RecipientChip, isByKey: boolean) {
     onChange(value.filter(other => other !== chip))
-    // The pressed button is about to go, and the focus would go with it. Words for the mail must name nobody.
-    if (!isTypingTarget(document.activeElement)) input.current?.focus()
+    // The pressed button is about to go, and the focus would go with it. After a click the user may write on elsewhere.
+    if (isByKey) input.current?.focus()
   }
 
   function pick({ id: contactId, email, name }: RecipientSuggestion) {
@@ -171,7 +170,7 @@ export function RecipientMultiSelect({
               // Tab leads to the input: on a chip, the space in a typed name would remove somebody.
               tabIndex={-1}
               aria-label={`Remove ${chip.email}`}
-              onClick={() => remove(chip)}
+              onClick={({ detail: clicks }) => remove(chip, clicks === 0)}
               className={cn('rounded-pill p-0.5 text-ink-3 hover:text-ink-1', focusRing, look.remove)}
             >
               <RemoveGlyph size={12} />

@@ -23,12 +23,12 @@ export const parkFocus = (): void =>
   document.activeElement?.closest<HTMLElement>('[data-rail-class], main')?.focus({ preventScroll: true })
 
 /** Where the user writes in edited HTML. A text field keeps its caret by itself. */
-function caretIn(element: HTMLElement): Range | null {
+export function caretIn(element: HTMLElement): Range | null {
   const selection = getSelection()
   return element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null
 }
 
-function putCaret(caret: Range) {
+export function putCaret(caret: Range) {
   const selection = getSelection()
   selection?.removeAllRanges()
   selection?.addRange(caret)

@@ -9,13 +9,13 @@ import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
-import { keepCursor } from './frame/keep-cursor.ts'
 import { keepFocusNear } from './frame/keep-focus-near.ts'
 import { useCoveredInput } from './frame/use-covered-input.ts'
 import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
+import { returnToText } from './keys/return-to-text.ts'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
 import { Sidebar, SIDEBAR_ID } from './sidebar/sidebar.tsx'
@@ -38,10 +38,10 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     setCollapsed(!isCollapsed)
     saveCollapsed(!isCollapsed)
   }
-  // Not in an effect that runs later, since the shortcuts' listeners must come after this one.
+  // Not in an effect that runs later, since the shortcuts' listeners must come after these.
+  useLayoutEffect(returnToText, [])
   useLayoutEffect(ignoreOrphanedTyping, [])
   useEffect(keepFocusNear, [])
-  useEffect(keepCursor, [])
   useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)

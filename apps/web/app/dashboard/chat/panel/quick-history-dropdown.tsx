@@ -29,20 +29,14 @@ interface RecentListProps {
   onSelect: (conversationId: string) => void
 }
 
-interface QuickHistoryProps extends RecentListProps {
-  onCreate: () => void
-  /** The next question follows. */
-  focusField: () => void
-}
-
-export const QuickHistoryDropdown = ({ onCreate, focusField, ...list }: QuickHistoryProps) => (
+export const QuickHistoryDropdown = ({ onCreate, ...list }: RecentListProps & { onCreate: () => void }) => (
   <DropdownMenu modal={false}>
     <DropdownMenuTrigger asChild>
       <IconButton tooltip={COPY.button}>
         <HistoryGlyph />
       </IconButton>
     </DropdownMenuTrigger>
-    <DropdownMenuContent align="end" className="w-64" finalFocus={() => (focusField(), false)}>
+    <DropdownMenuContent align="end" className="w-64">
       <DropdownMenuLabel>{COPY.heading}</DropdownMenuLabel>
       <RecentList {...list} />
       <DropdownMenuSeparator />

@@ -38,8 +38,6 @@ export function ComposeAttachmentChips({ attachments, onRemove }: ComposeAttachm
               size="sm"
               aria-label={`Remove ${attachment.filename}`}
               className="size-5"
-              // A typed address would go with the focus, and the next letters would act as shortcuts.
-              onMouseDown={event => event.preventDefault()}
               onClick={() => onRemove(attachment.key)}
             >
               <RemoveGlyph />
