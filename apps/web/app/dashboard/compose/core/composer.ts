@@ -43,10 +43,9 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   const serverTime = initial.chatHandoff && given.scheduledFor
   const keptTime = owner.scope && keptSendTime(owner.scope, draftId, time.now(), serverTime)
   const first = { ...given, scheduledFor: keptTime ?? given.scheduledFor }
-  function keepTime(chosen: string) {
-    if (owner.scope) keepSendTime(owner.scope, draftId, chosen, time.now(), initial.chatHandoff && chosen)
-  }
-  if (serverTime && keptTime === serverTime) keepTime(serverTime)
+  const keepTime = (chosen: string, server?: string) =>
+    void (owner.scope && keepSendTime(owner.scope, draftId, chosen, time.now(), server))
+  if (serverTime && keptTime === serverTime) keepTime(serverTime, serverTime)
   const {
     getState: state,
     setState,
@@ -90,6 +89,12 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   const saves = createDraftSaves(context)
   // Another time than the server's is an edit.
   saves.schedule()
+  let lastSaved = state().saved
+  subscribe(() => {
+    const { saved, values, handoff } = state()
+    if (saved !== lastSaved && handoff) keepTime(values.scheduledFor, saved.scheduledFor)
+    lastSaved = saved
+  })
   /** The last `close` has shown that the draft takes no more edits. */
   let hasToldOver = false
 
@@ -98,7 +103,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     const { issue, values } = state()
     if (issue?.isCorrectable && validateDraft(values, initial) !== issue.message) update({ issue: null })
     const { scheduledFor } = changes
-    if (scheduledFor !== undefined) keepTime(scheduledFor)
+    if (scheduledFor !== undefined) keepTime(scheduledFor, initial.chatHandoff && state().saved.scheduledFor)
     saves.schedule()
   }
   attachments.subscribe(() => change({ attachments: attachments.latest() }))

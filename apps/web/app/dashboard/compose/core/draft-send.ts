@@ -218,7 +218,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (scope && scheduledEmailId && scheduledFor)
       noteScheduled(scope, draftId, { scheduledEmailId, dueAt: Date.parse(scheduledFor) })
     // Should the user cancel the scheduled mail, it is a draft without a time.
-    if (scope && scheduledFor) keepSendTime(scope, draftId, '', time.now())
+    if (scope && scheduledFor) keepSendTime(scope, draftId, '', time.now(), '')
     update({ stage: 'finished' })
     environment().onSent?.()
     environment().onClose()

@@ -9,7 +9,6 @@ import { type ComposerContext, isDirty } from './composer-context.ts'
 import { mailFields } from './draft-payload.ts'
 import type { DraftSaves } from './draft-saves.ts'
 import { initialValues, wordsOf } from './draft-values.ts'
-import { keepSendTime } from './send-times.ts'
 
 const toChips = (recipients: DraftByIdRecord['to']): RecipientChip[] =>
   recipients.map(({ email, name }) => (name ? { email, name } : { email }))
@@ -88,8 +87,6 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
       ...(!handoff && { scheduledFor }),
     }
     update({ values: next, saved: next, handoff, refreshes: state().refreshes + 1 })
-    const { scope } = environment()
-    if (handoff && scope) keepSendTime(scope, draftId, next.scheduledFor, context.time.now(), next.scheduledFor)
   }
 
   return { isOutdated, refresh }
