@@ -25,10 +25,13 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
   const [newName, setNewName] = useState<string | null>(null)
+  const [failedName, setFailedName] = useState<string>()
   function finish() {
     const name = newName?.trim()
-    if (name && !busy && !error) createAndAdd(name, onClose)
-    else onClose()
+    // After a failure, "Done" only closes.
+    if (!name || busy || name === failedName) return onClose()
+    setFailedName(name)
+    createAndAdd(name, onClose)
   }
   const needle = filter.trim().toLowerCase()
   const groups = directory.items.filter(({ name }) => name.toLowerCase().includes(needle))
