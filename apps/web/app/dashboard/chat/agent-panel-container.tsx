@@ -43,7 +43,10 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
         </IconButton>
         <QuickHistoryDropdown
           activeConversationId={conversationId}
-          onSelect={id => void hydrateConversation(id).then(focusField)}
+          onSelect={id => {
+            void hydrateConversation(id)
+            focusField()
+          }}
           onCreate={startNewChat}
         />
         <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>

@@ -6,6 +6,7 @@ test.each([
   ['a button', '<button>Press</button>', 'Dear all, and'],
   ['a button that goes', '<button onclick="this.remove()">Press</button>', 'Dear all, and'],
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
+  ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<button data-row-primary-action>Press</button>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (_, html, text) => {
   const place = document.body.appendChild(document.createElement('main'))
@@ -19,7 +20,7 @@ test.each([
   field.focus()
   await userEvent.keyboard('Dear all,')
   shortcut.mockClear()
-  await page.getByRole('button', { name: 'Press' }).click()
+  await page.getByText('Press').click()
   await userEvent.keyboard(' and')
   expect(field.textContent.replace('\u00a0', ' ')).toBe(text)
   if (text.endsWith('and')) expect(shortcut).toHaveBeenCalledTimes(3)
