@@ -36,7 +36,8 @@ export async function openApplication(options = {}) {
       await page.context().browser()?.close()
       const code = await application.stop()
       await standIn?.stop()
-      if (temporary) rmSync(temporary, { recursive: true, force: true })
+      // The browser may still be writing its last files.
+      if (temporary) rmSync(temporary, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
       return code
     },
   }
