@@ -1,6 +1,6 @@
-import { useRef } from 'react'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
 import { useLocalRouter } from '../navigation/router.ts'
@@ -9,8 +9,8 @@ import { ChatTranscript } from './host/chat-transcript.tsx'
 import { PanelComposer } from './panel/panel-composer.tsx'
 import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
 import { useChatPageContext } from './use-chat-page-context.ts'
-import { focusUnlessTyping } from './use-reply-focus.ts'
 import { usePendingAgentAction } from './use-pending-agent-action.ts'
+import { focusUnlessTyping } from './use-reply-focus.ts'
 
 const NewChatGlyph = SEMANTIC_ICONS['action.newConversation']
 const ExpandGlyph = SEMANTIC_ICONS['action.expand']

@@ -1,6 +1,9 @@
 const FIELDS = 'input:not([type=file], [type=checkbox]), textarea, [contenteditable=true]'
 
-/** Tab leads from a line of text to the next field: on a button or checkbox between them, the next word that is typed would press it. */
+/**
+ * Tab leads from a line of text to the next field: on a button or checkbox between them, the next word that is typed would
+ * press it.
+ */
 export function tabToField(event: KeyboardEvent, composer: HTMLElement) {
   const field = event.target
   if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented || event.isComposing) return

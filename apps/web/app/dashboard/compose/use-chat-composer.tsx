@@ -1,15 +1,14 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
 import type { OutboundDraft } from '@zenqo/contracts/chat/outbound-draft.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
-import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import { settleDraftSaves } from '../mailbox/settle-draft-saves.ts'
 import { useLatest } from '../navigation/use-latest.ts'
-import { takeOverDraft } from './draft-holders.ts'
 import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft, refreshAskComposer } from './ask-drafts.ts'
 import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
 import {
@@ -20,6 +19,7 @@ import {
   openCompose,
   useComposeSessions,
 } from './compose-sessions.ts'
+import { takeOverDraft } from './draft-holders.ts'
 
 const COPY = {
   noAccount: 'Your account is unavailable. Your draft is still here.',

@@ -5,7 +5,7 @@ import type { ConversationUpdate, SessionCore, Thread } from './session-core.ts'
 
 export const CANONICAL_REFRESH_DELAYS_MS = [0, 250, 500, 1000, 2000]
 
-/** Reads the history after each delay, and yields what arrives. Ends when the conversation is gone, and when the thread is superseded. */
+/** Reads the history after each delay, and yields what arrives, until the conversation is gone or the thread superseded. */
 export async function* pollHistory(
   session: SessionCore,
   conversationId: string,

@@ -89,7 +89,8 @@ export const hasSameDelivery = (a: DraftValues, b: DraftValues) =>
 export const hasBadAddress = (values: DraftValues) =>
   !recipientsOf(values).every(isStorable) || Object.values(values.typed).some(text => text.trim() !== '')
 
-/** A mail with more in one field can be neither saved nor sent. */
+export const TOO_MANY_RECIPIENTS = `Each field takes up to ${MAX_RECIPIENTS} recipients.`
+/** Such a mail can be neither saved nor sent. */
 export const hasTooManyRecipients = ({ to, cc, bcc }: DraftValues) =>
   [to, cc, bcc].some(({ length }) => length > MAX_RECIPIENTS)
 
@@ -107,7 +108,7 @@ export function validateDraft(values: DraftValues, initial: ComposeInitial): str
   }
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
   if (to.length === 0) return 'At least one recipient is required.'
-  if (hasTooManyRecipients(values)) return `Each address field takes up to ${MAX_RECIPIENTS} recipients.`
+  if (hasTooManyRecipients(values)) return TOO_MANY_RECIPIENTS
   if (hasBadAddress(values)) return 'Add a valid email address for every recipient.'
   return values.subject.trim() || !needsSubject(values, initial) ? null : 'Subject is required.'
 }

@@ -5,7 +5,7 @@ import { editableHtml, textToLines } from './mail-lines.ts'
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 
-/** Images of this computer and links within a page would be broken for the recipient, so they show here that they are gone. */
+/** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string): string {
   const body = bodyFrom(html)
   for (const image of body.querySelectorAll('img')) {

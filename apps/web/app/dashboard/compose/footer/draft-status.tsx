@@ -3,6 +3,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
 import { providerKindOf } from '../../mailbox/mail-connections.ts'
+import { TOO_MANY_RECIPIENTS } from '../core/draft-values.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 import { sendFailureLine } from './failure-reason.ts'
 
@@ -36,7 +37,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
     return <Alert text={online ? 'Not saved. Connect Gmail or Outlook first.' : 'Not saved. You’re offline.'} />
   }
   const notSaved = core.isDirty ? 'Not saved. ' : ''
-  if (core.hasTooManyRecipients) return <Alert text={`${notSaved}Each field takes up to 100 recipients.`} />
+  if (core.hasTooManyRecipients) return <Alert text={notSaved + TOO_MANY_RECIPIENTS} />
   if (core.hasUnsavableFile) return <Alert text={`${notSaved}Remove the files over the limit first.`} />
   if (issueKind === 'save' || syncState === 'rejected') {
     return (

@@ -1,6 +1,7 @@
 import { CONNECTION_NAMES } from '../../connections/kinds.ts'
 import type { MailConnection } from '../../mailbox/mail-connections.ts'
 import type { ComposeChannel } from '../compose-initial.ts'
+import { TOO_MANY_RECIPIENTS } from '../core/draft-values.ts'
 import { MAYBE_SENT } from '../sending/linkedin-send.ts'
 
 /** By the start of the long message. */
@@ -8,7 +9,7 @@ const REASONS = Object.entries({
   'No active mail connection': 'Connect Gmail or Outlook first.',
   'At least one recipient': 'Add a recipient.',
   'Add a valid email address': 'Check the addresses.',
-  'Each address field takes': 'Each field takes up to 100 recipients.',
+  [TOO_MANY_RECIPIENTS]: TOO_MANY_RECIPIENTS,
   'Subject is required': 'Add a subject.',
   'Draft storage': 'Reopen this message and try again.',
   'Pick a recipient first': 'Pick a recipient first.',

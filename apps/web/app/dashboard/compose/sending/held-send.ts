@@ -45,7 +45,10 @@ const holds = new Map<string, Hold>()
 
 const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).find(Boolean)
 
-/** Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left or the computer sleeps. */
+/**
+ * Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left or the
+ * computer sleeps.
+ */
 export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
   let options = firstOptions
   let isStarting = false

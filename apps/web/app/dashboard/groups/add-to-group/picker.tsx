@@ -25,12 +25,12 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
   const [newName, setNewName] = useState<string | null>(null)
-  const [failedName, setFailedName] = useState<string>()
+  const [triedName, setTriedName] = useState<string>()
   function finish() {
     const name = newName?.trim()
-    // After a failure, "Done" only closes.
-    if (!name || busy || name === failedName) return onClose()
-    setFailedName(name)
+    // When that name has failed, "Done" only closes.
+    if (!name || busy || name === triedName) return onClose()
+    setTriedName(name)
     createAndAdd(name, onClose)
   }
   const needle = filter.trim().toLowerCase()

@@ -22,7 +22,7 @@ const DISABLED = { getState: () => NO_WAKES, subscribe: () => () => {} }
 
 export type QiroWakes = ReturnType<typeof useQiroWakes>
 
-/** Loads the wakes each time the view is shown, and after each save of the time zone, in which the server words their times. */
+/** Loads the wakes as the view is shown, and after a save of the time zone, in which the server words their times. */
 export function useQiroWakes(enabled: boolean) {
   const { userId, workspaceId } = useDashboardScope() ?? {}
   const store = useMemo(
