@@ -161,7 +161,8 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   await composer().getByRole('textbox', { name: 'Title' }).fill('Renamed invite')
   expect(await start.inputValue()).toBe('2030-01-15T13:00')
   const answered = page.locator('[data-compose-layout], [data-ask-id]')
-  await button('Send invite').click()
+  await composer().getByRole('combobox', { name: 'Guests' }).fill('typed@engines.example')
+  await page.keyboard.press('ControlOrMeta+Enter')
   await soon(() => answered.count()).toBe(0)
   const sql = "SELECT title FROM calendar_events WHERE title = 'Renamed invite'"
   await soon(async () => (await sendJson('POST', `${application.server}/stand-in/write`, { sql })).json()).toHaveLength(

@@ -9,7 +9,7 @@ import {
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
-import { useEffect, useId, useState, useSyncExternalStore } from 'react'
+import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
 import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
@@ -22,6 +22,7 @@ import {
 } from '../compose-sessions.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
+import { useWindowKeys } from '../window/use-window-keys.ts'
 import {
   FIELD_INPUT,
   FIELD_LABEL,
@@ -75,6 +76,8 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { event } = invite
   const [editor] = useState(() => createInviteEditor(invite, () => endCompose(id), systemTime))
   const { fields, busy, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
+  const frame = useRef<HTMLElement>(null)
+  useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
   const placeId = useId()
   const { timezone, mode } = useTimezone()
   const zone = (mode === null && detectBrowserTimezone()) || timezone
@@ -99,7 +102,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   }, [editor, id, phase])
 
   return (
-    <WindowFrame session={session} aria-label={name} aria-busy={busy}>
+    <WindowFrame ref={frame} session={session} aria-label={name} aria-busy={busy}>
       <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>
         <MaximizeControl session={session} />
         <WindowControl label="Minimize" icon="status.indeterminate" onClick={() => minimizeCompose(id)} />

@@ -3,17 +3,17 @@ import { commitTypedAddress } from '../commit-typed-address.ts'
 
 interface WindowKeys {
   isOpen: boolean
-  isModal: boolean
-  onEscape(): void
+  isModal?: boolean
+  onEscape?: () => void
   onSend(): void
   /** Absent where the text has no links. */
-  onLink: (() => void) | undefined
+  onLink?: (() => void) | undefined
 }
 
 /** Listens in the capture phase, so that the page's own shortcuts never see a key that the window takes. */
 export function useWindowKeys(
   frame: RefObject<HTMLElement | null>,
-  { isOpen, isModal, onEscape, onSend, onLink }: WindowKeys,
+  { isOpen, isModal = false, onEscape, onSend, onLink }: WindowKeys,
 ) {
   function actionFor({ key, metaKey, ctrlKey }: KeyboardEvent) {
     const focused = document.activeElement
