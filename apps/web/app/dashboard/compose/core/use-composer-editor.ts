@@ -4,6 +4,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
 import { editableHtml, mailHtml } from '../editor/mail-lines.ts'
 import type { Composer } from './composer.ts'
+import { useInlineImages } from './use-inline-images.ts'
 
 const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
 
@@ -46,5 +47,6 @@ export function useComposerEditor(composer: Composer, className: string, placeho
     editor.view.dispatch(editor.state.tr.setSelection(editor.state.selection))
   }, [editor, placeholder])
 
+  useInlineImages(composer, editor)
   return editor
 }

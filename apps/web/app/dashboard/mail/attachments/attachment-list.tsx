@@ -11,7 +11,7 @@ import {
   attachmentUrl,
   isPreviewableType,
   visibleAttachmentChips,
-} from './attachment-chips.ts'
+} from '../../mailbox/attachment-chips.ts'
 import { AttachmentPreview } from './attachment-preview.tsx'
 
 const DownloadGlyph = SEMANTIC_ICONS['action.download']

@@ -1,7 +1,7 @@
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useState } from 'react'
-import { attachmentUrl, isPreviewableType, PDF_TYPE } from './attachment-chips.ts'
-import { fetchAttachment } from './fetch-attachment.ts'
+import { attachmentUrl, isPreviewableType, PDF_TYPE } from '../../mailbox/attachment-chips.ts'
+import { fetchAttachment } from '../../mailbox/fetch-attachment.ts'
 
 export interface PreviewItem {
   key: number

@@ -1,7 +1,7 @@
 import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
 import { useMemo } from 'react'
 import { useMessageBody } from '../../mailbox/use-message-body.ts'
-import { buildResolveCid } from '../attachments/attachment-chips.ts'
+import { buildResolveCid } from '../../mailbox/attachment-chips.ts'
 import { MessageContent, type MessageContentProps } from './message-content.tsx'
 
 export interface ExpandedMessageBodyProps extends Pick<

@@ -2,7 +2,7 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { toast } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { buildResolveCid } from '../attachments/attachment-chips.ts'
+import { buildResolveCid } from '../../mailbox/attachment-chips.ts'
 import { InviteRsvp } from './invite-rsvp.tsx'
 import { MessageContent, type MessageContentProps } from './message-content.tsx'
 

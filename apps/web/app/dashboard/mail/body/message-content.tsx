@@ -4,7 +4,7 @@ import { openCompose } from '../../compose/compose-sessions.ts'
 import { EmailBody, type EmailBodyProps } from '../../mail-body/email-body.tsx'
 import { readMailto } from '../actions/mailto.ts'
 import { AttachmentList } from '../attachments/attachment-list.tsx'
-import { useMailCid } from '../attachments/use-mail-cid.ts'
+import { useMailCid } from '../../mailbox/use-mail-cid.ts'
 import { BodyError, FirstLine, OpeningPlaceholder } from './body-states.tsx'
 import { InviteRsvp } from './invite-rsvp.tsx'
 

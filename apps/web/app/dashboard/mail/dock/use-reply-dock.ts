@@ -8,7 +8,7 @@ import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
 import { mailHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
-import { forwardedAttachments } from '../attachments/attachment-chips.ts'
+import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {

@@ -2,8 +2,8 @@ import { CID_SCHEME, normalizeCidReference } from '@zenqo/contracts/mail/content
 import { ATTACHMENTS_PATH } from '@zenqo/contracts/mail/effects.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useMemo, useState } from 'react'
-import { bodyFrom } from '../../mail-body/html-text.ts'
-import type { ResolveCid } from '../../mail-body/inline-images.ts'
+import { bodyFrom } from '../mail-body/html-text.ts'
+import type { ResolveCid } from '../mail-body/inline-images.ts'
 import { IMAGE_TYPES } from './attachment-chips.ts'
 import { fetchAttachment } from './fetch-attachment.ts'
 

@@ -3,8 +3,8 @@ import { ATTACHMENTS_PATH } from '@zenqo/contracts/mail/effects.ts'
 import { MAX_ATTACHMENT_BYTES, MAX_ATTACHMENTS } from '@zenqo/contracts/operations/mail.ts'
 import { shownFileName } from '@zenqo/contracts/shown-names.ts'
 import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
-import type { ResolveCid } from '../../mail-body/inline-images.ts'
-import { type AttachmentRef, storedAttachmentRefs } from '../../mailbox/attachment-ref.ts'
+import type { ResolveCid } from '../mail-body/inline-images.ts'
+import { type AttachmentRef, storedAttachmentRefs } from './attachment-ref.ts'
 
 /** No SVG: at a `blob:` address it would be a stranger's document in the application's origin. */
 export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/avif']
