@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { deliverDictation } from './dictations.ts'
+import { deliverDictation, followDraftEdit } from './dictations.ts'
 import { assignNewChatVoiceMessages, voiceOutbox } from './voice-outbox.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -41,4 +41,20 @@ test.each([
     })
   }
   expect(draft).toBe('onetwothree.')
+})
+
+test.each([
+  ['Please call Nathan', 'Please call Nathan[heard]'],
+  ['cal Nathan tomorrow', 'cal Nathan[heard] tomorrow'],
+  ['cal Nat', 'cal Nat[heard]'],
+  ['', '[heard]'],
+  ['ask Ann', 'ask Ann[heard]'],
+])('a dictation after "cal Nathan" whose text becomes "%s" gives "%s"', async (after, expected) => {
+  vi.stubGlobal('fetch', async () => Response.json({ text: '[heard]' }))
+  keepDictation('k', 'cal Nathan'.length)
+  followDraftEdit(null, 'cal Nathan', after)
+  const insert = vi.fn(() => 0)
+  await deliverDictation('k', insert)
+  const [[, heard, cursor]] = insert.mock.calls as unknown as [[null, string, number]]
+  expect(after.slice(0, cursor) + heard + after.slice(cursor)).toBe(expected)
 })

@@ -19,6 +19,15 @@ export function useFailedDictations(conversationId: string | null): string[] {
 export const dropFailedDictations = (conversationId: string | null) =>
   failedKeys(voiceOutbox.list(), conversationId).forEach(voiceOutbox.take)
 
+/** Keeps each dictation at its words while the user edits the conversation's draft around them. */
+export function followDraftEdit(conversationId: string | null, before: string, after: string): void {
+  let start = 0
+  while (start < before.length && before[start] === after[start]) start += 1
+  for (const { key, cursor, ...entry } of voiceOutbox.list())
+    if (entry.conversationId === conversationId && cursor !== undefined && cursor > start)
+      voiceOutbox.patch(key, { cursor: Math.max(start, cursor + after.length - before.length) })
+}
+
 /**
  * Transcribes a dictation. `insert` gets its words, and the conversation and the place in whose draft they belong. It
  * returns by how much the draft has grown.

@@ -1,7 +1,7 @@
 import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { useMemberFiles } from '../chat-session/member-files.ts'
 import { isTurnRunning } from '../chat-session/turns.ts'
-import { dropFailedDictations } from '../chat-session/dictations.ts'
+import { dropFailedDictations, followDraftEdit } from '../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { dropUnheardVoiceMessages } from '../chat-session/voice-outbox.ts'
 import { useChatPageContext } from './use-chat-page-context.ts'
@@ -31,7 +31,10 @@ export function useQiroComposer({ selectionPending = false } = {}) {
   return {
     send,
     draft,
-    onDraftChange: setDraft,
+    onDraftChange(text: string) {
+      followDraftEdit(conversationId, draft, text)
+      setDraft(text)
+    },
     files,
     voice,
     isStreaming,
