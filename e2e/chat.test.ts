@@ -133,11 +133,16 @@ test('a voice message that is heard during an answer is sent after it, also once
   await expect.poll(findTasks, POLL).toHaveLength(2)
 })
 
-test('a draft that was sent from its card cannot be opened again', LONG, async () => {
+test('a card shows its draft as it was edited elsewhere, and cannot open it again once it was sent', LONG, async () => {
   await ask('show drafts')
   // Until then, the first draft is still being revised.
   await page.getByText('The mails among these are in your Drafts as well.').waitFor()
   const card = page.getByRole('region', { name: 'Email draft' }).first()
+  await link('Inbox').click()
+  await select("UPDATE mailbox_messages SET body_text = 'Edited elsewhere' WHERE is_draft RETURNING id")
+  await page.goBack()
+  await card.getByText('Edited elsewhere').waitFor()
+
   const open = card.getByRole('button', { name: 'Open in composer' })
   await open.click()
   await button('Send').click()

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, type ComponentProps } from 'react'
+import { useEffect, useEffectEvent, useMemo, type ComponentProps } from 'react'
 import { threadWorkingLine } from '../../chat-session/thread.ts'
 import { turnStopLineCoversError } from '../../chat-session/turn-stop.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
@@ -24,7 +24,10 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
   const { editMessage, voteMessage } = useMessageActions()
   const { openComposer, composer: marker } = useChatComposer()
   const callbacks = useMessageCallbacks({ onOpenComposer: openComposer, onVote: voteMessage })
-  useRefreshAfterCompose(marker !== null)
+  useCurrentCards(
+    turns.some(({ toolParts }) => toolParts.length > 0),
+    marker !== null,
+  )
 
   const buildEntries = useMemo(() => createEntryBuilder(presentation, callbacks), [presentation, callbacks])
   const hiddenId = openWork?.hiddenId
@@ -51,12 +54,11 @@ export function ChatTranscript({ presentation, ...props }: ChatTranscriptProps) 
   )
 }
 
-/** A draft that was edited or sent in its window must not stay on its card as it was. */
-function useRefreshAfterCompose(isComposing: boolean): void {
+/** What a card shows, such as a draft, can be changed in a compose window, or anywhere while the transcript is hidden. */
+function useCurrentCards(hasCards: boolean, isComposing: boolean): void {
   const { reconcileConversation } = useAgentChatDispatch()
-  const wasComposing = useRef(false)
+  const refresh = useEffectEvent(() => void (hasCards && reconcileConversation()))
   useEffect(() => {
-    if (wasComposing.current && !isComposing) void reconcileConversation()
-    wasComposing.current = isComposing
-  }, [isComposing, reconcileConversation])
+    if (!isComposing) refresh()
+  }, [isComposing])
 }
