@@ -53,6 +53,18 @@ test('the automatic zone follows the device, also while that cannot be saved', a
   await vi.waitFor(() => expect(state()).toMatchObject({ timezone: 'Asia/Tokyo', error: expect.any(String) }))
 })
 
+test.each([
+  ['automatic', 'Asia/Tokyo'],
+  ['manual', 'UTC'],
+])('a start without the server after a flight, when the zone was %s, is in %s', async (timezoneMode, expected) => {
+  const { state } = start({ timezone: 'Europe/Paris', timezoneMode })
+  await vi.waitFor(() => expect(state().mode).toBe(timezoneMode))
+  const next = start({ timezone: 'Europe/Paris', timezoneMode }, 'Asia/Tokyo')
+  next.server.fault = 'is down'
+  await vi.waitFor(() => expect(next.state()).toMatchObject({ mode: null, error: expect.any(String) }))
+  expect(next.state().timezone).toBe(expected)
+})
+
 test('a chosen zone stays, and a failed change says what is known of it', async () => {
   const { requests, server, state } = start({ timezone: 'Asia/Tokyo', timezoneMode: 'manual' })
   await vi.waitFor(() => expect(state().mode).toBe('manual'))

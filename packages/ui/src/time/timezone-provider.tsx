@@ -9,6 +9,7 @@ import {
   type ReactNode,
   type RefObject,
 } from 'react'
+import { pageStorage, readText, writeText } from '../appearance/page-storage.ts'
 import { detectBrowserTimezone } from './zones.ts'
 
 /** "automatic" follows the device. */
@@ -38,6 +39,7 @@ const COPY = {
   busy: 'Wait for the current time-zone update.',
 }
 const REFRESH_PERIOD_MS = 60_000
+const LAST_MODE_KEY = 'zenqo.timezone-mode.v1'
 
 const OUTSIDE: TimezoneState = {
   timezone: detectBrowserTimezone() ?? 'UTC',
@@ -175,18 +177,25 @@ export function TimezoneProvider({
     }
   }, [refresh])
 
+  useEffect(() => {
+    if (saved.mode) writeText(pageStorage(), LAST_MODE_KEY, `${saved.mode} ${userId}`)
+  }, [saved.mode, userId])
+  // The server may be slow to answer a computer that is started after a flight.
+  const wasAutomatic = !saved.mode && readText(pageStorage(), LAST_MODE_KEY) === `automatic ${userId}`
+  const isAutomatic = saved.mode === 'automatic' || wasAutomatic
+
   const state = useMemo(
     () => ({
       ...saved,
       // The user already means the device's new zone while it can't be saved, such as offline after a flight.
-      ...(saved.mode === 'automatic' && detected && { timezone: detected }),
+      ...(isAutomatic && detected && { timezone: detected }),
       detected,
       error,
       pending,
       setTimezone,
       refresh,
     }),
-    [saved, detected, error, pending, setTimezone, refresh],
+    [saved, isAutomatic, detected, error, pending, setTimezone, refresh],
   )
   return <TimezoneContext value={state}>{children}</TimezoneContext>
 }
