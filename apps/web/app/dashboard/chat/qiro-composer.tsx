@@ -104,6 +104,7 @@ export function QiroComposer(props: QiroComposerProps) {
       <div
         ref={ref}
         role="presentation"
+        data-composer=""
         onFocus={drop.claim}
         onPointerDown={drop.claim}
         className={cn(

@@ -2,3 +2,9 @@
 export const isTypingTarget = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.closest('input, textarea, select, [role=textbox]') !== null)
+
+/** Around a text that is written. The buttons in there belong to it: a letter that is pressed on one is no shortcut. */
+export const COMPOSER = '[data-composer]'
+
+export const takesShortcuts = (target: EventTarget | null): boolean =>
+  !isTypingTarget(target) && !(target instanceof Element && target.closest(COMPOSER))

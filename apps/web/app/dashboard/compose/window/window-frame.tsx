@@ -41,6 +41,7 @@ export function WindowFrame({
         aria-modal={layout === 'maximized'}
         hidden={session.phase !== 'open'}
         tabIndex={-1}
+        data-composer=""
         data-compose-layout={layout}
         onKeyDown={event => {
           if (layout === 'maximized' && event.key === 'Tab') wrapTab(event.nativeEvent, event.currentTarget)

@@ -73,6 +73,7 @@ export function ReplyDock(props: ReplyDockProps) {
         data-mode={mode}
         data-holding={dock.isHolding || undefined}
         data-discarding={dock.isDiscarding || undefined}
+        data-composer={shape === 'bar' ? undefined : ''}
         data-zenqo-shortcut-scope={shape === 'bar' ? undefined : 'off'}
         className={cn(
           'flex flex-col rounded-[12px] border border-hairline bg-surface-1 data-dragging:border-brand',

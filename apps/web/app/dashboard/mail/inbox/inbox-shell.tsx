@@ -6,7 +6,7 @@ import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
 import { openCommandPalette } from '../../shell-signals/signals.ts'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { takesShortcuts } from '../../shell-signals/typing-target.ts'
 import { focusFirstRow, rowIdAt } from '../rows/row-focus.ts'
 import { SelectionSlotContext } from '../rows/selection-bar.tsx'
 import { AddTabPopover } from '../tabs/add-tab/add-tab-popover.tsx'
@@ -26,7 +26,8 @@ const INTO_LIST_KEYS = ['j', 'k', 'ArrowDown', 'ArrowUp']
 
 type Key = KeyboardEvent | globalThis.KeyboardEvent
 const isPlainKey = ({ defaultPrevented, altKey, ctrlKey, metaKey, target }: Key) =>
-  !(defaultPrevented || altKey || ctrlKey || metaKey || isTypingTarget(target)) &&
+  !(defaultPrevented || altKey || ctrlKey || metaKey) &&
+  takesShortcuts(target) &&
   !(target as Element).closest('[role="menu"], [role="dialog"]')
 
 /** The frame of the mail screen: it chooses the view and the open thread, and wires the pieces together. */

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { isTypingTarget, takesShortcuts } from '../../shell-signals/typing-target.ts'
 
 /** By `KeyboardEvent.key`. A key without a handler is left to other listeners. */
 export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
@@ -7,8 +7,6 @@ export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
 /** Any other key that is held does its work once. */
 const REPEATING_KEYS = ['j', 'k', 'Escape']
 const LAYERS = '[role=menu], [role=dialog], [role=alertdialog], [role=listbox]'
-/** A letter that is pressed on a button of a reply is no shortcut. */
-const REPLY = '[data-zenqo-shortcut-scope="off"]'
 
 /** Listens on the document, which comes after the dock and before the rail. A hidden reader doesn't listen. */
 export function useThreadKeys(keys: ThreadKeys) {
@@ -16,7 +14,7 @@ export function useThreadKeys(keys: ThreadKeys) {
     const { key, target } = event
     if (event.defaultPrevented || isTypingTarget(target) || (target instanceof Element && target.closest(LAYERS)))
       return
-    if (key.length === 1 && target instanceof Element && target.closest(REPLY)) return
+    if (key.length === 1 && !takesShortcuts(target)) return
     const handler = keys[key]
     if (event.repeat && !REPEATING_KEYS.includes(key)) return
     if (!handler || (key !== 'Escape' && (event.metaKey || event.ctrlKey || event.altKey))) return

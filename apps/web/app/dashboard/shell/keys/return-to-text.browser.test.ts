@@ -12,16 +12,48 @@ test.each([
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
-  const shortcut = vi.fn()
-  window.addEventListener('keydown', shortcut, true)
-  onTestFinished(() => window.removeEventListener('keydown', shortcut, true))
   place.innerHTML = `<div contenteditable></div>${html}`
   const field = place.querySelector<HTMLElement>('div')!
+  const shortcut = vi.fn()
+  const noteShortcut = ({ target }: KeyboardEvent) => target !== field && shortcut()
+  window.addEventListener('keydown', noteShortcut, true)
+  onTestFinished(() => window.removeEventListener('keydown', noteShortcut, true))
   field.focus()
   await userEvent.keyboard('Dear all,')
-  shortcut.mockClear()
   await page.getByText('Press').click()
   await userEvent.keyboard(' and')
   expect(field.textContent.replace('\u00a0', ' ')).toBe(text)
-  if (text.endsWith('and')) expect(shortcut).toHaveBeenCalledTimes(3)
+  if (text.endsWith('and')) expect(shortcut).not.toHaveBeenCalled()
+})
+
+test('after a click on a button, Enter and the keys that delete and paste belong to the text', async () => {
+  const place = document.body.appendChild(document.createElement('main'))
+  onTestFinished(() => place.remove())
+  onTestFinished(returnToText())
+  const press = vi.fn()
+  const save = vi.fn()
+  const field = document.createElement('textarea')
+  const button = document.createElement('button')
+  place.append(field, button)
+  button.textContent = 'Press'
+  button.addEventListener('click', press)
+  field.addEventListener('keydown', event => event.key === 'Enter' && event.metaKey && save())
+  field.focus()
+  for (const keys of ['Dear{Enter}Adda', '{Backspace}{Backspace}a,', '{Enter}', 'I', '{Meta>}{Enter}{/Meta}']) {
+    await userEvent.keyboard(keys)
+    await page.getByText('Press').click()
+  }
+  expect(field.value).toBe('Dear\nAda,\nI')
+  expect([press.mock.calls.length, save.mock.calls.length]).toEqual([5, 1])
+})
+
+test('after a click on a button, keys do not return to a date, which would begin with its month', async () => {
+  const place = document.body.appendChild(document.createElement('main'))
+  onTestFinished(() => place.remove())
+  onTestFinished(returnToText())
+  place.innerHTML = '<input type="date"><button>Press</button>'
+  place.querySelector('input')!.focus()
+  await page.getByText('Press').click()
+  await userEvent.keyboard('5')
+  expect(document.activeElement).toBe(place.querySelector('button'))
 })

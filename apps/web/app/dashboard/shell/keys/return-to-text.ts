@@ -1,13 +1,19 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 /** Who pauses for longer has gone on to something else, unless the button belongs to the text. */
 const PAUSE_MS = 15_000
 const CONTROLS = 'button, [role=button], [role=checkbox], [role=switch], [role^=menuitem]'
 const MENU = '[role=menu]'
+/** Others, such as a date, have no place to return to: focused anew, they start at their first part. */
+const TEXTS =
+  'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
+/** With ⌘ too: ⌘V and ⌘Enter are meant for the text. */
+const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
+/** Who moves with the keys after a click elsewhere goes on there. */
+const MOVES = /^(?:Arrow|Page|Home|End)/
 const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
-const COMPOSERS = '[data-compose-layout], [data-layout][data-mode]'
 /** Who opens or ticks rows goes on with these. */
 const ROWS = '[data-row-primary-action], [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *'
 
@@ -18,7 +24,7 @@ const isCovered = (field: Element) => {
 }
 
 /**
- * As elsewhere on a Mac, a click on a button ends no writing: the next letter goes where the cursor was, and is neither a
+ * As elsewhere on a Mac, a click on a button ends no writing: the next key goes where the cursor was, and is neither a
  * shortcut nor another press. The focus itself moves as always, so that fields take what was typed, and what the button
  * opens can take the keys.
  */
@@ -31,10 +37,12 @@ export function returnToText(): Stop {
     const control = target instanceof Element ? target.closest(CONTROLS) : null
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
-    const field = isTypingTarget(focused) && !focused.closest(MENU) ? focused : left?.field
+    const field = focused.matches(TEXTS) && !focused.closest(MENU) ? focused : left?.field
     const isLongLeft = field !== focused && left !== null && timeStamp > left.untilMs
     if (!control || !field || control.matches(ROWS) || isLongLeft) return void (left = null)
-    const isItsOwn = control.closest(MENU) || field.closest(COMPOSERS)?.contains(control)
+    const isItsOwn = control.closest(MENU) || field.closest(COMPOSER)?.contains(control)
+    const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
+    if (!isItsOwn && isEmpty) return void (left = null)
     const caret = field === focused ? caretIn(field) : (left?.caret ?? null)
     left = { field, caret, untilMs: isItsOwn ? Infinity : timeStamp + PAUSE_MS }
   }
@@ -43,14 +51,17 @@ export function returnToText(): Stop {
     if (!left || event.key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     const { field, caret } = left
     // A mail's text is in a frame, whose clicks are not seen here.
-    const isElsewhere = isTypingTarget(target) || target instanceof HTMLIFrameElement || event.key === 'Tab'
+    const isMoving = event.key === 'Tab' || (MOVES.test(event.key) && left.untilMs < Infinity)
+    const isElsewhere = isMoving || isTypingTarget(target) || target instanceof HTMLIFrameElement
     const isGone = !field.checkVisibility() || field.closest('[inert]') !== null
     if (isElsewhere || isGone || event.timeStamp > left.untilMs) left = null
-    else if (event.key.length === 1 && !event.metaKey && !event.ctrlKey && !isCovered(field)) {
+    else if (TEXT_KEYS.test(event.key) && !isCovered(field)) {
+      left = null
       event.stopImmediatePropagation()
       field.focus({ preventScroll: true })
       if (caret) putCaret(caret)
-      left = null
+      // The browser writes where the focus is now, but only what the field would let it write.
+      if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
     }
   }
   window.addEventListener('pointerdown', handlePress, options)

@@ -1,7 +1,7 @@
 import { systemTime, type Stop, type Time, type Timer } from '@zenqo/contracts/time.ts'
 import { useEffect, useState } from 'react'
 import { useLatest } from '../../navigation/use-latest.ts'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { takesShortcuts } from '../../shell-signals/typing-target.ts'
 
 export interface ChordOptions {
   /** The first key, in lower case. */
@@ -42,7 +42,7 @@ export function listenForChords({ leader, windowMs, setPending, run, time = syst
     setPending(false)
   }
   function press(event: KeyboardEvent) {
-    if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || isTypingTarget(event.target)) return
+    if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || !takesShortcuts(event.target)) return
     // Nothing leads away from under a dialog.
     if (event.target instanceof Element && event.target.closest('[role="dialog"]')) return
     const key = event.key.toLowerCase()
