@@ -19,7 +19,7 @@ export interface ThreadHost {
   reload: (() => void) | undefined
 }
 
-export function canTryAgain(state: AgentChatState): boolean {
+function canTryAgain(state: AgentChatState): boolean {
   const { messages, error } = state
   if (isBusy(state) || error === LOAD_FAILED_COPY) return false
   const question = messages.findLastIndex(turn => turn.role === 'user')

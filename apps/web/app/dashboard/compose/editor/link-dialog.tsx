@@ -18,7 +18,7 @@ export function LinkDialog({ editor }: { editor: Editor }) {
 
   return (
     <Dialog open onOpenChange={close}>
-      <DialogContent hideCloseButton finalFocus={false} data-compose-menu="" className="max-w-sm">
+      <DialogContent hideCloseButton finalFocus={false} className="max-w-sm">
         <DialogTitle>{TITLE}</DialogTitle>
         <form
           className="flex flex-col gap-4"

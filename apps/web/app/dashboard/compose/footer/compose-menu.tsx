@@ -27,13 +27,6 @@ export const ComposerMenu = ({ name, label, trigger, menu, onMenu, ...content }:
     onOpenChange={isOpen => (isOpen || menu === name) && onMenu(isOpen ? name : null)}
   >
     <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
-    <DropdownMenuContent
-      aria-label={label}
-      aria-labelledby={undefined}
-      data-compose-menu=""
-      side="top"
-      align="start"
-      {...content}
-    />
+    <DropdownMenuContent aria-label={label} aria-labelledby={undefined} side="top" align="start" {...content} />
   </DropdownMenu>
 )
