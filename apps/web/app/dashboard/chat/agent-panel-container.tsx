@@ -1,6 +1,6 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
 import { useLocalRouter } from '../navigation/router.ts'
@@ -34,8 +34,21 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
     focusField()
   }
 
+  /** Otherwise a question that is typed after a click on a card would act on the mail beside it. */
+  function typeOn({ key, metaKey, ctrlKey, target }: KeyboardEvent) {
+    const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
+    if (isLetter && panel.current?.contains(target as Node)) focusField()
+  }
+
   return (
-    <section ref={panel} aria-label={COPY.title} className="flex h-full flex-col">
+    <section
+      ref={panel}
+      tabIndex={-1}
+      aria-label={COPY.title}
+      data-composer=""
+      className="flex h-full flex-col outline-hidden"
+      onKeyDown={typeOn}
+    >
       <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
         <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
         <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>

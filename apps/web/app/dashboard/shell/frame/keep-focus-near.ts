@@ -6,6 +6,7 @@ const EFFECT_MS = 3000
 /** Dialogs, composers and lists that give back the focus themselves do so by then. */
 const GRACE_MS = 50
 const ROW = 'li, [role="listitem"], [data-interactive-row]'
+const PANEL = '[role="dialog"], [data-composer][tabindex], [data-rail-class], main'
 const CONTROL = '[data-row-primary-action], button, a[href]'
 
 /**
@@ -34,8 +35,7 @@ export function keepFocusNear(): Stop {
     const wasInRow = [...(record?.removedNodes ?? [])].some(node => node.contains(gone.closest(ROW)))
     // A row that gets the focus is previewed, and that is the pointer's to decide while it is used.
     const nextRow = record && wasInRow && !pressed.byPointer ? controlBeside(record) : null
-    const panel =
-      record?.target instanceof Element ? record.target.closest('[role="dialog"], [data-rail-class], main') : null
+    const panel = record?.target instanceof Element ? record.target.closest(PANEL) : null
     setTimeout(() => {
       if (!isFocusLost()) return
       const target = [nextRow, panel].find(element => element?.checkVisibility()) ?? document.querySelector('main')

@@ -5,6 +5,8 @@ import { returnToText } from './return-to-text.ts'
 test.each([
   ['a button', '<button>Press</button>', 'Dear all, and'],
   ['a button that goes', '<button onclick="this.remove()">Press</button>', 'Dear all, and'],
+  ['nothing', '<p>Press</p>', 'Dear all, and'],
+  ['a link', '<a href="#press">Press</a>', 'Dear all,'],
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<button data-row-primary-action>Press</button>', 'Dear all,'],

@@ -4,7 +4,6 @@ import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 /** Who pauses for longer has gone on to something else, unless the button belongs to the text. */
 const PAUSE_MS = 15_000
-const CONTROLS = 'button, [role=button], [role=checkbox], [role=switch], [role^=menuitem]'
 const MENU = '[role=menu]'
 /** Others, such as a date, have no place to return to: focused anew, they start at their first part. */
 const TEXTS =
@@ -14,8 +13,9 @@ const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
 /** Who moves with the keys after a click elsewhere goes on there. */
 const MOVES = /^(?:Arrow|Page|Home|End)/
 const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
-/** Who opens or ticks rows goes on with these. */
-const ROWS = '[data-row-primary-action], [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *'
+/** Who follows a link, opens a row or ticks one goes on there. */
+const LEADS_ON =
+  'a[href], [data-row-primary-action], [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *'
 
 /** What has opened above the text has the keys. */
 const isCovered = (field: Element) => {
@@ -23,10 +23,16 @@ const isCovered = (field: Element) => {
   return layer ? !layer.contains(field) : false
 }
 
+/** Who selects words elsewhere wants to copy them. */
+const hasSelectedBeside = (field: Element) => {
+  const selection = getSelection()
+  return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
+}
+
 /**
- * As elsewhere on a Mac, a click on a button ends no writing: the next key goes where the cursor was, and is neither a
- * shortcut nor another press. The focus itself moves as always, so that fields take what was typed, and what the button
- * opens can take the keys.
+ * As elsewhere on a Mac, a click on a button or on nothing ends no writing: the next key goes where the cursor was, and is
+ * neither a shortcut nor another press. The focus itself moves as always, so that fields take what was typed, and what the
+ * button opens can take the keys.
  */
 export function returnToText(): Stop {
   const controller = new AbortController()
@@ -34,13 +40,13 @@ export function returnToText(): Stop {
   let left: { field: HTMLElement; caret: Range | null; untilMs: number } | null = null
 
   function handlePress({ target, timeStamp }: PointerEvent) {
-    const control = target instanceof Element ? target.closest(CONTROLS) : null
+    const pressed = target as Element
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
     const field = focused.matches(TEXTS) && !focused.closest(MENU) ? focused : left?.field
     const isLongLeft = field !== focused && left !== null && timeStamp > left.untilMs
-    if (!control || !field || control.matches(ROWS) || isLongLeft) return void (left = null)
-    const isItsOwn = control.closest(MENU) || field.closest(COMPOSER)?.contains(control)
+    if (!field || pressed.closest(LEADS_ON) || isLongLeft) return void (left = null)
+    const isItsOwn = pressed.closest(MENU) || field.closest(COMPOSER)?.contains(pressed)
     const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
     if (!isItsOwn && isEmpty) return void (left = null)
     const caret = field === focused ? caretIn(field) : (left?.caret ?? null)
@@ -50,11 +56,15 @@ export function returnToText(): Stop {
     const { target } = event
     if (!left || event.key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     const { field, caret } = left
-    // A mail's text is in a frame, whose clicks are not seen here.
-    const isMoving = event.key === 'Tab' || (MOVES.test(event.key) && left.untilMs < Infinity)
-    const isElsewhere = isMoving || isTypingTarget(target) || target instanceof HTMLIFrameElement
-    const isGone = !field.checkVisibility() || field.closest('[inert]') !== null
-    if (isElsewhere || isGone || event.timeStamp > left.untilMs) left = null
+    const hasGoneOn =
+      event.key === 'Tab' ||
+      (MOVES.test(event.key) && left.untilMs < Infinity) ||
+      event.timeStamp > left.untilMs ||
+      isTypingTarget(target) ||
+      // A mail's text is in a frame, whose clicks are not seen here.
+      target instanceof HTMLIFrameElement ||
+      hasSelectedBeside(field)
+    if (hasGoneOn || !field.checkVisibility() || field.closest('[inert]')) left = null
     else if (TEXT_KEYS.test(event.key) && !isCovered(field)) {
       left = null
       event.stopImmediatePropagation()
