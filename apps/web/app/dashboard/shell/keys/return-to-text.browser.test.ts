@@ -8,6 +8,7 @@ test.each([
   ['nothing', '<p>Press</p>', 'Dear all, and'],
   ['a link', '<a href="#press">Press</a>', 'Dear all,'],
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
+  ['a button for another text', '<p data-composer><button>Press</button></p>', 'Dear all,'],
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<button data-row-primary-action>Press</button>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (_, html, text) => {

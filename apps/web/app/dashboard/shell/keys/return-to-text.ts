@@ -23,6 +23,12 @@ const isCovered = (field: Element) => {
   return layer ? !layer.contains(field) : false
 }
 
+/** Such as the button that ends a recording. */
+const isInOtherComposer = (target: Element, field: Element) => {
+  const composer = target.closest(COMPOSER)
+  return composer !== null && !composer.contains(field)
+}
+
 /** Who selects words elsewhere wants to copy them. */
 const hasSelectedBeside = (field: Element) => {
   const selection = getSelection()
@@ -46,7 +52,7 @@ export function returnToText(): Stop {
     const field = focused.matches(TEXTS) && !focused.closest(MENU) ? focused : left?.field
     const isLongLeft = field !== focused && left !== null && timeStamp > left.untilMs
     if (!field || pressed.closest(LEADS_ON) || isLongLeft) return void (left = null)
-    const isItsOwn = pressed.closest(MENU) || field.closest(COMPOSER)?.contains(pressed)
+    const isItsOwn = pressed.closest(MENU) ? left?.untilMs === Infinity : field.closest(COMPOSER)?.contains(pressed)
     const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
     if (!isItsOwn && isEmpty) return void (left = null)
     const caret = field === focused ? caretIn(field) : (left?.caret ?? null)
@@ -61,6 +67,7 @@ export function returnToText(): Stop {
       (MOVES.test(event.key) && left.untilMs < Infinity) ||
       event.timeStamp > left.untilMs ||
       isTypingTarget(target) ||
+      isInOtherComposer(target as Element, field) ||
       // A mail's text is in a frame, whose clicks are not seen here.
       target instanceof HTMLIFrameElement ||
       hasSelectedBeside(field)
