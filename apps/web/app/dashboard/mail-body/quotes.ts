@@ -1,5 +1,5 @@
 import { formatAttributionDate } from '@zenqo/ui/time/moments.ts'
-import { bodyFrom, escapeHtml, htmlToLines, toHtmlParagraphs } from './html-text.ts'
+import { bodyFrom, escapeHtml, hasReadableContent, htmlToLines, toHtmlParagraphs } from './html-text.ts'
 import { sanitizeEmailHtml } from './sanitize.ts'
 
 /** The earlier message under a reply or a forward. */
@@ -64,7 +64,9 @@ export function leadInLine({ fromName, fromEmail, sentAt, receivedAt }: QuoteSou
 /** The quote of a reply; empty when the earlier message has no body. */
 export function buildQuoteBlock(source: QuoteSource, timeZone: string): Quote {
   const { bodyHtml, bodyText } = source
-  const html = (bodyHtml?.trim() && bodyHtml) || (bodyText?.trim() && toHtmlParagraphs(bodyText))
+  // As the reader shows it: an invitation can have an empty HTML part beside its text.
+  const hasHtml = bodyHtml !== null && hasReadableContent(bodyFrom(bodyHtml))
+  const html = hasHtml ? bodyHtml : bodyText?.trim() && toHtmlParagraphs(bodyText)
   if (!html) return EMPTY_QUOTE
   const lead = leadInLine(source, timeZone)
   const body = sanitizeQuoted(html)

@@ -90,11 +90,14 @@ const SOURCE = {
   bodyText: 'a < b\nc\n\nd\u00a0e',
 }
 
-test('a reply’s quote survives being saved and opened again', () => {
-  const quote = buildQuoteBlock(SOURCE, 'Europe/Paris')
-  expect(quote.text).toBe('> On Wed, Jan 3, 2024 at 4:05 PM, Ann Lee <ann@a.example> wrote:\n> a < b\n> c\n> d e')
-  expect(splitDraftBody(`<p>Yes</p>${quote.html}`)).toEqual({ proseText: 'Yes', quote })
-})
+test.each([null, '<!--invitation-->', '<div></div>'])(
+  'a quote of plain text beside %o survives being saved',
+  bodyHtml => {
+    const quote = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'Europe/Paris')
+    expect(quote.text).toBe('> On Wed, Jan 3, 2024 at 4:05 PM, Ann Lee <ann@a.example> wrote:\n> a < b\n> c\n> d e')
+    expect(splitDraftBody(`<p>Yes</p>${quote.html}`)).toEqual({ proseText: 'Yes', quote })
+  },
+)
 
 test('a quoted mail’s style sheets reach neither form of the reply', () => {
   const bodyHtml = '<p>Hi</p><style>p{display:none}</style>'
