@@ -14,18 +14,22 @@ const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
 }
 const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.', retry: 'Try again' }
 
+/** What the user answered last to each invitation, also in another panel of this window. */
+const lastResponses = new Map<string, InviteResponse>()
+
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
+  lastResponses.set(messageId, response)
   const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
   // The organiser may have a response whose confirmation was lost, and takes the same one twice.
   const body = await post().catch(error => {
-    if (isRefusal(error)) throw error
+    if (isRefusal(error) || lastResponses.get(messageId) !== response) throw error
     return post()
   })
   if (isRecord(body) && body['ok'] === false) throw new ServerError('refused', { body })
 }
 
 /** Responds to the invitation in a mail. The answer can be changed at any time. */
-export function InviteRsvp({ messageId }: { messageId: string }) {
+export function InviteRsvp({ messageId, subject }: { messageId: string; subject?: string | null | undefined }) {
   const [chosen, setChosen] = useState<InviteResponse | null>(null)
   const [pending, setPending] = useState<InviteResponse | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -37,12 +41,14 @@ export function InviteRsvp({ messageId }: { messageId: string }) {
     await respond(messageId, response).then(
       () => setChosen(response),
       (cause: unknown) => {
+        if (lastResponses.get(messageId) !== response) return
         const reason = errorField(cause, 'message')
         setError(reason || COPY.failed)
         // The user may have left the mail at once.
         if (!row.current)
           toast.error(COPY.failed, {
-            description: reason,
+            description: [subject, reason].filter(Boolean).join(': '),
+            duration: Infinity,
             action: { label: COPY.retry, onClick: () => void send(response) },
           })
         if (!isRefusal(cause)) setChosen(null)

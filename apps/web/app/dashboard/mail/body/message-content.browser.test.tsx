@@ -40,11 +40,31 @@ test('an answer to an invitation that fails after the user has left the mail is 
   const response = new Promise<Response>(resolve => (fail = () => resolve(Response.json({}, { status: 500 }))))
   const fetch = vi.spyOn(window, 'fetch').mockReturnValue(response)
   onTestFinished(() => fetch.mockRestore())
-  const show = render(<InviteRsvp messageId="m" />)
+  const show = render(<InviteRsvp messageId="m" subject="Workshop" />)
   await page.getByRole('button', { name: 'No' }).click()
   show(null)
   fail()
-  await expect.poll(() => toast.getToasts()).toMatchObject([{ title: 'Couldn’t send your response.' }])
+  await expect
+    .poll(() => toast.getToasts())
+    .toMatchObject([{ title: 'Couldn’t send your response.', description: 'Workshop' }])
+})
+
+test('an answer to an invitation that got no response is not repeated after a newer one', async () => {
+  const sent: string[] = []
+  let fail = () => {}
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+    const { response } = JSON.parse(String(init?.body)).payload
+    sent.push(response)
+    if (response === 'yes') await new Promise((_, reject) => (fail = () => reject(new TypeError('connection lost'))))
+    return Response.json({ ok: true })
+  })
+  onTestFinished(() => fetch.mockRestore())
+  render(['reader', 'panel'].map(place => <InviteRsvp key={place} messageId="m" />))
+  await page.getByRole('button', { name: 'Yes' }).first().click()
+  await page.getByRole('button', { name: 'No' }).last().click()
+  fail()
+  await expect.element(page.getByRole('button', { name: 'Yes' }).first()).toBeEnabled()
+  expect(sent).toEqual(['yes', 'no'])
 })
 
 test('inline images are shown only when the server sends a plain image type', async () => {

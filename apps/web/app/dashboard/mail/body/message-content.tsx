@@ -44,7 +44,9 @@ export function MessageContent(props: MessageContentProps) {
   const isOpening = loading && !hasBody
   return (
     <div>
-      {html?.match(INVITE_MARKER)?.[1] === 'outlook' && <InviteRsvp key={messageId} messageId={messageId} />}
+      {html?.match(INVITE_MARKER)?.[1] === 'outlook' && (
+        <InviteRsvp key={messageId} messageId={messageId} subject={body.subject} />
+      )}
       {isOpening && <FirstLine text={firstLine} />}
       <PlaceholderGroup loading={isOpening} placeholder={<OpeningPlaceholder chip={expectsAttachment} />}>
         <EmailBody
