@@ -137,6 +137,16 @@ test.each([
   expect(await editor.keep()).toBe(true)
 })
 
+test('an invite is not sent while a time is half typed', async () => {
+  const server = serve()
+  const { editor } = open()
+  editor.edit({ hasStart: false })
+  expect(await editor.send()).toBe(false)
+  editor.moveStart(new Date(NOW + 3_600_000))
+  expect(await editor.send()).toBe(true)
+  expect(server.sent).toEqual(['Lunch'])
+})
+
 test('an invite is not sent once its start has passed', async () => {
   const server = serve()
   const time = createFakeTime(NOW)

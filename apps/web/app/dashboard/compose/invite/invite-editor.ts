@@ -21,6 +21,9 @@ export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | '
   /** What is typed in the guests' field and names nobody yet. */
   typedGuest: string
   place: string
+  /** Whether the field shows a whole time. Until it does, the former one is kept, but not sent. */
+  hasStart: boolean
+  hasEnd: boolean
 }
 
 const changeOf = ({ title, startIso, endIso, guests, place, conference, message }: InviteFields) => ({
@@ -38,10 +41,12 @@ const fieldsOf = (event: InviteEvent): InviteFields => ({
   guests: event.guests.map(email => ({ email })),
   typedGuest: '',
   place: event.place ?? '',
+  hasStart: true,
+  hasEnd: true,
 })
 
-export const isInviteReady = ({ title, startIso, endIso }: InviteFields, now: number) =>
-  title.trim() !== '' && Date.parse(endIso) > Date.parse(startIso) && Date.parse(startIso) > now
+export const isInviteReady = ({ title, startIso, endIso, hasStart, hasEnd }: InviteFields, now: number) =>
+  title.trim() !== '' && hasStart && hasEnd && Date.parse(endIso) > Date.parse(startIso) && Date.parse(startIso) > now
 
 /** The edits of an ask's invitation, and the requests that save and answer it. `onEnd` closes its window. */
 export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvite, onEnd: () => void, time: Time) {
@@ -137,7 +142,8 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     moveStart(start: Date) {
       const { startIso, endIso } = getState().fields
       const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
-      edit({ startIso: start.toISOString(), endIso: new Date(start.getTime() + lengthMs).toISOString() })
+      const endMs = start.getTime() + lengthMs
+      edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart: true })
     },
     async send() {
       const { fields } = getState()

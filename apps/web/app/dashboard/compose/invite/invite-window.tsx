@@ -46,7 +46,8 @@ interface TimeRowProps {
   iso: string
   minIso?: string
   zone: string
-  onChange: (date: Date) => void
+  /** Null while the time is incomplete. */
+  onChange: (date: Date | null) => void
 }
 
 function TimeRow({ label, iso, minIso, zone, onChange }: TimeRowProps) {
@@ -61,9 +62,9 @@ function TimeRow({ label, iso, minIso, zone, onChange }: TimeRowProps) {
         min={minIso && toInput(minIso, zone)}
         onChange={({ target: { value } }) => {
           setTyped(value)
-          if (value) onChange(fromWallClock(new Date(`${value}Z`), zone))
+          onChange(value ? fromWallClock(new Date(`${value}Z`), zone) : null)
         }}
-        onBlur={() => setTyped(null)}
+        onBlur={() => setTyped(typed === '' ? '' : null)}
         className={FIELD_INPUT}
       />
     </label>
@@ -125,13 +126,18 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           className={FIELD_INPUT}
         />
       </label>
-      <TimeRow label="Starts" iso={fields.startIso} zone={zone} onChange={editor.moveStart} />
+      <TimeRow
+        label="Starts"
+        iso={fields.startIso}
+        zone={zone}
+        onChange={start => (start ? editor.moveStart(start) : editor.edit({ hasStart: false }))}
+      />
       <TimeRow
         label="Ends"
         iso={fields.endIso}
         minIso={fields.startIso}
         zone={zone}
-        onChange={end => editor.edit({ endIso: end.toISOString() })}
+        onChange={end => editor.edit(end ? { endIso: end.toISOString(), hasEnd: true } : { hasEnd: false })}
       />
       <RecipientMultiSelect
         layout="row"
