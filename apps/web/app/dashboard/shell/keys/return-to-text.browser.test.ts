@@ -29,17 +29,15 @@ test.each([
   if (text.endsWith('and')) expect(shortcut).not.toHaveBeenCalled()
 })
 
-test('after a click on a button, Enter and the keys that delete and paste belong to the text', async () => {
+test('after a click on a button of the text’s own, Enter and the keys that delete and paste belong to the text', async () => {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
   const press = vi.fn()
   const save = vi.fn()
-  const field = document.createElement('textarea')
-  const button = document.createElement('button')
-  place.append(field, button)
-  button.textContent = 'Press'
-  button.addEventListener('click', press)
+  place.innerHTML = '<p data-composer><textarea></textarea><button>Press</button></p>'
+  const field = place.querySelector('textarea')!
+  place.querySelector('button')!.addEventListener('click', press)
   field.addEventListener('keydown', event => event.key === 'Enter' && event.metaKey && save())
   field.focus()
   for (const keys of ['Dear{Enter}Adda', '{Backspace}{Backspace}a,', '{Enter}', 'I', '{Meta>}{Enter}{/Meta}']) {
@@ -59,4 +57,18 @@ test('after a click on a button, keys do not return to a date, which would begin
   await page.getByText('Press').click()
   await userEvent.keyboard('5')
   expect(document.activeElement).toBe(place.querySelector('button'))
+})
+
+test('after a click elsewhere, Enter sends no half question, and ⌘K still searches', async () => {
+  const place = document.body.appendChild(document.createElement('main'))
+  onTestFinished(() => place.remove())
+  onTestFinished(returnToText())
+  place.innerHTML = '<textarea>Tell Nathan that</textarea><button>Press</button>'
+  const field = place.querySelector('textarea')!
+  const reached = vi.fn()
+  field.addEventListener('keydown', ({ key }) => reached(key))
+  field.focus()
+  await page.getByText('Press').click()
+  await userEvent.keyboard('{Meta>}k{/Meta}{Enter}')
+  expect(reached).not.toHaveBeenCalled()
 })

@@ -2,37 +2,54 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
 import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
 
-/** Who pauses for longer has gone on to something else, unless the button belongs to the text. */
+/** A text that was being written when the user clicked on something else. */
+interface LeftText {
+  field: HTMLElement
+  caret: Range | null
+  /** Whether that belongs to the text, as its "Send later" does. Otherwise the user may be going on to another thing. */
+  isItsOwn: boolean
+  atMs: number
+}
+
+/** Who pauses for longer after a click elsewhere has gone on. */
 const PAUSE_MS = 15_000
 const MENU = '[role=menu]'
-/** Others, such as a date, have no place to return to: focused anew, they start at their first part. */
+const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
+const ROW = '[data-row-primary-action]'
+/** Who follows a link, opens a row or ticks one goes on there. */
+const LEADS_ON = `a[href], ${ROW}, [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *`
+/** Not dates and the like, which begin at their first part when they are focused anew. */
 const TEXTS =
   'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
-/** With ⌘ too: ⌘V and ⌘Enter are meant for the text. */
-const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
-/** Who moves with the keys after a click elsewhere goes on there. */
+
+const TEXT_KEYS = /^⌘?(?:.|Enter|Backspace|Delete|Dead|Process)$/u
+/** Those that mean the text also after a click elsewhere: ⌘K searches there, and Enter opens the next row. */
+const SURE_TEXT_KEYS = /^(?:.|Backspace|Delete|Dead|Process|⌘v|⌘Enter)$/iu
 const MOVES = /^(?:Arrow|Page|Home|End)/
-const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
-/** Who follows a link, opens a row or ticks one goes on there. */
-const LEADS_ON =
-  'a[href], [data-row-primary-action], [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *'
 
-/** What has opened above the text has the keys. */
-const isCovered = (field: Element) => {
-  const layer = document.activeElement?.closest(LAYERS)
-  return layer ? !layer.contains(field) : false
+function isForText({ key, metaKey, ctrlKey }: KeyboardEvent, { field, isItsOwn }: LeftText): boolean {
+  const isCommand = metaKey || ctrlKey
+  // Where Enter sends instead, half a question would leave.
+  if (key === 'Enter' && !isCommand && !isItsOwn)
+    return field.isContentEditable && !document.activeElement?.matches(ROW)
+  return (isItsOwn ? TEXT_KEYS : SURE_TEXT_KEYS).test(isCommand ? `⌘${key}` : key)
 }
 
-/** Such as the button that ends a recording. */
-const isInOtherComposer = (target: Element, field: Element) => {
-  const composer = target.closest(COMPOSER)
-  return composer !== null && !composer.contains(field)
-}
-
-/** Who selects words elsewhere wants to copy them. */
-const hasSelectedBeside = (field: Element) => {
+function hasGoneOn({ key, target, timeStamp }: KeyboardEvent, { field, isItsOwn, atMs }: LeftText): boolean {
+  if (key === 'Tab' || (!isItsOwn && (MOVES.test(key) || timeStamp - atMs > PAUSE_MS))) return true
+  // A mail's text is in a frame, whose clicks are not seen here.
+  if (isTypingTarget(target) || target instanceof HTMLIFrameElement) return true
+  const composer = target instanceof Element ? target.closest(COMPOSER) : null
+  if (composer && !composer.contains(field)) return true
+  // Who selects words wants to copy them.
   const selection = getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
+}
+
+/** Whether something has opened above the text, and has the keys. */
+const isCovered = ({ field }: LeftText) => {
+  const layer = document.activeElement?.closest(LAYERS)
+  return layer ? !layer.contains(field) : false
 }
 
 /**
@@ -43,36 +60,27 @@ const hasSelectedBeside = (field: Element) => {
 export function returnToText(): Stop {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }
-  let left: { field: HTMLElement; caret: Range | null; untilMs: number } | null = null
+  let left: LeftText | null = null
 
-  function handlePress({ target, timeStamp }: PointerEvent) {
-    const pressed = target as Element
+  function afterPress(pressed: Element, atMs: number): LeftText | null {
+    if (pressed.closest(LEADS_ON)) return null
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
-    const field = focused.matches(TEXTS) && !focused.closest(MENU) ? focused : left?.field
-    const isLongLeft = field !== focused && left !== null && timeStamp > left.untilMs
-    if (!field || pressed.closest(LEADS_ON) || isLongLeft) return void (left = null)
-    const isItsOwn = pressed.closest(MENU) ? left?.untilMs === Infinity : field.closest(COMPOSER)?.contains(pressed)
+    const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
+    if (!isWriting && (!left || (!left.isItsOwn && atMs - left.atMs > PAUSE_MS))) return null
+    const { field, caret } = isWriting ? { field: focused, caret: caretIn(focused) } : left!
+    const isItsOwn = pressed.closest(MENU)
+      ? left?.isItsOwn === true
+      : field.closest(COMPOSER)?.contains(pressed) === true
     const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
-    if (!isItsOwn && isEmpty) return void (left = null)
-    const caret = field === focused ? caretIn(field) : (left?.caret ?? null)
-    left = { field, caret, untilMs: isItsOwn ? Infinity : timeStamp + PAUSE_MS }
+    return isEmpty && !isItsOwn ? null : { field, caret, isItsOwn, atMs }
   }
   function handleKey(event: KeyboardEvent) {
     const { target } = event
     if (!left || event.key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     const { field, caret } = left
-    const hasGoneOn =
-      event.key === 'Tab' ||
-      (MOVES.test(event.key) && left.untilMs < Infinity) ||
-      event.timeStamp > left.untilMs ||
-      isTypingTarget(target) ||
-      isInOtherComposer(target as Element, field) ||
-      // A mail's text is in a frame, whose clicks are not seen here.
-      target instanceof HTMLIFrameElement ||
-      hasSelectedBeside(field)
-    if (hasGoneOn || !field.checkVisibility() || field.closest('[inert]')) left = null
-    else if (TEXT_KEYS.test(event.key) && !isCovered(field)) {
+    if (hasGoneOn(event, left) || !field.checkVisibility() || field.closest('[inert]')) left = null
+    else if (isForText(event, left) && !isCovered(left)) {
       left = null
       event.stopImmediatePropagation()
       field.focus({ preventScroll: true })
@@ -81,7 +89,11 @@ export function returnToText(): Stop {
       if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
     }
   }
-  window.addEventListener('pointerdown', handlePress, options)
+  window.addEventListener(
+    'pointerdown',
+    ({ target, timeStamp }) => (left = afterPress(target as Element, timeStamp)),
+    options,
+  )
   window.addEventListener('keydown', handleKey, options)
   return () => controller.abort()
 }
