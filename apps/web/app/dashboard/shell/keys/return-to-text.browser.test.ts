@@ -9,8 +9,9 @@ test.each([
   ['a link', '<a href="#press">Press</a>', 'Dear all,'],
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
   ['a button for another text', '<p data-composer><button>Press</button></p>', 'Dear all,'],
+  ['the button of a row', '<p data-interactive-row><button>Press</button></p>', 'Dear all, and'],
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
-  ['a row that opens', '<button data-row-primary-action>Press</button>', 'Dear all,'],
+  ['a row that opens', '<p data-interactive-row>Press</p>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (_, html, text) => {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())

@@ -1,4 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
 import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
 
@@ -15,9 +16,8 @@ interface LeftText {
 const PAUSE_MS = 15_000
 const MENU = '[role=menu]'
 const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
-const ROW = '[data-row-primary-action]'
-/** Who follows a link, opens a row or ticks one goes on there. */
-const LEADS_ON = `a[href], ${ROW}, [data-interactive-row] [role=checkbox], [aria-label="Selected messages"] *`
+const ROW = '[data-interactive-row]'
+const LEADS_ON = `a[href], [role=tab], ${ROW} [role=checkbox], [aria-label="Selected messages"]`
 /** Not dates and the like, which begin at their first part when they are focused anew. */
 const TEXTS =
   'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
@@ -27,22 +27,29 @@ const TEXT_KEYS = /^⌘?(?:.|Enter|Backspace|Delete|Dead|Process)$/u
 const SURE_TEXT_KEYS = /^(?:.|Backspace|Delete|Dead|Process|⌘v|⌘Enter)$/iu
 const MOVES = /^(?:Arrow|Page|Home|End)/
 
+const hasText = (field: HTMLElement) => (field.textContent || (field as HTMLInputElement).value) !== ''
+
+/** Who follows a link, opens a row or ticks one goes on there. */
+function leadsOn(pressed: Element): boolean {
+  const row = pressed.closest(ROW)
+  return pressed.closest(LEADS_ON) !== null || (row !== null && !isNestedInteractiveTarget(pressed, row))
+}
+
 function isForText({ key, metaKey, ctrlKey }: KeyboardEvent, { field, isItsOwn }: LeftText): boolean {
   const isCommand = metaKey || ctrlKey
   // Where Enter sends instead, half a question would leave.
   if (key === 'Enter' && !isCommand && !isItsOwn)
-    return field.isContentEditable && !document.activeElement?.matches(ROW)
+    return field.isContentEditable && !document.activeElement?.closest(ROW)
   return (isItsOwn ? TEXT_KEYS : SURE_TEXT_KEYS).test(isCommand ? `⌘${key}` : key)
 }
 
 function hasGoneOn({ key, target, timeStamp }: KeyboardEvent, { field, isItsOwn, atMs }: LeftText): boolean {
   if (key === 'Tab' || (!isItsOwn && (MOVES.test(key) || timeStamp - atMs > PAUSE_MS))) return true
-  // A mail's text is in a frame, whose clicks are not seen here.
-  if (isTypingTarget(target) || target instanceof HTMLIFrameElement) return true
+  if (isTypingTarget(target)) return true
   const composer = target instanceof Element ? target.closest(COMPOSER) : null
   if (composer && !composer.contains(field)) return true
-  // Who selects words wants to copy them.
-  const selection = getSelection()
+  // Who selects words wants to copy them, in a mail's frame too.
+  const selection = (target instanceof HTMLIFrameElement ? target.contentWindow! : window).getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
 }
 
@@ -63,7 +70,7 @@ export function returnToText(): Stop {
   let left: LeftText | null = null
 
   function afterPress(pressed: Element, atMs: number): LeftText | null {
-    if (pressed.closest(LEADS_ON)) return null
+    if (leadsOn(pressed)) return null
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
@@ -72,8 +79,15 @@ export function returnToText(): Stop {
     const isItsOwn = pressed.closest(MENU)
       ? left?.isItsOwn === true
       : field.closest(COMPOSER)?.contains(pressed) === true
-    const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
-    return isEmpty && !isItsOwn ? null : { field, caret, isItsOwn, atMs }
+    return isItsOwn || hasText(field) ? { field, caret, isItsOwn, atMs } : null
+  }
+  /** A click into a mail's text is only seen by the focus that goes to its frame. */
+  function handleBlur({ target, timeStamp }: FocusEvent) {
+    if (!(target instanceof HTMLElement && target.matches(TEXTS) && hasText(target))) return
+    const text = { field: target, caret: caretIn(target), isItsOwn: false, atMs: timeStamp }
+    setTimeout(() => {
+      if (document.activeElement instanceof HTMLIFrameElement) left = text
+    })
   }
   function handleKey(event: KeyboardEvent) {
     const { target } = event
@@ -94,6 +108,7 @@ export function returnToText(): Stop {
     ({ target, timeStamp }) => (left = afterPress(target as Element, timeStamp)),
     options,
   )
+  window.addEventListener('blur', handleBlur, options)
   window.addEventListener('keydown', handleKey, options)
   return () => controller.abort()
 }
