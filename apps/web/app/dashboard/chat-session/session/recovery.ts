@@ -11,7 +11,7 @@ import {
   MAX_AUTOMATIC_TURN_RECOVERIES,
   type PendingInitialTurn,
 } from '../storage/pending-turns.ts'
-import { isTurnRunning, type AgentChatTurn } from '../turns.ts'
+import { isTurnRunning, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { textOfWireMessage } from '../turns/wire-message.ts'
 import { runTurn } from './run-turn.ts'
 import type { SessionCore } from './session-core.ts'
@@ -64,13 +64,14 @@ export async function resumeTurn(session: SessionCore, checkpoint: PendingInitia
   const { body, userText: text, startedAt, localToolHandle } = checkpoint
   const { turnId, groupCreation, inputIds } = body
   const { lastSend } = session
+  const questionId = latestMemberTurn(session.turns)?.id
   // An outage leaves the conversation on screen, with more in it than the request says.
   const isShown = lastSend?.turnId === turnId
   const voice = isShown ? lastSend.options.voice : undefined
   const history = isShown
     ? session.turns.slice(
         0,
-        session.turns.findLastIndex(({ role }) => role === 'user'),
+        session.turns.findIndex(({ id }) => id === questionId || id === body.truncateAfterMessageId),
       )
     : historyOf(body)
   session.lastSend = { turnId, text, options: { ...body, ...(voice && { voice }) } }

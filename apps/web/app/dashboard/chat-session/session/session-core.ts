@@ -158,13 +158,17 @@ export class SessionCore {
   }
 
   /**
-   * Turns that did not change keep their identity, so that a refresh renders only what is new. A question that the
-   * server has just refused stays below, with its reason: the history will never have it.
+   * Turns that did not change keep their identity, so that a refresh renders only what is new. A question that has just
+   * failed stays below, with its reason, if the history doesn't have it.
    */
   showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
     const turns = canonicalToTurns(messages)
     const last = change.conversationId ? undefined : this.turns.at(-1)
-    if (last && this.refusedQuestions.has(last.id) && latestMemberTurn(turns)?.text !== last.text) turns.push(last)
+    const hasFailed = last && (this.refusedQuestions.has(last.id) || last.id === this.lostTurn?.userTurnId)
+    const saved = latestMemberTurn(turns)
+    // The same text can also be an earlier question's.
+    const isSaved = saved?.text === last?.text && this.turns.every(({ id }) => id !== saved?.id)
+    if (hasFailed && !isSaved) turns.push(last)
     this.update({ ...change, turns: replaceEqualDeep(this.turns, turns) })
   }
 

@@ -400,6 +400,28 @@ test.each([
   },
 )
 
+test.each([
+  ['Next', undefined, ['Hi', 'Hello', 'Next']],
+  ['Hi', undefined, ['Hi', 'Hello', 'Hi']],
+  ['Edited', uuidOf(100), ['Edited']],
+])(
+  'a question that never arrived (%s) stays when its conversation is read again, until it is asked again',
+  async (text, truncateAfterMessageId, textsAfterwards) => {
+    const { server, time, openSession } = createTestChat()
+    const chat = await openSession()
+    server.history = saved('Hi', 'Hello')
+    await chat.hydrateConversation(CONVERSATION)
+    server.onPost = noConnection
+    await chat.ask(text, truncateAfterMessageId ? { truncateAfterMessageId } : {})
+    await chat.reconcileConversation()
+    expect(chat.texts()).toEqual(['Hi', 'Hello', text])
+    chat.resendLatestTurn()
+    await time.advance(0)
+    expect(chat.texts()).toEqual(textsAfterwards)
+    expect(server.posts).toEqual([server.posts[0], server.posts[0]])
+  },
+)
+
 test('a question whose answer was found when its conversation opened again can be asked once more', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
