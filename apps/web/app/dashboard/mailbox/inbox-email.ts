@@ -41,8 +41,8 @@ export interface MailListWindow {
   /** The index of the first loaded row in the whole list. */
   offset: number
   total: number
-  /** Takes the index of the topmost visible row, and moves the window there. */
-  setStart(index: number): void
+  /** Takes the index of the topmost visible row, and moves the window there, or extends it so that no row is lost. */
+  setStart(index: number, keepsRows?: boolean): void
   /** Whether the server may have older mail. */
   hasMore: boolean
   loading: boolean

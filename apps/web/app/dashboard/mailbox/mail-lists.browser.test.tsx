@@ -52,6 +52,10 @@ test('a tab never blanks or shrinks while its window moves, and is back at the t
   await until(() => shown()).toEqual([120, '120', 120, 300])
   view.result.window.setStart(79)
   await until(() => shown()).toEqual([0, '0', 120, 300])
+  view.result.window.setStart(140, true)
+  await until(() => shown()).toEqual([0, '0', 240, 300])
+  view.result.window.setStart(140)
+  await until(() => shown()).toEqual([120, '120', 120, 300])
   const later = view.results.slice(before)
   expect(
     later.filter(({ emails, window }) => emails[0]?.subject !== `${window.offset}` || window.total !== 300),

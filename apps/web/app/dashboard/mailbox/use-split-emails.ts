@@ -3,6 +3,7 @@ import { useAccountScope } from '../connections/account-scope.ts'
 import type { ConversationEmail, MailListState } from './inbox-email.ts'
 import { specKey, type Split, type SplitList } from './split-rules.ts'
 import { type ConversationPage, useConversationPages } from './windows/use-conversation-pages.ts'
+import { FIRST_WINDOW } from './windows/window-bounds.ts'
 import { useReportListReady, useWindowPosition } from './windows/window-position.ts'
 
 export interface FirstWindows {
@@ -29,16 +30,17 @@ export function useSplitFirstWindows(splits: readonly Split[]): FirstWindows {
   const accountId = useAccountScope()
   // In the order of their keys, so that moving a tab doesn't read them all again.
   const lists = splits.map(split => ({ split, accountId })).sort((a, b) => specKey(a).localeCompare(specKey(b)))
-  return { find: useConversationPages(lists, 0) }
+  return { find: useConversationPages(lists, FIRST_WINDOW) }
 }
 
 /** The conversations of a tab under the selected account, a window at a time. */
 export function useSplitEmails(split: Split, enabled = true): MailListState & { emails: readonly ConversationEmail[] } {
   const list = { split, accountId: useAccountScope() }
-  const { start, setStart } = useWindowPosition(specKey(list))
+  const { bounds, setStart } = useWindowPosition(specKey(list))
   const firstWindows = use(ConversationFirstWindowsContext)
   const shared = enabled ? firstWindows?.find(list) : null
-  const own = useConversationPages(enabled && (!shared || start > 0) ? [list] : [], start)(list)
+  const isFirst = bounds.start + bounds.size === FIRST_WINDOW.size
+  const own = useConversationPages(enabled && !(shared && isFirst) ? [list] : [], bounds)(list)
   // While scrolling down, the first window stays until the list's own query has answered.
   const page = (shared && !own?.isRead && !own?.error ? shared : own) ?? IDLE
 

@@ -5,6 +5,7 @@ import type { MailListWindow } from '../../mailbox/inbox-email.ts'
 import { usePrepareContacts } from '../../rail/contact-preparation.ts'
 import { InboxRow, type InboxRowProps } from '../rows/inbox-row.tsx'
 import { MailSelection, WithoutSelection } from '../rows/mail-selection.tsx'
+import { NO_SELECTION } from '../rows/selection.ts'
 import { MailPlaceholderRows, MailReachLine } from './loading-lines.tsx'
 import { useFocusSuccession } from './use-focus-succession.ts'
 import { useMailboxViewport } from './visible-preparation.ts'
@@ -37,6 +38,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
   const { listKey, rows, window, describeRow, header } = props
   const { offset, total, hasMore, loading, error, loadMore } = window
   const list = useRef<VirtualListHandle>(null)
+  const [selection, setSelection] = useState(NO_SELECTION)
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
   const place = useVirtualWindow({
     name: `inbox.${listKey}`,
@@ -44,7 +46,8 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
     offset,
     total,
     staysAtTop: true,
-    request: window.setStart,
+    // All ticked rows stay loaded: the bar acts on them, and a range is ticked over them.
+    request: index => window.setStart(index, selection.selected.size > 0),
     scroll: (index, relative) => list.current?.scrollToIndex(index, { relative }) ?? false,
   })
   const handleFocus = useFocusSuccession(ids, offset)
@@ -84,7 +87,13 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
 
   return (
     <div className="flex h-full flex-col" onFocus={handleFocus}>
-      <MailSelection ids={ids} resolveActions={resolveActions} isArchive={listKey === 'archive'}>
+      <MailSelection
+        selection={selection}
+        onChange={setSelection}
+        ids={ids}
+        resolveActions={resolveActions}
+        isArchive={listKey === 'archive'}
+      >
         <VirtualList
           ref={list}
           ariaLabel={COPY.label}

@@ -1,9 +1,9 @@
-import { createContext, type ReactNode, use, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, type SetStateAction, use, useMemo, useRef } from 'react'
 import { toast } from 'sonner'
 import { useLatest } from '../../navigation/use-latest.ts'
 import { type MailAction, runMailActions } from '../actions/run-mail-actions.ts'
 import { SelectionBar } from './selection-bar.tsx'
-import { type BarAction, barActions, NO_SELECTION, planBarAction, toggleRow } from './selection.ts'
+import { type BarAction, barActions, NO_SELECTION, planBarAction, type Selection, toggleRow } from './selection.ts'
 
 const UNAVAILABLE = 'Some selected messages are no longer available. Clear the selection and try again.'
 
@@ -23,6 +23,8 @@ export const WithoutSelection = ({ children }: { children: ReactNode }) => (
 )
 
 export interface MailSelectionProps {
+  selection: Selection
+  onChange: (change: SetStateAction<Selection>) => void
   /** The loaded rows, in display order. */
   ids: readonly string[]
   /** Empty for a row that isn't loaded. */
@@ -31,21 +33,22 @@ export interface MailSelectionProps {
   children: ReactNode
 }
 
-/** Holds the ticked rows of one list, and shows the bar that acts on them. */
-export function MailSelection({ ids, resolveActions, isArchive, children }: MailSelectionProps) {
-  const [{ selected }, setSelection] = useState(NO_SELECTION)
+/** Lets the rows of one list be ticked, and shows the bar that acts on these. */
+export function MailSelection(props: MailSelectionProps) {
+  const { selection, onChange, ids, resolveActions, isArchive, children } = props
+  const { selected } = selection
   const isBusy = useRef(false)
   const latestIds = useLatest(ids)
   // All rows render again when this changes.
   const context = useMemo(
     (): RowSelection => ({
       selected,
-      toggle: (id, range = false) => setSelection(last => toggleRow(last, latestIds.current, id, range)),
-      untick: id => setSelection(last => (last.selected.has(id) ? toggleRow(last, [], id, false) : last)),
+      toggle: (id, range = false) => onChange(last => toggleRow(last, latestIds.current, id, range)),
+      untick: id => onChange(last => (last.selected.has(id) ? toggleRow(last, [], id, false) : last)),
     }),
-    [selected, latestIds],
+    [selected, onChange, latestIds],
   )
-  const clear = () => setSelection(NO_SELECTION)
+  const clear = () => onChange(NO_SELECTION)
 
   async function run(barAction: BarAction) {
     if (isBusy.current) return

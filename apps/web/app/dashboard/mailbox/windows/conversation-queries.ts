@@ -5,7 +5,7 @@ import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { formatRelative } from '@zenqo/ui/time/ages.ts'
 import { type ConversationEmail, NO_SUBJECT } from '../inbox-email.ts'
 import { listedFilter, memberFilter, needsYou, splitFilter, type SplitList } from '../split-rules.ts'
-import { MAIL_WINDOW_SIZE } from './window-bounds.ts'
+import type { WindowBounds } from './window-bounds.ts'
 
 /** As JSON, so its time is text. */
 export interface ConversationRow {
@@ -31,7 +31,7 @@ export interface ConversationRow {
 const jsonArray = (items: Sql[]) => sql`json_build_array(${items.reduce((left, right) => sql`${left}, ${right}`)})`
 
 /** The photo is looked up after the limit, for the page's rows alone. */
-const pageSql = (list: SplitList, scope: AccountScope, now: string, offset: number) => sql`(
+const pageSql = (list: SplitList, scope: AccountScope, now: string, { start, size }: WindowBounds) => sql`(
   SELECT coalesce(json_agg(page ORDER BY page.last_message_at DESC, page.id DESC), '[]') FROM (
     SELECT t.id, t.representative_message_id AS message_id, t.connection_id, t.from_name, t.from_email,
       t.from_contact_id, t.subject_normalized AS subject, t.snippet, t.last_message_at, t.unread_count,
@@ -43,16 +43,21 @@ const pageSql = (list: SplitList, scope: AccountScope, now: string, offset: numb
          AND NOT c.is_archived) AS from_photo_url
     FROM (
       SELECT * FROM mail_threads t WHERE ${splitFilter(list, scope, now)}
-      ORDER BY t.last_message_at DESC, t.id DESC LIMIT ${MAIL_WINDOW_SIZE} OFFSET ${offset}
+      ORDER BY t.last_message_at DESC, t.id DESC LIMIT ${size} OFFSET ${start}
     ) t
   ) page
 )`
 
 /** One window of each list, all in one row. There must be at least one list. */
-export const conversationWindowsSql = (lists: readonly SplitList[], scope: AccountScope, now: string, offset: number) =>
+export const conversationWindowsSql = (
+  lists: readonly SplitList[],
+  scope: AccountScope,
+  now: string,
+  bounds: WindowBounds,
+) =>
   sql<{
     pages: ConversationRow[][]
-  }>`SELECT ${jsonArray(lists.map(list => pageSql(list, scope, now, offset)))} AS pages`
+  }>`SELECT ${jsonArray(lists.map(list => pageSql(list, scope, now, bounds)))} AS pages`
 
 /** Counts the members of every list in one pass over the conversations, since most are in one list or another. */
 const countsOf = (lists: readonly SplitList[], now: string) =>

@@ -2,7 +2,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { mailboxMessages } from '@zenqo/local-db/schema/tables/mail/mailbox-messages.ts'
 import { accountScopeSql } from '../../connections/account-scope.ts'
-import { MAIL_WINDOW_SIZE } from './window-bounds.ts'
+import type { WindowBounds } from './window-bounds.ts'
 
 export type MailFolder = 'archive' | 'trash' | 'starred' | 'spam' | 'sent' | 'drafts'
 
@@ -52,14 +52,14 @@ export const folderFrom = (folder: MailFolder, accountId: string | null, { userI
     AND NOT EXISTS (SELECT FROM provider_connections pc WHERE pc.id = m.connection_id AND pc.deactivated_at IS NOT NULL)
     ${sqlText(accountScopeSql('m', accountId))}`
 
-export const mailboxWindowSql = (from: Sql, offset: number) => sql<FolderRow>`
+export const mailboxWindowSql = (from: Sql, { start, size }: WindowBounds) => sql<FolderRow>`
   SELECT ${LIST_COLUMNS}, (
     SELECT c.photo_url FROM contacts c
     WHERE c.id = m.from_contact_id AND c.user_id = m.user_id AND c.workspace_id = m.workspace_id AND NOT c.is_archived
   ) AS from_photo_url
   FROM (
     SELECT ${LIST_COLUMNS}, m.user_id, m.workspace_id, m.delivery_sort_at ${from}
-    ORDER BY m.delivery_sort_at DESC NULLS LAST, m.id DESC LIMIT ${MAIL_WINDOW_SIZE} OFFSET ${offset}
+    ORDER BY m.delivery_sort_at DESC NULLS LAST, m.id DESC LIMIT ${size} OFFSET ${start}
   ) m
   ORDER BY m.delivery_sort_at DESC NULLS LAST, m.id DESC`
 

@@ -5,7 +5,7 @@ import { specKey, type SplitList } from '../split-rules.ts'
 import { conversationTotalsSql, conversationWindowsSql, rowToConversationEmail } from './conversation-queries.ts'
 import { useConversationSlices } from './use-conversation-slices.ts'
 import { useExpiryRefresh, useListNow } from './use-expiry-refresh.ts'
-import { windowTotal } from './window-bounds.ts'
+import { type WindowBounds, windowTotal } from './window-bounds.ts'
 
 const NO_EMAILS: readonly ConversationEmail[] = []
 
@@ -21,17 +21,17 @@ export interface ConversationPage {
 }
 
 /** Reads the same window of several lists in one query. Returns the lookup of a list's page, null for other lists. */
-export function useConversationPages(given: readonly SplitList[], offset: number) {
+export function useConversationPages(given: readonly SplitList[], bounds: WindowBounds) {
   const byKey = new Map(given.map(list => [specKey(list), list]))
   const [keys, lists] = [[...byKey.keys()], [...byKey.values()]]
   const isActive = lists.length > 0
   const [now, setNow] = useListNow(isActive)
   const nowIso = new Date(now).toISOString()
   // The key leaves out the offset and the time, so that the rows stay while those change.
-  const window = { key: keys.join(), offset }
+  const window = { key: keys.join(), offset: bounds.start }
 
   const slices = useConversationSlices(isActive)
-  const pages = useRows(scope => (isActive ? conversationWindowsSql(lists, scope, nowIso, offset) : null), {
+  const pages = useRows(scope => (isActive ? conversationWindowsSql(lists, scope, nowIso, bounds) : null), {
     acquisitions: slices.acquisitions,
     window,
     transform: ([row]) => row?.pages.map(page => page.map(rowToConversationEmail)) ?? [],

@@ -11,9 +11,10 @@ import { useReportListReady, useWindowPosition } from './window-position.ts'
 export function useMailboxWindow(folder: MailFolder): MailListState & { data: readonly FolderRow[] } {
   const accountId = useAccountScope()
   const key = `${folder}:${accountId}`
-  const { start, setStart } = useWindowPosition(key)
+  const { bounds, setStart } = useWindowPosition(key)
+  const { start, size } = bounds
   const acquisition = useMailAcquisition(folder)
-  const page = useRows(scope => mailboxWindowSql(folderFrom(folder, accountId, scope), start), {
+  const page = useRows(scope => mailboxWindowSql(folderFrom(folder, accountId, scope), bounds), {
     window: { key, offset: start },
   })
   const [counted] = useRows(scope => mailboxTotalSql(folderFrom(folder, accountId, scope))).data
@@ -30,7 +31,7 @@ export function useMailboxWindow(folder: MailFolder): MailListState & { data: re
   }, [loadedAt])
   const isCaughtUp = readAfter === loadedAt
 
-  const isShort = !page.isLoading && offset === start && total < start + MAIL_WINDOW_STEP
+  const isShort = !page.isLoading && offset === start && total < start + size - MAIL_WINDOW_STEP
   const needsPage = isShort && isCaughtUp && hasMore && !loading && !acquisition.error
   useEffect(() => {
     if (needsPage) loadMore()

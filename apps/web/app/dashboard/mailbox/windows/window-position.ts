@@ -1,20 +1,22 @@
 import { useCallback, useState } from 'react'
 import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
 import type { MailListState } from '../inbox-email.ts'
-import { windowStart } from './window-bounds.ts'
+import { FIRST_WINDOW, windowAt } from './window-bounds.ts'
 
-/** Where the window starts. Another key is another list, which starts at its top. */
+/** Which window of a list is read. Another key is another list, which starts at its top. */
 export function useWindowPosition(key: string) {
-  const [position, setPosition] = useState({ key, start: 0 })
-  if (position.key !== key) setPosition({ key, start: 0 })
+  const [position, setPosition] = useState({ key, bounds: FIRST_WINDOW })
+  if (position.key !== key) setPosition({ key, bounds: FIRST_WINDOW })
   const setStart = useCallback(
-    (index: number) => {
-      const start = windowStart(index)
-      setPosition(last => (last.key === key && last.start === start ? last : { key, start }))
-    },
+    (index: number, keepsRows = false) =>
+      setPosition(last => {
+        const { start, size } = last.bounds
+        const bounds = windowAt(index, keepsRows && last.key === key ? last.bounds : undefined)
+        return last.key === key && bounds.start === start && bounds.size === size ? last : { key, bounds }
+      }),
     [key],
   )
-  return { start: position.key === key ? position.start : 0, setStart }
+  return { bounds: position.key === key ? position.bounds : FIRST_WINDOW, setStart }
 }
 
 export function useReportListReady({ isLoading, error, window }: MailListState): void {
