@@ -2,6 +2,7 @@ import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { addContactEmail } from '../add-contact-email.ts'
 import { changesToSave, valuesFromContact } from './contact-changes.ts'
+import { matchingContactCompanies } from './editor-values.ts'
 
 const scope = { userId: crypto.randomUUID(), workspaceId: crypto.randomUUID() }
 const RECORD: ContactEditorRecord = {
@@ -58,4 +59,12 @@ test.each([
     result,
   )
   expect(bodies).toEqual(patches)
+})
+
+test('a company is offered by its whole name, though many others have that in theirs', () => {
+  const companies = ['Birch Singapore', 'Boxing Club', 'Cedar Singapore', 'ING', 'Ingram'].map(name => ({
+    globalCompanyId: name,
+    name,
+  }))
+  expect(matchingContactCompanies(companies, ' ing').map(({ name }) => name)).toEqual(['ING', 'Ingram', 'Boxing Club'])
 })

@@ -53,8 +53,16 @@ export const blankContactEditor = (): ContactEditorValues => ({
   relationshipType: '',
 })
 
+/** The company that the text names comes first: a short name such as ING is also in many others. */
 export function matchingContactCompanies(companies: readonly CompanyChoice[], text: string): CompanyChoice[] {
   const wanted = searchable(text.trim())
   if (wanted.length < MIN_MATCH_LENGTH) return []
-  return companies.filter(({ name }) => searchable(name).includes(wanted)).slice(0, MAX_MATCHES)
+  /** Where in the name the text is. */
+  const placeOf = (name: string) => (name === wanted ? -1 : name.indexOf(wanted))
+  return companies
+    .map(company => ({ company, name: searchable(company.name) }))
+    .filter(({ name }) => name.includes(wanted))
+    .toSorted((a, b) => placeOf(a.name) - placeOf(b.name))
+    .slice(0, MAX_MATCHES)
+    .map(({ company }) => company)
 }
