@@ -14,7 +14,7 @@ export type Reminders = ReturnType<typeof useReminders>
 export function useReminders(tab: TaskTab, linkedId: string | null) {
   const [limit, setLimit] = useState(PAGE_SIZE)
   const nowMs = useStableTimestamp()
-  const taskRead = useTasks({ limit, first: tab === 'completed' ? 'done' : 'open', linkedId })
+  const taskRead = useTasks({ limit, tab, nowMs, linkedId })
   const snoozeRead = useSnoozedItems(limit)
   const wakes = useQiroWakes(tab === 'active')
   const { tasks } = taskRead
