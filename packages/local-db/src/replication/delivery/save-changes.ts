@@ -1,8 +1,6 @@
 import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { RowChange } from '../rows/row-change.ts'
 import { filterSnapshotChanges } from '../rows/snapshot-barriers.ts'
-import { contractOf } from '../slices/contract-of.ts'
-import { rowIdentity } from '../slices/row-identity.ts'
 import { readBarriers, savePosition, type StreamPosition } from './progress.ts'
 import { saveRows } from './save-rows.ts'
 import type { TableTarget } from './table-target.ts'
@@ -31,8 +29,7 @@ export async function saveChanges(
   const [oldest] = changes
   const barriers = hasBarriers && oldest ? await readBarriers(transaction, key, oldest.headers.lsn ?? '0') : []
   const news = await filterSnapshotChanges(transaction, table, changes, barriers)
-  const isWritten = await saveRows(transaction, target, news)
-  const ids = new Set(news.map(({ value }) => rowIdentity(table, value[contractOf(table).keyColumn])))
-  if (ids.size > 0) await afterApply(transaction, table, [...ids])
-  return { isWritten, hasBarriers: await savePosition(transaction, key, position, lsn) }
+  const written = await saveRows(transaction, target, news)
+  if (written.length > 0) await afterApply(transaction, table, written)
+  return { isWritten: written.length > 0, hasBarriers: await savePosition(transaction, key, position, lsn) }
 }

@@ -39,8 +39,8 @@ export async function savePage(
   )
   await saveCoverage(transaction, target, acquisition, receipt, missing.length === 0)
   const changes = [...rows, ...removed.map(id => deletionOf(table, id))]
-  const isWritten = await saveRows(transaction, target, changes)
+  const written = await saveRows(transaction, target, changes)
   if (missing.length === 0) await complete?.(transaction)
-  if (ids.length + absent.length > 0) await afterApply(transaction, table, [...ids, ...absent])
-  return { isWritten, missing }
+  if (written.length > 0) await afterApply(transaction, table, written)
+  return { isWritten: written.length > 0, missing }
 }

@@ -19,8 +19,8 @@ export interface LeftOutRow {
 }
 
 interface AppliedRows {
-  /** False when all rows were as delivered already. */
-  isWritten: boolean
+  /** Keys of the rows that were not as delivered already. */
+  written: string[]
   leftOut: LeftOutRow[]
 }
 
@@ -54,7 +54,7 @@ export async function applyRows(
     if (operation === 'delete') deleted.add(id)
     rows.set(id, operation === 'delete' ? null : value)
   }
-  if (rows.size === 0) return { isWritten: false, leftOut }
+  if (rows.size === 0) return { written: [], leftOut }
 
   const target = { transaction, table, bindings: scopeBindings(table, scope) }
   const held = await findHeld(target, [...rows.keys()])
@@ -62,7 +62,7 @@ export async function applyRows(
   const removed = [...rows].filter(([id, row]) => row === null && isOwn(id)).map(([id]) => id)
   if (removed.length > 0) await remove(target, removed)
 
-  let isWritten = removed.length > 0
+  const written = [...removed]
   const delivered = [...rows.values()].filter(row => row !== null)
   const refused = await leaveOutRefused(transaction, delivered, async some => {
     const own = some.filter(row => isOwn(idOf(row)))
@@ -73,10 +73,10 @@ export async function applyRows(
     if (replaced.length > 0) await clearContents(transaction, replaced)
     await insert(target, added)
     await insert(target, changed, replaceSql(table))
-    isWritten ||= added.length + changed.length + replaced.length > 0
+    written.push(...new Set([...[...added, ...changed].map(idOf), ...replaced]))
   })
   for (const { row, error } of refused) leftOut.push({ id: idOf(row), error, isRefused: true })
-  return { isWritten, leftOut }
+  return { written, leftOut }
 }
 
 interface Target {

@@ -68,9 +68,9 @@ test('writes the last change of each row, and nothing where a row is so already'
     changeOf('tasks', 2, { labels: ['a'], due_at: '2026-01-02 10:00:00+00' }),
   ]
   const changes = [first, second, changeOf('tasks', 1, { title: 'Later' }), deletionOf('tasks', idOf(3))]
-  expect(await apply('tasks', ...changes)).toMatchObject({ isWritten: true })
+  expect(await apply('tasks', ...changes)).toMatchObject({ written: [idOf(1), idOf(2)] })
   expect(await read('SELECT title FROM tasks ORDER BY id')).toEqual([{ title: 'Later' }, { title: 'Task' }])
-  expect(await apply('tasks', second, deletionOf('tasks', idOf(3)))).toMatchObject({ isWritten: false })
+  expect(await apply('tasks', second, deletionOf('tasks', idOf(3)))).toMatchObject({ written: [] })
   await apply('tasks', changeOf('tasks', 2, { labels: ['b'] }), deletionOf('tasks', idOf(1)))
   expect(await read('SELECT labels, due_at FROM tasks')).toEqual([{ labels: ['b'], due_at: null }])
 })
@@ -78,7 +78,7 @@ test('writes the last change of each row, and nothing where a row is so already'
 test('leaves the rows of other workspaces alone, and refuses what belongs to another table', async () => {
   await apply('tasks', changeOf('tasks', 1))
   await mirror.engine.query('UPDATE tasks SET workspace_id = gen_random_uuid()')
-  expect(await apply('tasks', deletionOf('tasks', idOf(1)))).toMatchObject({ isWritten: false })
+  expect(await apply('tasks', deletionOf('tasks', idOf(1)))).toMatchObject({ written: [] })
   const foreign = changeOf('tasks', 1, {}, { relation: ['public', 'contacts'] })
   await expect(apply('tasks', foreign)).rejects.toThrow('wrong relation')
 })
