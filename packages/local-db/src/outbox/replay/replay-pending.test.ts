@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createLogger } from '../../engine/logging/logger.ts'
 import { openTestMirror, type TestMirror } from '../../replication/testing/open-test-mirror.ts'
 import { adoptPendingOutbox } from '../ledger/adopt-pending.ts'
@@ -31,7 +31,14 @@ beforeAll(async () => {
 afterAll(() => mirror.close())
 beforeEach(async () => {
   warnings = []
-  const tables = [...Object.keys(SERVER_ROWS), '_outbox', '_outbox_submissions', '_sync_protected_rows']
+  const tables = [
+    ...Object.keys(SERVER_ROWS),
+    'contact_lists',
+    'contact_list_members',
+    '_outbox',
+    '_outbox_submissions',
+    '_sync_protected_rows',
+  ]
   await mirror.engine.exec(tables.map(table => `DELETE FROM ${table};`).join(''))
 })
 
@@ -116,5 +123,38 @@ test("a mail trashed after its conversation was archived stays in the trash when
     await replayPendingIntents(transaction, { table: 'mail_threads', ids: [id] }, { userId, workspaceId, logger })
   })
   expect((await mirror.engine.query('SELECT folder FROM mailbox_messages')).rows).toEqual([{ folder: 'trash' }])
+  expect(warnings).toEqual([])
+})
+
+test('however many people were added to a group, only what the delivery has undone is made again', async () => {
+  const { userId, workspaceId } = mirror.db.admission.admission
+  const memberOf = (contactId: string) => ({ id: crypto.randomUUID(), listId: id, memberType: 'contact', contactId })
+  const people = Array.from({ length: 20 }, () => memberOf(crypto.randomUUID()))
+  const [ann, ben, cleo] = [people[0]!, people[1]!, people[2]!]
+  const remove = ({ id: memberId, listId, contactId }: typeof ann): Change => [
+    'group.removeMember',
+    { memberId, selector: { listId, contactId } },
+  ]
+  await queue(...people.map((member): Change => ['group.addMember', member]), remove(ann), remove(ben))
+  await queue(['group.addMember', memberOf(ben.contactId)])
+
+  /** Returns how many changes were made again. */
+  const deliverBy = (table: string, sql: string, ...params: unknown[]) =>
+    mirror.db.transaction(async transaction => {
+      const { rows } = await transaction.query<{ id: string }>(`${sql} RETURNING id`, params)
+      const exec = vi.spyOn(transaction, 'exec')
+      await replayPendingIntents(transaction, { table, ids: rows.map(row => row.id) }, { userId, workspaceId, logger })
+      return exec.mock.calls.filter(([statement]) => statement.startsWith('SAVEPOINT')).length
+    })
+  const addGroup = 'INSERT INTO contact_lists (id, user_id, workspace_id, name) VALUES ($1, $2, $3, $4)'
+  expect(await deliverBy('contact_lists', addGroup, id, userId, workspaceId, 'Friends')).toBe(19)
+  const addAgain =
+    'INSERT INTO contact_list_members (list_id, user_id, workspace_id, contact_id) VALUES ($1, $2, $3, $4)'
+  expect(await deliverBy('contact_list_members', addAgain, id, userId, workspaceId, ann.contactId)).toBe(1)
+  expect(await deliverBy('contact_list_members', 'DELETE FROM contact_list_members WHERE id = $1', cleo.id)).toBe(1)
+  expect(await deliverBy('contact_lists', `UPDATE contact_lists SET name = 'Theirs' WHERE id = $1`, id)).toBe(0)
+  const { rows } = await mirror.engine.query('SELECT contact_id AS "contactId" FROM contact_list_members')
+  expect(rows).toHaveLength(19)
+  expect(rows).toEqual(expect.arrayContaining(people.slice(1).map(({ contactId }) => ({ contactId }))))
   expect(warnings).toEqual([])
 })

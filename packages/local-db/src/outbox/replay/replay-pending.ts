@@ -4,9 +4,11 @@ import type { LocalDbTransaction } from '../../engine/local-db.ts'
 import type { StructuredLogger } from '../../engine/logging/logger.ts'
 import { protectRows } from '../../replication/rows/protect-rows.ts'
 import { tableKey } from '../../replication/table-key.ts'
+import { isMemberChange } from '../groups/group-command.ts'
 import { findOperation } from '../operations/catalogue.ts'
 import type { DeliveredRows, LocalMutationContext } from '../operations/operation.ts'
 import { ABOUT_WHOLE_TABLES } from '../queue/about-whole-tables.ts'
+import { findUndoneMemberChanges } from './undone-member-changes.ts'
 
 /**
  * Makes waiting changes again over delivered rows: those that touch one of them, and all later ones that share a row with
@@ -20,9 +22,9 @@ export async function replayPendingIntents(
   if (!(await isAnyTouched(transaction, delivered, workspaceId))) return
   const { table, ids } = delivered
   const changed = new Set(ids.map(id => nameOf({ table, id }, { workspaceId })))
-  for (const intent of await readWaiting(transaction, workspaceId)) {
-    if (!ABOUT_WHOLE_TABLES[table]?.includes(intent.op) && !intent.touched.some(name => changed.has(name))) continue
-    for (const name of intent.touched) changed.add(name)
+  const isAboutAll = ({ op }: Intent) => ABOUT_WHOLE_TABLES[table]?.includes(op) ?? false
+
+  async function replay(intent: Intent) {
     const context = { userId, workspaceId, localDb: transaction, intentCreatedAt: intent.created_at, delivered }
     await transaction.exec('SAVEPOINT replay')
     try {
@@ -33,6 +35,18 @@ export async function replayPendingIntents(
     }
     await transaction.exec('RELEASE replay')
   }
+
+  const waiting = await readWaiting(transaction, workspaceId)
+  for (const intent of waiting) {
+    if (isMemberChange(intent) || !(isAboutAll(intent) || intent.touched.some(name => changed.has(name)))) continue
+    for (const name of intent.touched) changed.add(name)
+    await replay(intent)
+  }
+  // Other changes of a group either come before those of its members, or delete it.
+  const memberChanges = waiting.filter(intent => isMemberChange(intent) && isAboutAll(intent))
+  if (memberChanges.length === 0) return
+  const undone = await findUndoneMemberChanges(transaction, memberChanges)
+  for (const intent of memberChanges) if (undone.has(intent.id)) await replay(intent)
 }
 
 /** Returns the rows that the change reaches now and did not before. */
