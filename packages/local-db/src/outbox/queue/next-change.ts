@@ -1,3 +1,4 @@
+import { isMemberChange } from '../groups/group-command.ts'
 import { ABOUT_WHOLE_TABLES } from './about-whole-tables.ts'
 import { MAX_ATTEMPTS_BEFORE_PARK, ORDERED_SQL } from './outbox-op.ts'
 
@@ -29,8 +30,9 @@ export const WAITING_CHANGES_SQL = `
 export const isStuck = ({ attempts }: { attempts: number }) => attempts >= MAX_ATTEMPTS_BEFORE_PARK
 
 /**
- * The first change that depends on none before it. A stuck one is left out unless `isDue`. Undefined when all that wait do
- * so for stuck ones.
+ * The first change that depends on none before it. A member of a group comes after all else: a mail must not wait until
+ * hundreds of people were added. A stuck change is left out unless `isDue`. Undefined when all that wait do so for stuck
+ * ones.
  */
 export function findNextChange(
   waiting: readonly WaitingChange[],
@@ -39,16 +41,20 @@ export function findNextChange(
   const rowIds = new Set<string>()
   const tables = new Set<string>()
   const wholeTables = new Set<string>()
+  let memberChange: WaitingChange | undefined
   for (const change of waiting) {
     const whole = Object.keys(ABOUT_WHOLE_TABLES).filter(table => ABOUT_WHOLE_TABLES[table]!.includes(change.op))
     const isHeldBack =
       [...change.row_ids, ...change.named_ids].some(id => rowIds.has(id)) ||
       whole.some(table => tables.has(table) || wholeTables.has(table)) ||
       change.tables.some(table => wholeTables.has(table))
-    if (!isHeldBack && (!isStuck(change) || isDue(change))) return change
+    if (!isHeldBack && (!isStuck(change) || isDue(change))) {
+      if (!isMemberChange(change)) return change
+      memberChange ??= change
+    }
     for (const id of change.row_ids) rowIds.add(id)
     for (const table of change.tables) tables.add(table)
     for (const table of whole) wholeTables.add(table)
   }
-  return undefined
+  return memberChange
 }

@@ -157,6 +157,15 @@ test('a change that the server has failed at for long holds back only what depen
   ])
 })
 
+test('people on their way into a group hold back only what is about groups', async () => {
+  const list = rowsOf('contact_lists', [crypto.randomUUID()])
+  const add = { op: 'group.addMember', targets: list }
+  await enqueue(add, add, { op: 'group.update', targets: list }, { op: 'mail.draftSave' }, { op: 'task.create' })
+  const { sent } = startFlusher(() => ({ kind: 'success' }))
+  await untilRead('SELECT op FROM _outbox', [])
+  expect(sent).toEqual(['mail.draftSave', 'task.create', 'group.addMember', 'group.addMember', 'group.update'])
+})
+
 test('a change whose rows are not returned waits alone, and for the user it is saved', async () => {
   let returnRows = () => {}
   unreadable.set('mailbox_messages', new Promise<void>(resolve => (returnRows = resolve)))

@@ -7,6 +7,7 @@ import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { DeliveryWake } from '../../replication/leading/delivery-wake.ts'
 import { untilAborted } from '../../replication/until-aborted.ts'
+import { isMemberChange } from '../groups/group-command.ts'
 import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
@@ -42,8 +43,8 @@ interface Settling {
 
 /**
  * Sends the workspace's changes one after another, in the order in which they were made, though one that the server fails
- * at for long holds back only what depends on it; feedback goes its own way. Ends with the signal, or when the server takes
- * nothing more from this client.
+ * at for long, or that is about a member of a group, holds back only what depends on it; feedback goes its own way. Ends
+ * with the signal, or when the server takes nothing more from this client.
  */
 export async function flushOutbox(
   options: FlusherOptions,
@@ -79,9 +80,9 @@ export async function flushOutbox(
 
   async function findNext() {
     const first = await readFirst(`${ORDERED_SQL} ORDER BY id`)
-    if (!first || !isStuck(first) || skipsBackoff || first.nextRetryAt <= time.now()) return first
+    if (!first || !(isStuck(first) || isMemberChange(first))) return first
     const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
-    const next = findNextChange(waiting, ({ next_retry_at }) => next_retry_at <= time.now())
+    const next = findNextChange(waiting, stuck => skipsBackoff || stuck.next_retry_at <= time.now())
     return next ? readFirst('id = $2', next.id) : first
   }
 
