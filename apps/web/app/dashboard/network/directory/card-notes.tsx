@@ -76,6 +76,7 @@ export function CardNotes({ children }: { children: ReactNode }) {
             key={note.contactId}
             place="card"
             subject={{ kind: 'contact', id: note.contactId }}
+            placeholder={`Note about ${note.name}… (⌘+Enter to save · @ to mention)`}
             onFinished={close}
           />
         </PopoverContent>

@@ -2,6 +2,7 @@ import { useDeviceAppearance } from '@zenqo/ui/appearance/device-appearance-prov
 import { useMediaQuery } from '@zenqo/ui/appearance/use-media-query.ts'
 import { VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
 import { type ReactNode, useCallback, useMemo, useRef } from 'react'
+import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 
 const CELL_HEIGHT_PX = { default: 184, large: 216 }
@@ -24,7 +25,8 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 
 /** A grid as long as the whole directory, of which only the rows near the view are rendered. */
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
-  const { name, items, offset, total, onRangeChange, renderCard } = props
+  const { name, total, onRangeChange, renderCard } = props
+  const { items, offset, onPointerMove } = useSteadyWindow(props)
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()
   const rowHeight = CELL_HEIGHT_PX[useDeviceAppearance().textSize === 'large' ? 'large' : 'default'] + GAP_PX
@@ -55,12 +57,16 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
       })
       const gridTemplate = `minmax(0, 1fr) / repeat(${columns}, minmax(0, 1fr))`
       return (
-        <div className="grid px-4" style={{ height: rowHeight, gap: GAP_PX, paddingBottom: GAP_PX, gridTemplate }}>
+        <div
+          className="grid px-4"
+          style={{ height: rowHeight, gap: GAP_PX, paddingBottom: GAP_PX, gridTemplate }}
+          onPointerMove={onPointerMove}
+        >
           {cells}
         </div>
       )
     },
-    [name, items, offset, total, columns, rowHeight, renderCard],
+    [name, items, offset, total, columns, rowHeight, renderCard, onPointerMove],
   )
 
   return (
