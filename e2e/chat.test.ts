@@ -103,7 +103,10 @@ test('dictated words land at the caret, also of a dictation that leaving Home ha
   await field().evaluate((element: HTMLTextAreaElement) => element.setSelectionRange(5, 5))
   await button('Dictate').click()
   await page.getByRole('timer').filter({ hasNotText: '0:00' }).waitFor()
+  await setFaults({ path: '/api/qiro/transcribe', times: 1, delayMs: 1000 })
   await button('Done').click()
+  // The question waits for the words.
+  await field().press('Enter')
   await expect.poll(() => field().inputValue(), POLL).toBe('Hello big world')
 
   await button('Dictate').click()

@@ -4,20 +4,22 @@ import { DICTATION_FAILED, dictationOutcome } from './voice-uploads.ts'
 
 // A dictation waits in the voice outbox until it is transcribed, so that a failure doesn't cost what was said.
 
-const failedKeys = (entries: readonly VoiceOutboxEntry[], conversationId: string | null) =>
+type State = VoiceOutboxEntry['state']
+
+const keysOf = (entries: readonly VoiceOutboxEntry[], conversationId: string | null, state: State) =>
   entries
-    .filter(entry => entry.cursor !== undefined && entry.state === 'failed' && entry.conversationId === conversationId)
+    .filter(entry => entry.cursor !== undefined && entry.state === state && entry.conversationId === conversationId)
     .map(entry => entry.key)
 
-/** The keys of a conversation's failed dictations. */
-export function useFailedDictations(conversationId: string | null): string[] {
+/** The keys of a conversation's dictations in this state. */
+export function useDictations(conversationId: string | null, state: State): string[] {
   const entries = useSyncExternalStore(voiceOutbox.subscribe, voiceOutbox.list)
-  return useMemo(() => failedKeys(entries, conversationId), [entries, conversationId])
+  return useMemo(() => keysOf(entries, conversationId, state), [entries, conversationId, state])
 }
 
 /** For when the user has deleted them, or written the message by hand. */
 export const dropFailedDictations = (conversationId: string | null) =>
-  failedKeys(voiceOutbox.list(), conversationId).forEach(voiceOutbox.take)
+  keysOf(voiceOutbox.list(), conversationId, 'failed').forEach(voiceOutbox.take)
 
 /** Keeps each dictation at its words while the user edits the conversation's draft around them. */
 export function followDraftEdit(conversationId: string | null, before: string, after: string): void {

@@ -17,6 +17,7 @@ import { type RecordingEnding, VoiceRecorderRow } from './voice/voice-recorder-r
 const ASK_PLACEHOLDER = 'Ask anything, anyone'
 const REPLY_PLACEHOLDER = 'Reply to Qiro…'
 const WAITING_FOR_FILES = 'Waiting for your files'
+const WAITING_FOR_WORDS = 'Waiting for your words'
 
 const DICTATE = { label: 'Dictate', icon: SEMANTIC_ICONS['action.dictate'] }
 const RECORD = { label: 'Record a voice message', icon: SEMANTIC_ICONS['action.recordVoice'] }
@@ -59,7 +60,8 @@ export function QiroComposer(props: QiroComposerProps) {
   const drop = useWindowFileDrop(files.add, inputRef)
   const recording = useComposerRecording({ voice, field: inputRef })
   const text = draft.trim()
-  const canSend = text !== '' && !files.uploading && !disabled && !holdSend && !isStreaming
+  const waiting = (files.uploading && WAITING_FOR_FILES) || (voice?.isTranscribing && WAITING_FOR_WORDS)
+  const canSend = text !== '' && !waiting && !disabled && !holdSend && !isStreaming
 
   useEffect(() => {
     if (autoFocus && !disabled) focusUnlessTyping(inputRef.current)
@@ -88,7 +90,7 @@ export function QiroComposer(props: QiroComposerProps) {
         <ComposerButton {...RECORD} ref={settle} look="tinted" disabled={disabled} onClick={() => record('send')} />
       )
     }
-    return <SendButton {...SEND} {...(files.uploading && { title: WAITING_FOR_FILES })} on={canSend} onClick={send} />
+    return <SendButton {...SEND} {...(waiting && { title: waiting })} on={canSend} onClick={send} />
   }
 
   return (

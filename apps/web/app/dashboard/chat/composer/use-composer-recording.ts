@@ -25,6 +25,8 @@ export interface ComposerVoice {
   conversationId: string | null
   /** The conversation to which the recordings belong that begin now. */
   origin: RecordingOrigin
+  /** Words that were dictated into the draft are still to come. */
+  isTranscribing: boolean
   /** `isCut`: the user went elsewhere in mid-sentence, so the message waits to be sent by hand. */
   onVoiceMessage: (recording: VoiceRecording, isCut: boolean) => void
   /** Without `onInsert` the dictation was cut, and waits for `onRetryDictation`. */

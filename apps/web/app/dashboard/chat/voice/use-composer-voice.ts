@@ -1,4 +1,4 @@
-import { deliverDictation, dropFailedDictations, useFailedDictations } from '../../chat-session/dictations.ts'
+import { deliverDictation, dropFailedDictations, useDictations } from '../../chat-session/dictations.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { recordingOrigin, voiceOutbox, type VoiceOutboxEntry } from '../../chat-session/voice-outbox.ts'
 import type { VoiceRecording } from '../../chat-session/voice-uploads.ts'
@@ -14,7 +14,8 @@ export function useComposerVoice(): ComposerVoice {
   const conversationId = useAgentChatSelector(state => state.conversationId)
   const origin = recordingOrigin(conversationId)
   const deliverVoice = useDeliverVoice()
-  const failedDictations = useFailedDictations(conversationId)
+  const failedDictations = useDictations(conversationId, 'failed')
+  const isTranscribing = useDictations(conversationId, 'transcribing').length > 0
 
   function keep(recording: VoiceRecording, fields: Pick<VoiceOutboxEntry, 'audioUrl' | 'cursor'>) {
     const key = crypto.randomUUID()
@@ -39,6 +40,7 @@ export function useComposerVoice(): ComposerVoice {
   return {
     conversationId,
     origin,
+    isTranscribing,
     onVoiceMessage(recording, isCut) {
       const key = keep(recording, { audioUrl: URL.createObjectURL(recording.blob) })
       if (!isCut) deliverVoice(key)
