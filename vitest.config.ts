@@ -59,7 +59,6 @@ export default defineConfig({
             '@tiptap/extensions',
             'linkifyjs',
             'pdfjs-dist',
-            'chrono-node',
             'cmdk',
             'libphonenumber-js/min',
             'sonner',
