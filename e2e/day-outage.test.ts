@@ -215,6 +215,11 @@ test('after a sign-out nothing of the user is left in the page, and the host cap
 
   await page.getByRole('button', { name: /^Account/ }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await button('Keep editing').click()
+  expect(await application.reminder.textContent()).toBe('Never saved')
+  await page.getByRole('button', { name: /^Account/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await button('Discard').click()
   await Promise.all([
     button('Continue with Google').waitFor(),
     controlsOf(other).button('Continue with Google').waitFor(),

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { runSignOut } from '../../session/ending/sign-out.ts'
+import { leaveUnlessEditing } from './discard-question.tsx'
 
 const REFUSED = "Couldn't sign you out. You're still signed in. Try again."
 
@@ -10,7 +11,7 @@ export function useSignOut(resetCompose: () => void) {
   async function run() {
     if (isRunning) return
     setRunning(true)
-    const outcome = await runSignOut().catch(() => 'refused')
+    const outcome = await leaveUnlessEditing(runSignOut).catch(() => 'refused')
     if (outcome === 'signed-out') return resetCompose()
     setRunning(false)
     if (outcome === 'refused') toast.error(REFUSED)

@@ -25,6 +25,9 @@ import { RefusedChangesToast } from './unsaved/refused-changes-toast.tsx'
 import { StuckChangesToast } from './unsaved/stuck-changes-toast.tsx'
 
 const Toaster = lazy(async () => ({ default: (await import('@zenqo/ui/layers/toaster.tsx')).Toaster }))
+const DiscardQuestion = lazy(async () => ({
+  default: (await import('../account/discard-question.tsx')).DiscardQuestion,
+}))
 const AskToastHost = lazy(async () => ({ default: (await import('../compose/ask-toast-host.tsx')).AskToastHost }))
 const NearbyCounter = lazy(async () => ({ default: (await import('../home/nearby-counter.tsx')).NearbyCounter }))
 
@@ -89,6 +92,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
           <Suspense>
             <Toaster />
             <AskToastHost />
+            <DiscardQuestion />
             <NearbyCounter />
             <RefusedChangesToast />
             <StuckChangesToast />

@@ -9,14 +9,9 @@ import { SESSION_REJECTION_KEY } from '../saved-admission.ts'
 /** What a sign-out leaves in the page's storage. */
 const KEPT_KEYS = [THEME_KEY, DEVICE_APPEARANCE_KEY, SESSION_REJECTION_KEY]
 /** Text that was typed and not saved. Where its user's session ended elsewhere, it waits for them under their id. */
-const UNSAVED_TEXT_KEYS = [
-  'zenqo.compose.unsaved-drafts.v1',
-  'zenqo.compose.held-sends.v1',
-  'zenqo.compose.send-times.v1',
-  'zenqo.compose.scheduled-mails.v1',
-  'zenqo.chat.drafts.v1',
-  'zenqo.unsaved-input.v1',
-]
+const UNSAVED_TEXT_KEYS = ['zenqo.compose.unsaved-drafts.v1', 'zenqo.chat.drafts.v1', 'zenqo.unsaved-input.v1']
+/** What is known of mails that are on their way. It waits as well. */
+const SEND_KEYS = ['zenqo.compose.held-sends.v1', 'zenqo.compose.send-times.v1', 'zenqo.compose.scheduled-mails.v1']
 /** Names the session that is being signed out of. */
 export const SIGN_OUT_KEY = 'zenqo.local-shell.sign-out.v1'
 /** Names the user whose local database is being deleted. */
@@ -31,9 +26,15 @@ export async function deleteLocalDatabase(userId: string): Promise<'deleted' | '
   return outcome === 'deleted' || outcome === 'unavailable' ? outcome : 'preserved'
 }
 
+const isOneOf = (names: string[], key: string) => names.some(name => key.startsWith(name))
+
+/** Whether a sign-out would remove text that the user has typed in any window. */
+export const hasUnsavedText = (userId: string): boolean =>
+  Object.keys(localStorage).some(key => isOneOf(UNSAVED_TEXT_KEYS, key) && key.includes(userId))
+
 /** Empties the storage but for what belongs to the device, and what other users have yet to save. */
 export function clearStorageOf(userId: string, storage: Storage): void {
-  const isOthersText = (key: string) => UNSAVED_TEXT_KEYS.some(name => key.startsWith(name)) && !key.includes(userId)
+  const isOthersText = (key: string) => isOneOf([...UNSAVED_TEXT_KEYS, ...SEND_KEYS], key) && !key.includes(userId)
   for (const key of Object.keys(storage)) {
     if (!KEPT_KEYS.includes(key) && !isOthersText(key)) storage.removeItem(key)
   }

@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { SETTINGS_HREF } from '../../navigation/addresses.ts'
 import { runSignOut } from '../../../session/ending/sign-out.ts'
+import { leaveUnlessEditing } from '../../account/discard-question.tsx'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import type { CommandIntent, PaletteProvider } from '../intents/command-intent.ts'
 import { byScore, scoreOfTitle } from './score-of-title.ts'
@@ -8,7 +9,7 @@ import { byScore, scoreOfTitle } from './score-of-title.ts'
 const REFUSED = "Couldn't sign you out. You're still signed in — try again."
 
 async function signOut() {
-  if ((await runSignOut()) === 'refused') toast.error(REFUSED)
+  if ((await leaveUnlessEditing(runSignOut)) === 'refused') toast.error(REFUSED)
 }
 
 const SYSTEM_COMMANDS: readonly {

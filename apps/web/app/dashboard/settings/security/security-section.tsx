@@ -2,6 +2,7 @@ import type { SecuritySession } from '@zenqo/contracts/settings/security.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { useState } from 'react'
+import { leaveUnlessEditing } from '../../account/discard-question.tsx'
 import { SettingsGroup } from '../../pieces/settings-rows.tsx'
 import { useSettingsPanelActive, useSettingsViewLoaded, useWhenSeen } from '../frame/settings-panel.tsx'
 import { ErrorLine, StatusLine } from '../parts/notices.tsx'
@@ -37,6 +38,10 @@ export function SecuritySection() {
   const [choice, setChoice] = useState({ id: '', isOpen: false })
   const close = () => setChoice(current => ({ ...current, isOpen: false }))
   const chosen = snapshot?.sessions.find(({ id }) => id === choice.id)
+  function signOut({ id, current }: SecuritySession) {
+    const revoke = () => security.revoke(id, close)
+    void (current ? leaveUnlessEditing(revoke) : revoke())
+  }
   const isShown = useSettingsPanelActive()
   useSettingsViewLoaded(snapshot, error)
   useWhenSeen(security.load)
@@ -70,9 +75,7 @@ export function SecuritySection() {
             <DialogDescription>{COPY.review}</DialogDescription>
           </DialogHeader>
           {error && <ErrorLine className="px-0">{error}</ErrorLine>}
-          {chosen && (
-            <SessionDetails session={chosen} busy={busy} onSignOut={() => void security.revoke(chosen.id, close)} />
-          )}
+          {chosen && <SessionDetails session={chosen} busy={busy} onSignOut={() => signOut(chosen)} />}
         </DialogContent>
       </Dialog>
     </>

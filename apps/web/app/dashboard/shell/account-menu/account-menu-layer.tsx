@@ -13,6 +13,7 @@ import type { ReactNode, RefObject } from 'react'
 import { SETTINGS_HREF, integrationsHref, settingsHref } from '../../navigation/addresses.ts'
 import { useAdmission } from '../../../session/admission-state.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
+import { hasUnsavedWork } from '../../account/discard-question.tsx'
 import { useSelfIdentity } from '../../account/self-identity.tsx'
 import { resetCompose } from '../../compose/compose-sessions.ts'
 import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
@@ -84,7 +85,8 @@ export default function AccountMenuLayer({ open, onOpenChange, anchor, onFeedbac
         <DesktopUpdateStatus />
         <DropdownMenuSeparator />
         <DropdownMenuItem
-          closeOnClick={false}
+          // The question would stand behind the menu.
+          closeOnClick={hasUnsavedWork()}
           disabled={signOut.isRunning}
           className={cn(menuRow, 'text-ink-3')}
           onSelect={signOut.run}
