@@ -179,6 +179,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     blockedMessage,
     isEmpty: isEmptyDraft(values),
     isDirty: isDirty(state),
+    hasUnsavable: composer.hasUnsavable(),
     sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, initial, linkedInAvailable),
   }
 }

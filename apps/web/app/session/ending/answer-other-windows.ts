@@ -35,7 +35,10 @@ export function answerOtherWindows(leave: () => void): SessionListener {
     report('closing')
     if (type === 'session-prepare-request') {
       departureFences.hold(requestId, identity)
-      const isReady = (await prepareLocalSessionDeparture(identity.userId)) && departureFences.isHeld(requestId)
+      // Only the window of the sign-out asks about what can't be saved.
+      const isSavable = !document.querySelector('[data-unsaved-input]')
+      const isReady =
+        isSavable && (await prepareLocalSessionDeparture(identity.userId)) && departureFences.isHeld(requestId)
       if (!isReady) departureFences.release(requestId)
       return report(isReady ? 'closed' : 'preserved')
     }

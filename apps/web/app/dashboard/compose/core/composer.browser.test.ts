@@ -152,11 +152,11 @@ test('a send that the page cuts off while the draft is saved is reported by the 
   expect(save.mock.calls).toMatchObject([[{ id: composer.draftId, subject: 'Just typed' }]])
 })
 
-test('edits without a From account keep the composer open and the session alive', async () => {
+test('edits without a From account keep the composer open, but not the session of a user who discards them', async () => {
   const { composer, environment } = open({})
   composer.change({ subject: 'Nowhere to go' })
   expect(await composer.close()).toBe(false)
-  expect(await composer.prepareDeparture()).toBe(false)
+  expect([composer.hasUnsavable(), await composer.prepareDeparture()]).toEqual([true, true])
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 

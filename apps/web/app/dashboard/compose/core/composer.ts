@@ -121,12 +121,17 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     return isDraftGone(db, scope, draftId).catch(() => false)
   }
 
+  /** Whether it has edits that no save takes, such as those of a mail that no mailbox can hold. */
+  function hasUnsavable(): boolean {
+    const { stage, values } = state()
+    const hasEdits = stage === 'editing' && values.channel === 'email' && isDirty(state()) && !isEmptyDraft(values)
+    return hasEdits && !saves.canSave()
+  }
+
   /** Saves now, and returns whether the composer can go away without losing an edit. */
   async function flush(): Promise<boolean> {
-    const { stage, values } = state()
-    if (stage === 'sending') return false
-    const hasEdits = stage === 'editing' && values.channel === 'email' && isDirty(state()) && !isEmptyDraft(values)
-    if (hasEdits && !saves.canSave()) {
+    if (state().stage === 'sending') return false
+    if (hasUnsavable()) {
       update({ issue: ISSUES.notSaved })
       return false
     }
@@ -184,6 +189,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     },
 
     flush,
+    hasUnsavable,
 
     /** Saves what could not be saved while the database was locked. */
     resume: () => saves.save(),
@@ -234,7 +240,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       update({ stage: 'sent-elsewhere', issue: ISSUES.sentElsewhere })
     },
 
-    /** Before a sign-out. False keeps the session. */
+    /** Before a sign-out. False keeps the session. The user has agreed to lose what can't be saved. */
     async prepareDeparture(): Promise<boolean> {
       const deadline = time.monotonic() + DEPARTURE_SEND_TIMEOUT_MS
       while (state().stage === 'sending') {
@@ -242,7 +248,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
         await sleep(time, DEPARTURE_POLL_MS)
       }
       await attachments.settled()
-      return flush()
+      return hasUnsavable() || flush()
     },
 
     afterSend,
