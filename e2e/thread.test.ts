@@ -186,13 +186,15 @@ test('a long thread folds, opens under the cursor, and comes back where it was l
   await soon(async () => Math.abs((await top())! - left!)).toBeLessThan(3)
 })
 
-test('a forward waits for the mail that it forwards, and takes its files', LONG, async () => {
+test('a forward waits for the mail that it forwards, as do the keys for it, and takes its files', LONG, async () => {
   await page.evaluate(() => {
     const { fetch } = window
-    window.fetch = async (address, options) =>
-      String(address).includes('mail.bodyFetch') && !('isBodyAllowed' in window)
-        ? new Response(null, { status: 500 })
-        : fetch(address, options)
+    window.fetch = async (address, options) => {
+      if (!String(address).includes('mail.bodyFetch')) return fetch(address, options)
+      if (!('isBodyAllowed' in window)) return new Response(null, { status: 500 })
+      await new Promise(resolve => setTimeout(resolve, 1500))
+      return fetch(address, options)
+    }
   })
   await openThread('Pictures from the site visit')
   await press('f')
@@ -202,14 +204,22 @@ test('a forward waits for the mail that it forwards, and takes its files', LONG,
 
   await page.evaluate(() => Object.assign(window, { isBodyAllowed: true }) && null)
   await failure.getByRole('button', { name: 'Retry' }).click()
+  // As shortcuts, the first letters would open a new mail and archive this one.
+  await page.keyboard.type('ceo@elsewhere.example')
   await dock().getByRole('list', { name: 'Attachments' }).getByText('Site report.pdf').waitFor()
-  await page.keyboard.type('ann@elsewhere.example\n')
-  await press('Tab')
+  await press('Enter', 'Tab')
   await page.keyboard.type('Look')
   await press('Control+Enter')
   await soon(() =>
-    onServer("SELECT body_text FROM mailbox_messages WHERE subject LIKE 'Fwd: Pictures%' AND folder = 'sent'"),
-  ).toEqual([{ body_text: expect.stringMatching(/^Look\s.*wrote:\n>.*\w/s) }])
+    onServer(
+      "SELECT to_recipients, body_text FROM mailbox_messages WHERE subject LIKE 'Fwd: Pictures%' AND folder = 'sent'",
+    ),
+  ).toEqual([
+    {
+      to_recipients: [expect.objectContaining({ email: 'ceo@elsewhere.example' })],
+      body_text: expect.stringMatching(/^Look\s.*wrote:\n>.*\w/s),
+    },
+  ])
 })
 
 test('the sheet keeps the focus, so that no key reaches the thread behind it', LONG, async () => {

@@ -3,6 +3,7 @@ import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useSyncExternalStore } from 'react'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
+import { keepTypeAhead } from './type-ahead.ts'
 
 export const MAX_DRAFT_PILLS = 3
 
@@ -124,6 +125,8 @@ export function openCompose(request: ComposeRequest = {}): string {
   const draftId = request.initial?.draftId
   const known = composeSessions().find(session => session.key === key) ?? findDraft(draftId)
   if (known) return bringForward(known)
+  // A saved draft is read before it is written on.
+  if (!draftId) keepTypeAhead()
   const id = `compose-${++lastNumber}`
   const session: ComposeSession = {
     id,

@@ -4,7 +4,6 @@ import { openCompose, useComposeSessions } from './compose-sessions.ts'
 import { isComposeShortcut } from './compose-shortcut.ts'
 import { ComposeToasts } from './compose-toast-strip.tsx'
 import { loadComposeWindows } from './load-windows.ts'
-import { keepTypeAhead } from './type-ahead.ts'
 import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
 import { useUnsentMails } from './use-unsent-mails.ts'
 import { useComposeLayout } from './window/layout.ts'
@@ -16,7 +15,6 @@ function openOnShortcut(event: KeyboardEvent) {
   if (event.defaultPrevented || !isComposeShortcut(event)) return
   event.preventDefault()
   if (event.repeat) return
-  keepTypeAhead()
   openCompose()
 }
 

@@ -1,6 +1,7 @@
 import { render } from '@zenqo/ui/testing/render.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { createEditor } from './editor/create-editor.ts'
 import { keepTypeAhead } from './type-ahead.ts'
 
 test('what is typed before the window has the focus stands in it, and an address ends where Tab ended it', async () => {
@@ -16,4 +17,17 @@ test('what is typed before the window has the focus stands in it, and an address
   to.focus()
   await userEvent.keyboard('!')
   expect(to.value).toBe('bob@acme.co Hi!')
+})
+
+test('a window that begins in its text has that typed there too', async () => {
+  const place = document.body.appendChild(document.createElement('section'))
+  place.dataset['composeLayout'] = 'docked'
+  const editor = createEditor({ html: '', className: '', placeholder: () => '', onChange() {} })
+  place.append(editor.view.dom)
+  onTestFinished(() => (editor.destroy(), place.remove()))
+  keepTypeAhead()
+  await userEvent.keyboard('Dear')
+  editor.view.focus()
+  await userEvent.keyboard(' Ada')
+  await expect.poll(() => editor.getText()).toBe('Dear Ada')
 })

@@ -12,6 +12,8 @@ let limit: Timer | undefined
 
 function keep(event: KeyboardEvent) {
   if (!isKeeping || event.metaKey || event.ctrlKey || event.isComposing) return
+  // The user gives up, and may leave the view that waits.
+  if (event.key === 'Escape') return stopTypeAhead()
   event.preventDefault()
   event.stopImmediatePropagation()
   if (event.key === 'Backspace') typed = typed.slice(0, -1)
@@ -21,12 +23,9 @@ function keep(event: KeyboardEvent) {
   else if (event.key.length === 1 && !event.repeat) typed += event.key
 }
 
-// Added as the code loads, so that it comes before all shortcuts. Else the "nn" of "anna" would lead to another page.
-globalThis.window?.addEventListener('keydown', keep, true)
-
-function giveTo(event: FocusEvent) {
+function giveTo({ target }: FocusEvent) {
   // The window that gives way first returns the focus to the page.
-  if (!isTypingTarget(event.target) || !(event.target as Element).closest(place)) return
+  if (!isKeeping || !isTypingTarget(target) || !(target as Element).closest(place)) return
   stopTypeAhead()
   if (typed) document.execCommand('insertText', false, typed)
 }
@@ -35,21 +34,22 @@ function giveTo(event: FocusEvent) {
 export function stopTypeAhead(): void {
   isKeeping = false
   limit?.cancel()
-  window.removeEventListener('focusin', giveTo)
-  window.removeEventListener('pointerdown', stopTypeAhead, true)
 }
+
+// Added as the code loads, so that it comes before all shortcuts. Else the "nn" of "anna" would lead to another page.
+globalThis.window?.addEventListener('keydown', keep, true)
+globalThis.window?.addEventListener('focusin', giveTo)
+// Who clicks has gone on to something else.
+globalThis.window?.addEventListener('pointerdown', stopTypeAhead, true)
 
 /**
  * Keeps what is typed until a window for a new mail, or another place, has the focus, and types it there. The window takes a
  * moment to open. Meanwhile the first letters of a name would be lost, and the others can name somebody else.
  */
-export function keepTypeAhead(inside = '[data-compose-layout]'): void {
+export function keepTypeAhead(inside = '[data-compose-layout]', limitMs = LIMIT_MS): void {
   isKeeping = true
   place = inside
   typed = ''
-  window.addEventListener('focusin', giveTo)
-  // Who clicks has gone on to something else.
-  window.addEventListener('pointerdown', stopTypeAhead, true)
   limit?.cancel()
-  limit = systemTime.after(LIMIT_MS, stopTypeAhead)
+  limit = systemTime.after(limitMs, stopTypeAhead)
 }

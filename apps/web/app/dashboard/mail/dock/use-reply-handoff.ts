@@ -1,7 +1,8 @@
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import { useReducer } from 'react'
+import { useEffect, useReducer } from 'react'
 import { showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder, takeOverDraft } from '../../compose/draft-holders.ts'
+import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { useStoredDraft } from '../../mailbox/use-draft.ts'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import {
@@ -16,6 +17,10 @@ import {
 import type { ReplyMode } from './reply-prefill.ts'
 import { registerReader, reopenedReply } from './reopened-replies.ts'
 import { useDockParent } from './use-dock-sources.ts'
+
+const DOCK = '[data-thread-reader] [data-composer]'
+/** Until the user has seen that no dock opens, what is typed for it must not act on the thread. */
+const FAILURE_NOTICE_MS = 2000
 
 export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
 
@@ -41,6 +46,11 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
   const draftEntry = useStoredDraft(lookupId)
   // A forward waits for its parent's body, or it could go out without the forwarded mail.
   const entry = state.intent.mode === 'forward' ? bodyEntry : draftEntry
+
+  const awaited = !dock && (state.intent.focus || state.isFocused) ? entry.status : 'ready'
+  useEffect(() => {
+    if (awaited !== 'ready') keepTypeAhead(DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
+  }, [awaited])
 
   // During the render, so that no frame is painted without a dock.
   const replacement = outdatedDockIntent(state, facts)

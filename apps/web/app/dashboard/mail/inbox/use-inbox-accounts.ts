@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { openCompose } from '../../compose/compose-sessions.ts'
-import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { setAccountScope, useAccountScope } from '../../connections/account-scope.ts'
 import { useConnectedAgainToast } from '../../connections/connected-again.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
@@ -22,7 +21,6 @@ export function useInboxAccounts() {
     scoped,
     needsSignIn: (scoped ? [scoped] : identities).find(({ accountState }) => accountState === 'needs_sign_in'),
     composeNew() {
-      keepTypeAhead()
       openCompose({ initial: { mode: 'new', ...(scoped?.sendable && { accountId: scoped.connectionId }) } })
     },
   }
