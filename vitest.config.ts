@@ -59,6 +59,7 @@ export default defineConfig({
             '@tiptap/extensions',
             'linkifyjs',
             'pdfjs-dist',
+            'chrono-node',
             'cmdk',
             'libphonenumber-js/min',
             'sonner',

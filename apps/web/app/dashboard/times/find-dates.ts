@@ -1,6 +1,16 @@
 import { DAY_MS } from '@zenqo/contracts/time.ts'
-import { type ParsedTime, parseTimes, timesIn } from './parse-times.ts'
+import type { ParsedComponents, ParsedResult } from 'chrono-node'
+import { parseDates, parseDuration } from './date-parser.ts'
 import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
+
+interface FoundDate {
+  text: string
+  offset: number
+  at: Date
+  /** Whether an hour was named, as in "at 3" or "in the evening". */
+  hasTime: boolean
+  hasEnd: boolean
+}
 
 export interface Calendar {
   now: Date
@@ -13,67 +23,99 @@ export interface Calendar {
 }
 
 /** Finds the dates in a text, in the order in which they stand. */
-export const findDates = (input: string, calendar: Calendar) =>
-  parseTimes(input, startOfDay(toWallClock(calendar.now, calendar.zone))).map(time => {
-    const [offset, end] = withPunctuation(input, time.start, time.end)
-    return {
-      text: input.slice(offset, end),
-      offset,
-      hasEnd: time.hasEnd ?? false,
-      ...resolve(time, input, calendar),
-    }
-  })
+export const findDates = (input: string, calendar: Calendar): FoundDate[] =>
+  parseDates(input, toWallClock(calendar.now, calendar.zone))
+    .map(result => ({
+      text: input.slice(result.index, result.index + result.text.length),
+      offset: result.index,
+      hasEnd: Boolean(result.end),
+      ...resolve(result, input, calendar),
+    }))
+    .toSorted((a, b) => a.offset - b.offset)
 
-function resolve(parsed: ParsedTime, input: string, calendar: Calendar) {
+function resolve(result: ParsedResult, input: string, calendar: Calendar) {
+  const { start, text } = result
   const { now, defaultHour, respectWeekends } = calendar
+  const tags = start.tags()
+  if (tags.has('casualReference/now')) return { at: now, hasTime: true }
   // Three hours are three hours, also in the night when clocks change.
-  if (parsed.delay !== undefined) return { at: new Date(now.getTime() + parsed.delay * 60_000), hasTime: true }
+  if (tags.has('result/relativeDateAndTime')) {
+    return { at: new Date(now.getTime() + parseDuration(text)), hasTime: true }
+  }
+  const hasHour = start.isCertain('hour')
   // "3pm GMT" is read on a clock in that zone.
-  const zone = parsed.zone ?? calendar.zone
+  const zone = hasHour && start.isCertain('timezoneOffset') ? offsetName(start.get('timezoneOffset')!) : calendar.zone
   const shownNow = toWallClock(now, zone)
-  const today = startOfDay(shownNow)
-  const days = parsed.days ?? [today, new Date(today.getTime() + DAY_MS)]
-  const isToday = days.length === 1 && days[0]!.getTime() === today.getTime()
-  const minutes = likelyMinutes(parsed, input, defaultHour, isToday)
-  const times = days.flatMap(day => minutes.map(minute => new Date(day.getTime() + minute * 60_000)))
-  const shown = times.find(time => time > shownNow) ?? times[0]!
+  const isCounted = tags.has('casualReference/tomorrow') || tags.has('result/relativeDate')
+  const isTimeOnly = !isCounted && !(['year', 'month', 'day', 'weekday'] as const).some(part => start.isCertain(part))
 
-  const hasTime = Boolean(parsed.clock ?? parsed.part) || shown.getUTCHours() !== defaultHour
+  const day = isTimeOnly ? startOfDay(shownNow) : dayOf(start, shownNow)
+  const minutes = hasHour ? start.get('minute')! : 0
+  const times = likelyHours(result, input, defaultHour).map(hour => new Date(new Date(day).setUTCHours(hour, minutes)))
+  const ahead = times.find(time => time > shownNow)
+  const shown = ahead ?? nextAfter(times[0]!, result, isTimeOnly)
+  const hasTime = hasHour || tags.has('casualReference/morning') || shown.getUTCHours() !== defaultHour
   const daysToMonday = { 6: 2, 0: 1 }[shown.getUTCDay()] ?? 0
-  if (!hasTime && parsed.isCounted && !respectWeekends) shown.setUTCDate(shown.getUTCDate() + daysToMonday)
+  if (!hasTime && isCounted && start.isCertain('day') && !respectWeekends) {
+    shown.setUTCDate(shown.getUTCDate() + daysToMonday)
+  }
   return { at: fromWallClock(shown, zone), hasTime }
 }
 
 const startOfDay = (shown: WallClock): WallClock => new Date(Math.floor(shown.getTime() / DAY_MS) * DAY_MS)
 
-const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b/i
+function dayOf(start: ParsedComponents, today: WallClock): WallClock {
+  const [year, month, day] = [start.get('year')!, start.get('month')! - 1, start.get('day')!]
+  // A month after 31 January is the end of February. The parser runs on into March.
+  const isOverflow = start.tags().has('result/relativeDate') && !start.isCertain('day') && day !== today.getUTCDate()
+  return new Date(Date.UTC(year, month, isOverflow ? 0 : day))
+}
+
+const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b0\d[:.]\d\d/i
 /** "Dinner", "movie night", but not "call Ann about dinner". */
 const MEANT_LATE =
   /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
 
-/** Minutes of the day that can be meant. The first that is still ahead counts. */
-function likelyMinutes(parsed: ParsedTime, input: string, defaultHour: number, isToday: boolean): number[] {
-  const { clock, part, days } = parsed
-  if (!clock) {
-    // "Friday" is the next one on a Friday, but "today" or "friday 3rd" can still be that day.
-    const hours = part?.usual ?? (days?.length === 1 ? [defaultHour, 15, 20, 22] : [defaultHour])
-    return hours.map(hour => hour * 60)
+/** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
+function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {
+  const has = (tag: string) => start.tags().has(`casualReference/${tag}`)
+  const hour = start.get('hour')!
+  if (!start.isCertain('hour')) {
+    if (has('tonight') || has('evening')) return [20, 22]
+    if (has('afternoon')) return [15, 17]
+    // "Friday" is the next one on a Friday, but "Friday 3rd" or "the end of the week" can still be that day.
+    const canBeToday = has('today') || start.isCertain('year') || /\bend of (?:the |this )?week\b/i.test(text)
+    return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
-  if (part) return timesIn(part, clock)
-  const { minutes, isExact } = clock
-  if (isExact || MEANT_EARLY.test(input)) return [minutes]
-  if (MEANT_LATE.test(input)) return [(minutes % 720) + 720]
+  if (has('midnight')) return [0, 24]
+  // The parser begins "11-1pm" at 23:00.
+  if (hour > 12 && !start.isCertain('meridiem') && end && end.get('hour')! < hour) return [hour - 12]
+  // The night ends in the morning: "tonight at 1".
+  if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
+  const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
   // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
-  const latest = minutes < 9 * 60 || isToday ? 24 : 19
-  return [minutes, minutes + 720].filter(time => 7 * 60 <= time && time < latest * 60)
+  if (isBare && (hour <= 6 || MEANT_LATE.test(input))) return [hour + 12]
+  return isBare && (hour <= 8 || has('today')) ? [hour, hour + 12] : [hour]
 }
 
-/** "(Tomorrow)", "tomorrow: call Ann", "call Ann - tomorrow". */
-function withPunctuation(text: string, start: number, end: number): [number, number] {
-  const [before, after] = [text.slice(0, start), text.slice(end)]
-  if (before.endsWith('(') && after.startsWith(')')) return [start - 1, end + 1]
-  if (/,\s*$/.test(before) && after.startsWith(',')) return [start, end + 1]
-  const [behind = ''] = (before.trim() ? /^[.!?]+$/ : /^\s*[:,;.!?–-]+/).exec(after) ?? []
-  const [ahead = ''] = (after.slice(behind.length).trim() ? null : /\s*[,;:–-]\s*$/.exec(before)) ?? []
-  return [start - ahead.length, end + behind.length]
+/** The next time, for one that comes again. */
+function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: boolean): WallClock {
+  const [year, month, day] = [shown.getUTCFullYear(), shown.getUTCMonth(), shown.getUTCDate()]
+  const next = new Date(shown)
+  if (/\b(?:last|(?<!half |quarter )past|this (?:morning|afternoon|evening|[ap]m|eve))\b/i.test(text)) return next
+  if (isTimeOnly) next.setUTCDate(day + 1)
+  else if (start.isCertain('year')) return next
+  else if (start.isCertain('month')) next.setUTCFullYear(year + 1)
+  else if (start.isCertain('day')) {
+    next.setUTCMonth(month + 1)
+    // February has no 31st, but the month after it has.
+    if (next.getUTCDate() !== day) next.setUTCMonth(month + 2, day)
+  } else if (start.isCertain('weekday')) next.setUTCDate(day + 7)
+  return next
+}
+
+/** 330 minutes are "+05:30". */
+function offsetName(minutes: number): string {
+  const [hour, minute] = [Math.floor(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
+  return `${minutes < 0 ? '-' : '+'}${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`
 }

@@ -1,21 +1,115 @@
-import type { Row } from './phrases.ts'
+import type { ParsingResult, Refiner } from 'chrono-node'
 
-const nothing = () => null
-/** Phrases that only look like a time. They count before the others. */
-export const LOOKALIKES: Row[] = [
-  // "Buy sun cream", but not "sun call Tom" or "call Tom sun about the flat".
-  [
-    '([the |some ](sat|sun|wed)|{n} may|[on |by ]the {nth}|(an|a|my|our|the|your) {day}|' +
-      '[after |the |this ][the ]weekend|[the ]end of [the |this ]week){noun}',
-    nothing,
-    'amid',
-  ],
-  ['Sun {Name}|Eve|SAT', nothing],
-  ['sun (bed|block|cream|dress|glasses|lotion|screen)|sat (down|nav|phone|tv)|(the|some) sun|midnight snack', nothing],
-  ['(black|cyber|easter|good) {day}|(first|second|third|fourth|last) {day} (in|of) [the ]\\w+', nothing],
-  ['{n} \\w+ (street|road|avenue|lane|court|drive|square|place)', nothing],
-  ['(this|next) may{noun}|at one{noun}|{by}one', nothing],
-  ['24/7|{n}/{n} (inch|cup|cups|of|price)', nothing],
-  ['(case|chapter|flight|ios|macos|page|pages|part|room|step|table for|version|windows) {n}[(/|-|\\.){n}]', nothing],
-  ['(buy|owe|pay|send|transfer)[ \\w+] {n}\\.{n}(?! ?(am|pm))', nothing],
+const LOOKALIKES = [
+  // A mention, which the reminder field blanks, must not be taken into "for Friday".
+  /(?<=\s)\s{2,}(?=\s)/g,
+  // Web and mail addresses, file names.
+  /(?<!\S)\S*(?:\w\.[a-z]{2,}|:\/\/)\S*/gi,
+  // "Tuesday's notes"
+  /\b\w+['’]s\b/gi,
+  // "INV-2026-03-11", "$12.30", "#12", "v2.10"
+  /\b[A-Z]{2,}-\d[\w-]*/g,
+  /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
+  // "06.12.34.56.78"
+  /\b\d+(?:\.\d+){3,}/g,
+  // "24/7", "1:1", "step 2/3", "5 a day"
+  /\b(?:24\/7|1:1)\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
+  // Neither "Black Friday" nor "the first Monday in May" is the coming one.
+  /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
+  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
+  // "12 May Street", "3/4 inch"
+  /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
+  /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
+  // The name, not "tomorrow eve".
+  /\bEve\b/g,
+  // Behind a time these would be time zones: "at 1pm eat with Ann".
+  /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
 ]
+
+/** Blanks what only looks like a date or a part of one. The text keeps its length. */
+export const maskLookalikes = (text: string): string =>
+  LOOKALIKES.reduce((masked, pattern) => masked.replace(pattern, found => '_'.repeat(found.length)), text)
+
+/** What follows a date, but no adjective: "on the 3rd about the flat", not "on the 3rd floor". */
+const PHRASE_END =
+  /^\s*(?:$|[<∙,.;:!?()–-]|(?:about|after|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
+/** What doesn't follow a time: "look at 3 flats", "friday 20 guests come". */
+const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd|km|kg)\b))/i
+
+/**
+ * Words that are a date only behind or before certain others. A neighbouring date reads "<date>" there, a time
+ * "<time>". Of each row that fits, `before` or `after` must match.
+ */
+const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
+  // "Ask April", "the July invoice"
+  {
+    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?$/i,
+    before: /\b(?:in|by|next|this|until|till|before|after|early|mid|late|(?:end|start|beginning) of)[\s-]+$/i,
+  },
+  // "Windows 11 may fail"
+  { words: /\d\s+may$/, after: PHRASE_END },
+  // "On the 3rd floor"
+  { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
+  // "In the sun", "Sun Li", "sun cream", "SAT exam", "sat nav". "Sat dinner with Ann" begins with its day.
+  { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
+  { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
+  { words: /^SAT$/, after: /^\s*(?:$|[∙<,:])/ },
+  { words: /^(?:sun|sat|wed)$/i, before: /^\s*$|<time>/, after: PHRASE_END },
+  {
+    words: /^(?:sun|sat)$/i,
+    after: /^(?!\s*(?:bed|block|cream|down|dress|glasses|in|lotion|nav|phone|protection|screen|tv|_+)\b)/i,
+  },
+  // "The Sunday Times"
+  { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
+  // "Plan weekend trip", "clean up after the weekend party"
+  {
+    words: /^(?:after the )?weekend$/i,
+    before: /^\s*$|\b(?:at|before|by|for|on|over|till|until)\s+(?:the\s+)?$/i,
+    after: PHRASE_END,
+  },
+  // "The end of the week report"
+  {
+    words: /^end of (?:the |this )?week$/i,
+    before: /\b(?:at|by|before|till|until)\s+(?:the\s+)?$/i,
+    after: PHRASE_END,
+  },
+  // "A good morning message", "movie night", "midnight snack"
+  { words: /^(?:morning|afternoon|evening|night|[ap]m|eve)$/i, before: /(?:>|∙|\b(?:every|each|by|until))\s*$/i },
+  {
+    words: /^(?:noon|midday|midnight)$/i,
+    before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
+    after: /^\s*(?:$|[<,:])/,
+  },
+  // "Buy 10 tomorrow", "3 to 5 apples", "log 14h"
+  { words: /^[\d.]{1,5}h?(?:\s*(?:-|–|to)\s*[\d.]{1,5}h?)?$/i, before: />\s*$/ },
+  // "Look at 3 flats", "sell a quarter to 5 investors", "cut it by 5"
+  { words: /(?:^|^@ ?|–|quarter to )\d+(?: ?ish)?$/i, after: NOT_COUNTED },
+  { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
+  { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
+  // "Talk for 30 minutes", "a day out", "2 days after the party"
+  { words: /^[+-]|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },
+  { words: /^for\b|(?:hour|hr|min|minute|second)s?\s+(?:before|after|earlier)$/i },
+]
+
+/** Drops what is no date in its place. Runs before a day is joined with its time. */
+export const dropLookalikes: Refiner = {
+  refine: ({ text }, results) =>
+    results.filter(result => {
+      const words = result.text.trim()
+      if (words === text.trim()) return true
+      const { before, after } = neighbours(text, result, results)
+      return CONDITIONS.every(
+        condition => !condition.words.test(words) || condition.before?.test(before) || condition.after?.test(after),
+      )
+    }),
+}
+
+function neighbours(text: string, result: ParsingResult, results: readonly ParsingResult[]) {
+  const endOf = ({ index, text: words }: ParsingResult) => index + words.length
+  const isGap = (from: number, to: number) => from <= to && /^[\s∙]*$/.test(text.slice(from, to))
+  const nameOf = (other: ParsingResult | undefined) => other && (other.start.isOnlyTime() ? '<time>' : '<date>')
+  return {
+    before: nameOf(results.find(other => isGap(endOf(other), result.index))) ?? text.slice(0, result.index),
+    after: nameOf(results.find(other => isGap(endOf(result), other.index))) ?? text.slice(endOf(result)),
+  }
+}

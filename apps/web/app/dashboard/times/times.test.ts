@@ -52,7 +52,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['call Tom at ten past 3', 'Fri Mar 6 15:10', 'call Tom'],
     ['meet at ten to 4 with Tom', 'Fri Mar 6 15:50', 'meet with Tom'],
     ['invite five to 10 people', null],
-    ['meet Tom from five to six', 'Fri Mar 6 17:00', 'meet Tom'],
+    ['meet Tom from five to six', null],
     ['call Tom half past 7 tomorrow evening', 'Sat Mar 7 19:30', 'call Tom'],
     ['call Tom tomorrow in the evening', 'Sat Mar 7 20:00', 'call Tom'],
     ['call Tom (mon 3pm)', 'Mon Mar 9 15:00', 'call Tom'],

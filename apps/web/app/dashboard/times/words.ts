@@ -28,7 +28,7 @@ const FREQUENCY = 'weekly|daily|monthly|biweekly|fortnightly|yearly'
 const WEEKDAYS = '(?:mon|tues|wednes|thurs|fri|satur|sun|week)days'
 /** "Every Monday", "every other day at 9", "daily at 9", "Mondays at 9". */
 export const REPEATED_BEFORE = new RegExp(
-  `\\b(?:(?:every|each)(?: other| second| \\d+)?(?: (?:day|week|month|year|weekday|morning|afternoon|evening|night)s?)?|${FREQUENCY}|${WEEKDAYS})\\s+$`,
+  `\\b(?:(?:every|each)(?: other| second| \\d+)?(?: (?:day|week|month|year|weekday)s?)?|${FREQUENCY}|${WEEKDAYS})\\s+$`,
   'i',
 )
 /** "Monday at 9 every week". */
