@@ -12,13 +12,24 @@ const OPTIONS: Record<InviteResponse, { label: string; done: string }> = {
   maybe: { label: 'Maybe', done: 'Maybe' },
   no: { label: 'No', done: 'Not going' },
 }
-const COPY = { heading: 'RSVP', sent: ' — response sent', failed: 'Couldn’t send your response.', retry: 'Try again' }
+const COPY = {
+  heading: 'RSVP',
+  sent: ' — response sent',
+  failed: 'Couldn’t send your response.',
+  retry: 'Try again',
+  close: 'Close',
+}
 
 /** What the user answered last to each invitation, also in another panel of this window. */
 const lastResponses = new Map<string, InviteResponse>()
+/** By mail, the notice that its answer failed. */
+const failureToasts = new Map<string, string | number>()
 
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
   lastResponses.set(messageId, response)
+  // Its "Try again" would replace this answer by the former one.
+  const failureToast = failureToasts.get(messageId)
+  if (failureToast !== undefined) toast.dismiss(failureToast)
   const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
   // The organiser may have a response whose confirmation was lost, and takes the same one twice.
   const body = await post().catch(error => {
@@ -45,12 +56,15 @@ export function InviteRsvp({ messageId, subject }: { messageId: string; subject?
         const reason = errorField(cause, 'message')
         setError(reason || COPY.failed)
         // The user may have left the mail at once.
-        if (!row.current)
-          toast.error(COPY.failed, {
+        if (!row.current) {
+          const failureToast = toast.error(COPY.failed, {
             description: [subject, reason].filter(Boolean).join(': '),
             duration: Infinity,
             action: { label: COPY.retry, onClick: () => void send(response) },
+            cancel: { label: COPY.close, onClick() {} },
           })
+          failureToasts.set(messageId, failureToast)
+        }
         if (!isRefusal(cause)) setChosen(null)
       },
     )

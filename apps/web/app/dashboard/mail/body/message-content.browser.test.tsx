@@ -35,7 +35,7 @@ test('an invitation keeps its last accepted answer when a later one is refused',
   await expect.element(page.getByRole('button', { name: 'Yes' })).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('an answer to an invitation that fails after the user has left the mail is reported', async () => {
+test('an answer to an invitation that fails after the user has left the mail is reported until the next one', async () => {
   let fail = () => {}
   const response = new Promise<Response>(resolve => (fail = () => resolve(Response.json({}, { status: 500 }))))
   const fetch = vi.spyOn(window, 'fetch').mockReturnValue(response)
@@ -47,6 +47,9 @@ test('an answer to an invitation that fails after the user has left the mail is 
   await expect
     .poll(() => toast.getToasts())
     .toMatchObject([{ title: 'Couldn’t send your response.', description: 'Workshop' }])
+  show(<InviteRsvp messageId="m" />)
+  await page.getByRole('button', { name: 'Yes' }).click()
+  expect(toast.getToasts()).toEqual([])
 })
 
 test('an answer to an invitation that got no response is not repeated after a newer one', async () => {
