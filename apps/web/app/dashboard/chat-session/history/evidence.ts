@@ -23,15 +23,21 @@ export function isTurnPersisted(messages: readonly CanonicalChatMessage[], evide
   )
 }
 
-/** How a turn whose stream broke has ended on the server. The count tells it from an earlier, identical question. */
+/** The latest question, once it is the awaited one. The count tells it from an earlier, identical one. */
+export function awaitedQuestion(messages: readonly CanonicalChatMessage[], userText: string, userTurnCount: number) {
+  const questions = messages.filter(({ role }) => role === 'user')
+  const latest = questions.at(-1)
+  return questions.length === userTurnCount && latest?.content === userText ? latest : undefined
+}
+
+/** How a turn whose stream broke has ended on the server. */
 export function droppedTurnOutcome(
   messages: readonly CanonicalChatMessage[],
   userText: string,
   userTurnCount: number,
 ): 'pending' | 'stopped' | 'answered' {
-  const { question, answers } = lastExchange(messages)
-  const savedCount = messages.filter(message => message.role === 'user').length
-  if (savedCount !== userTurnCount || question?.content !== userText) return 'pending'
+  const question = awaitedQuestion(messages, userText, userTurnCount)
+  if (!question) return 'pending'
   if (question.turn) return question.turn.state === 'stopped' ? 'stopped' : 'pending'
-  return answers.some(answer => answer.content.trim()) ? 'answered' : 'pending'
+  return lastExchange(messages).answers.some(answer => answer.content.trim()) ? 'answered' : 'pending'
 }

@@ -32,9 +32,7 @@ async function confirmTurn(session: SessionCore, conversationId: string, { turn,
 }
 
 async function followDroppedTurn(session: SessionCore, conversationId: string, { turn, evidence }: EndedTurn) {
-  const questionCount = session.turns.filter(
-    ({ id, role }) => role === 'user' && !session.refusedQuestions.has(id),
-  ).length
+  const questionCount = session.countQuestions()
   const replacedId = session.lastSend?.options.truncateAfterMessageId
   for await (const messages of pollHistory(session, conversationId, turn.thread, DROPPED_STREAM_DELAYS_MS)) {
     // Until the server has begun the turn, the history ends with the exchange that it replaces.

@@ -151,7 +151,7 @@ export async function returnLostQuestion(
   { conversationId, turns }: ActiveTurn,
 ) {
   // The count tells the question from an earlier, identical one.
-  const questionCount = turns.filter(({ id, role }) => role === 'user' && !session.refusedQuestions.has(id)).length
+  const questionCount = session.countQuestions(turns)
   let typed = ''
   editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
   memberFiles.giveBack(conversationId, inputIds)

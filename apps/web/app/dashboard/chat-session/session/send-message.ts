@@ -7,6 +7,7 @@ import { ChatWorkingContext } from '@zenqo/contracts/chat/working-context.ts'
 import type { LocalToolHostIdentity } from '@zenqo/contracts/local-tools/host-answers.ts'
 import type { SendOptions, VoiceMessage } from '../chat-state.ts'
 import { canonicalToTurns } from '../history/canonical-to-turns.ts'
+import { awaitedQuestion } from '../history/evidence.ts'
 import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
 import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
@@ -17,9 +18,12 @@ import { toWireMessage } from '../turns/wire-message.ts'
 import { setDraft } from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
 import { resumeTurn } from './recovery.ts'
+import { pollHistory } from './refresh.ts'
 import { runTurn } from './run-turn.ts'
-import type { SessionCore } from './session-core.ts'
+import type { ActiveTurn, SessionCore } from './session-core.ts'
 import { startTurn, type Question, type StartedTurn } from './start-turn.ts'
+
+const SAVED_ID_DELAYS_MS = [0, 250, 500, 1000]
 
 export function sendMessage(session: SessionCore, typed: string, given: SendOptions = {}): void {
   const { voice, groupCreation, inputIds = [] } = given
@@ -100,10 +104,32 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
     inputIds: options.inputIds,
     groupCreation: options.groupCreation,
   }
-  if (truncateAfterMessageId) session.sentEdits.set(truncateAfterMessageId, text)
+  const replaced = session.turns[editedIndex]
+  const isUnread = replaced && !isCanonicalMessageId(replaced.id) && !session.refusedQuestions.has(replaced.id)
+  const questionCount = session.countQuestions(session.turns.slice(0, editedIndex + 1))
   clearSupersededCheckpoints(session)
   session.lastSend = { turnId: question.turnId, text, options }
-  await postTurn(session, startTurn(session, question), options)
+  const started = startTurn(session, question)
+  const savedId = isUnread && (await findSavedId(session, started.turn, replaced.text, questionCount))
+  if (savedId) options.truncateAfterMessageId = savedId
+  if (options.truncateAfterMessageId) session.sentEdits.set(options.truncateAfterMessageId, text)
+  await postTurn(session, started, options)
+}
+
+/**
+ * "Try again" can be quicker than the history, which has the server's id of the question. Unless the request names that,
+ * the server keeps the question twice.
+ */
+async function findSavedId(session: SessionCore, turn: ActiveTurn, text: string, questionCount: number) {
+  const { conversationId, thread } = turn
+  if (!conversationId) return undefined
+  const { signal } = thread
+  const whilePending = { signal, isCurrent: () => !signal.aborted }
+  for await (const messages of pollHistory(session, conversationId, whilePending, SAVED_ID_DELAYS_MS)) {
+    const saved = awaitedQuestion(messages, text, questionCount)
+    if (saved) return saved.id
+  }
+  return undefined
 }
 
 async function postTurn(session: SessionCore, started: StartedTurn, options: SendOptions): Promise<void> {

@@ -172,6 +172,11 @@ export class SessionCore {
     this.update({ ...change, turns: replaceEqualDeep(this.turns, turns) })
   }
 
+  /** How many of the turns are questions that the history has, or may get. */
+  countQuestions(turns: readonly AgentChatTurn[] = this.turns): number {
+    return turns.filter(({ id, role }) => role === 'user' && !this.refusedQuestions.has(id)).length
+  }
+
   storedDraft(conversationId: string | null): string {
     return readChatDraft(this.options.scope.userId, conversationId, this.options.storage)
   }

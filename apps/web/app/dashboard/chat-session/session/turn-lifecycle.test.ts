@@ -588,6 +588,24 @@ test('trying again replaces the saved question, with the same context and inputs
   expect(again).not.toHaveProperty('workingContext')
 })
 
+test.each<[string, (chat: Chat, world: World) => unknown]>([
+  ['answered', (_, { server }) => server.write(textEvents('Hello') + DONE)],
+  ['stopped', chat => chat.stop()],
+])('a question that was just %s is replaced when it is asked again before its history is there', async (_, act) => {
+  const world = createTestChat()
+  const { server, time, openSession } = world
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  await chat.ask('Hi')
+  await act(chat, world)
+  chat.resendLatestTurn()
+  await time.advance(200)
+  expect(chat.getState()).toMatchObject({ status: 'submitted', messages: [{ text: 'Hi' }] })
+  server.history = saved('Hi')
+  await time.advance(2000)
+  expect(server.posts).toMatchObject([{}, { truncateAfterMessageId: uuidOf(100) }])
+})
+
 test('a voice message whose answer was lost is still one when it is asked again', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
