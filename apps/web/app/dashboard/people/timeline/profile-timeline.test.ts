@@ -1,3 +1,4 @@
+import type { MailboxMessage } from '@zenqo/local-db/display/mail.ts'
 import type { Note } from '@zenqo/local-db/display/note.ts'
 import type { ContactTouch } from '@zenqo/local-db/display/person-events.ts'
 import { classifyLinkedinChange } from '@zenqo/local-db/feed/linkedin-change.ts'
@@ -46,6 +47,17 @@ test('pinned notes come first, ties go by id, and the import is last however new
   const touches = [touch('m', 'calendar', '2024-02-01T10:00:00Z')]
   const events = buildProfileTimeline(contact, { linkedinChanges: [], emails: [], notes, touches })
   expect(events.map(({ id }) => id)).toEqual(['note-old', 'meeting-m', 'note-b', 'note-a', 'import-c'])
+})
+
+test('a line under the oldest mail that is read says that there may be more', () => {
+  const emails = Array.from(
+    { length: 50 },
+    (_, index) => ({ id: `${index}`, createdAt: '2024-02-01' }) as MailboxMessage,
+  )
+  const contact = { id: 'c', fullName: 'Ann', createdAt: '2025-01-01', dataSource: null }
+  const touches = [touch('m', 'calendar', '2024-01-01T10:00:00Z')]
+  const events = buildProfileTimeline(contact, { linkedinChanges: [], emails, notes: [], touches })
+  expect(events.slice(49).map(({ type }) => type)).toEqual(['email', 'cut', 'meeting', 'import'])
 })
 
 const job = { changeType: 'job', oldTitle: 'Engineer', oldCompany: 'Quay', newTitle: 'Manager', newCompany: 'Quay' }

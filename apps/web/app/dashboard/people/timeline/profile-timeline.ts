@@ -6,12 +6,17 @@ import { classifyLinkedinChange, type LinkedinChangeSignal } from '@zenqo/local-
 import { groupMailThreads, type MailThreadSummary, msOf } from '../mail-threads.ts'
 import { buildTouchTimeline, type TouchEvent } from './touch-timeline.ts'
 
+/** How many of a person's mails and touches are read, the newest first. */
+export const MAILBOX_LIMIT = 50
+export const TOUCH_LIMIT = 500
+
 type DatedEvent =
   | TouchEvent
   | ({ id: string; timestamp: string } & (
       | { type: 'profile_change'; signal: LinkedinChangeSignal }
       | { type: 'email'; thread: MailThreadSummary; contactName: string }
       | { type: 'note'; note: Note }
+      | { type: 'cut'; kind: string }
     ))
 
 export type ProfileTimelineEvent =
@@ -33,12 +38,13 @@ export function buildProfileTimeline(
   { linkedinChanges, emails, notes, touches }: TimelineSources,
   timezone = 'UTC',
 ): ProfileTimelineEvent[] {
+  const threads = groupMailThreads(emails)
   const events: DatedEvent[] = [
     ...linkedinChanges.flatMap((change): DatedEvent[] => {
       const signal = classifyLinkedinChange(change)
       return signal ? [{ id: `change-${change.id}`, type: 'profile_change', timestamp: change.detectedAt, signal }] : []
     }),
-    ...groupMailThreads(emails).map((thread): DatedEvent => ({
+    ...threads.map((thread): DatedEvent => ({
       id: `email-${thread.key}`,
       type: 'email',
       timestamp: thread.timestamp,
@@ -48,6 +54,12 @@ export function buildProfileTimeline(
     ...notes.map((note): DatedEvent => ({ id: `note-${note.id}`, type: 'note', timestamp: note.createdAt, note })),
     ...buildTouchTimeline(touches, timezone),
   ]
+  // Without a word of it, the time before reads as if there had been no contact.
+  const [lastThread, lastTouch] = [threads.at(-1), touches.at(-1)]
+  if (lastThread && emails.length >= MAILBOX_LIMIT)
+    events.push({ id: 'cut-emails', type: 'cut', kind: 'emails', timestamp: lastThread.timestamp })
+  if (lastTouch && touches.length >= TOUCH_LIMIT)
+    events.push({ id: 'cut-touches', type: 'cut', kind: 'messages and meetings', timestamp: lastTouch.occurredAt })
   events.sort((a, b) => isPinned(b) - isPinned(a) || msOf(b.timestamp) - msOf(a.timestamp) || b.id.localeCompare(a.id))
   const { id, createdAt, dataSource } = contact
   return [...events, { id: `import-${id}`, type: 'import', timestamp: createdAt, dataSource }]

@@ -17,6 +17,8 @@ export function toSignalItem(event: ProfileTimelineEvent): SignalTimelineItem {
       const isFromLinkedin = event.dataSource === 'linkedin' || event.dataSource === 'linkedin_import'
       return { ...item, title: isFromLinkedin ? 'Added from LinkedIn' : 'Contact synced' }
     }
+    case 'cut':
+      return { id: event.id, kind: 'system_message', title: `Only the latest ${event.kind} are shown` }
     case 'profile_change': {
       const { kind } = event.signal
       const { title, detail } = changeLines(event.signal)

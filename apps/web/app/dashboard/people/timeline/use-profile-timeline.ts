@@ -3,13 +3,11 @@ import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useMemo } from 'react'
 import { useContactMailbox } from '../../mailbox/use-contact-mailbox.ts'
 import { useContactLinkedinChanges, useContactNotes, useContactTouches, useTaggedNotes } from '../use-subject-rows.ts'
-import { buildProfileTimeline } from './profile-timeline.ts'
+import { buildProfileTimeline, MAILBOX_LIMIT, TOUCH_LIMIT } from './profile-timeline.ts'
 import { requestedMeetingItem, useProfileRequestedEvent } from './requested-meeting.tsx'
 import { toSignalItem } from './signal-items.tsx'
 
 const SIGNAL_LIMIT = 200
-const MAILBOX_LIMIT = 50
-const TOUCH_LIMIT = 500
 
 export type ProfileTimeline = ReturnType<typeof useProfileTimeline>
 
