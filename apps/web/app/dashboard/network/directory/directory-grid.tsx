@@ -6,7 +6,6 @@ import { useEffect } from 'react'
 import { usePrimaryViewReady } from '../../navigation/primary-view.tsx'
 import { DirectoryViewport, type DirectoryViewportProps } from './directory-viewport.tsx'
 import { LOAD_FAILED_COPY } from './load-failed-copy.ts'
-import { useHeldOrder } from './use-held-order.ts'
 
 interface DirectoryList<Item> {
   items: readonly Item[]
@@ -33,7 +32,6 @@ const STATUS_LINE = 'type-caption flex h-11 shrink-0 items-center justify-betwee
 export function DirectoryGrid<Item extends { id: string }>({ list, empty, ...viewport }: DirectoryGridProps<Item>) {
   const { items, offset, total, isLoading, error } = list
   const { name, onRangeChange } = viewport
-  const { shown, handlePointerMove } = useHeldOrder(list)
   const withoutRows = error ? 'error' : 'empty'
   usePrimaryViewReady(!isLoading || items.length > 0 || error !== null, items.length > 0 ? 'content' : withoutRows)
   useEffect(() => {
@@ -43,9 +41,9 @@ export function DirectoryGrid<Item extends { id: string }>({ list, empty, ...vie
 
   if (total > 0) {
     return (
-      <div className="flex h-full flex-col" onPointerMove={handlePointerMove}>
+      <div className="flex h-full flex-col">
         <DirectoryStatus list={list} label={name.toLowerCase()} />
-        <DirectoryViewport {...viewport} {...shown} />
+        <DirectoryViewport {...viewport} items={items} offset={offset} total={total} />
       </div>
     )
   }

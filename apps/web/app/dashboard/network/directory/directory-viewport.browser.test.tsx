@@ -25,10 +25,13 @@ const cards = () =>
     .elements()
     .map(({ textContent }) => textContent)
 
-test('people who arrive move no card while the pointer is on its way to one', async () => {
+test('people who arrive move no card while the pointer is on its way to one, unless the user has scrolled on', async () => {
   const show = render(directory(['Ann', 'Bob']))
   await page.getByRole('button', { name: 'Bob' }).hover()
   show(directory(['Zoe', 'Ann', 'Bob']))
   expect(cards()).toEqual(['Ann', 'Bob'])
   await expect.poll(cards, { timeout: 3000 }).toEqual(['Zoe', 'Ann', 'Bob'])
+  await page.getByRole('button', { name: 'Bob' }).hover()
+  show(directory(['Eve'], 60))
+  expect(cards()).toEqual([])
 })

@@ -25,8 +25,8 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 
 /** A grid as long as the whole directory, of which only the rows near the view are rendered. */
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
-  const { name, total, onRangeChange, renderCard } = props
-  const { items, offset, onPointerMove } = useSteadyWindow(props)
+  const { name, onRangeChange, renderCard } = props
+  const { items, offset, total, onPointerMove } = useSteadyWindow(props)
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()
   const rowHeight = CELL_HEIGHT_PX[useDeviceAppearance().textSize === 'large' ? 'large' : 'default'] + GAP_PX
