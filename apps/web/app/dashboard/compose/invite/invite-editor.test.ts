@@ -96,6 +96,19 @@ test('an invite that is kept for later includes what was typed during its save',
   expect(onEnd).toHaveBeenCalledOnce()
 })
 
+test('an invite takes no words while it is approved, which would not be sent, but again once that has failed', async () => {
+  const { editor } = open()
+  const write = () => editor.edit({ message: 'Bring your passport' })
+  vi.stubGlobal('fetch', async () => {
+    write()
+    return Response.json({ code: 'INTERNAL' }, { status: 500 })
+  })
+  expect(await editor.send()).toBe(false)
+  expect(editor.getState().fields.message).toBe('')
+  write()
+  expect(editor.getState().fields.message).toBe('Bring your passport')
+})
+
 test('an invite whose approval lost its response counts as sent', async () => {
   const server = serve()
   server.loses = 'POST'

@@ -54,6 +54,8 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   const { getState, setState, subscribe } = createObservable({
     fields: first,
     busy: false,
+    /** While the invite is approved, it can't change any more. */
+    isClosed: false,
     issue: null as string | null,
   })
   // An answer counts only for the version that the user saw; each save makes a new one.
@@ -62,8 +64,10 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   /** Changes whose save may have worked, though its response was lost. */
   const posted = new Set<string>()
 
-  const edit = (changes: Partial<InviteFields>) =>
-    setState({ ...getState(), fields: { ...getState().fields, ...changes } })
+  function edit(changes: Partial<InviteFields>) {
+    const state = getState()
+    if (!state.isClosed) setState({ ...state, fields: { ...state.fields, ...changes } })
+  }
 
   /** Each step returns its issue, or null. */
   async function save(): Promise<string | null> {
@@ -105,6 +109,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   }
 
   async function approve(): Promise<string | null> {
+    setState({ ...getState(), isClosed: true })
     const outcome = await answerDeskAsk(version, 'approve').catch(() => null)
     if (outcome && outcome.status !== 'failed') return null
     if (outcome?.code === 'ASK_CHANGED') return INVITE_CHANGED
@@ -128,7 +133,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     setState({ ...getState(), busy: true, issue: null })
     const issue = await step()
     const hasEnded = !issue || (canGiveUp && isOver(issue))
-    setState({ ...getState(), busy: false, issue })
+    setState({ ...getState(), busy: false, isClosed: false, issue })
     if (hasEnded) onEnd()
     return hasEnded
   }

@@ -46,11 +46,12 @@ interface TimeRowProps {
   iso: string
   minIso?: string
   zone: string
+  readOnly: boolean
   /** Null while the time is incomplete. */
   onChange: (date: Date | null) => void
 }
 
-function TimeRow({ label, iso, minIso, zone, onChange }: TimeRowProps) {
+function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps) {
   /** While the user types. To set the input's value then would drop a leading zero, and the next digit go elsewhere. */
   const [typed, setTyped] = useState<string | null>(null)
   return (
@@ -58,6 +59,7 @@ function TimeRow({ label, iso, minIso, zone, onChange }: TimeRowProps) {
       <span className={FIELD_LABEL}>{label}</span>
       <input
         type="datetime-local"
+        readOnly={readOnly}
         value={typed ?? toInput(iso, zone)}
         min={minIso && toInput(minIso, zone)}
         onChange={({ target: { value } }) => {
@@ -76,7 +78,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { id, phase } = session
   const { event } = invite
   const [editor] = useState(() => createInviteEditor(invite, () => endCompose(id), systemTime))
-  const { fields, busy, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
+  const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
   const placeId = useId()
@@ -122,6 +124,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         <input
           autoFocus
           value={fields.title}
+          readOnly={isClosed}
           onChange={({ target }) => editor.edit({ title: target.value })}
           className={FIELD_INPUT}
         />
@@ -130,6 +133,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         label="Starts"
         iso={fields.startIso}
         zone={zone}
+        readOnly={isClosed}
         onChange={start => (start ? editor.moveStart(start) : editor.edit({ hasStart: false }))}
       />
       <TimeRow
@@ -137,6 +141,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         iso={fields.endIso}
         minIso={fields.startIso}
         zone={zone}
+        readOnly={isClosed}
         onChange={end => editor.edit(end ? { endIso: end.toISOString(), hasEnd: true } : { hasEnd: false })}
       />
       <RecipientMultiSelect
@@ -155,6 +160,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
         <input
           id={placeId}
           value={fields.place}
+          readOnly={isClosed}
           placeholder={fields.conference ? event.conferenceName : ''}
           onChange={({ target }) => editor.edit({ place: target.value })}
           className={FIELD_INPUT}
@@ -173,6 +179,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           aria-label="Message to guests"
           placeholder="Message to guests"
           value={fields.message}
+          readOnly={isClosed}
           onChange={({ target }) => editor.edit({ message: target.value })}
           className="type-body min-h-28 flex-auto resize-none bg-transparent px-4 py-3 outline-hidden placeholder:text-ink-4"
         />
