@@ -1,10 +1,9 @@
 import type { LocalActions } from '@zenqo/local-db/outbox/local-actions.ts'
-import type { LocalMutationDescriptor } from '@zenqo/local-db/outbox/local-mutation.ts'
 import { useCallback } from 'react'
-import { invokeDescriptor } from './invoke-descriptor.ts'
+import { type Invocable, invokeDescriptor } from './invoke-descriptor.ts'
 import { useLocalActions } from './use-local-actions.ts'
 
-type Choose<Input, Value> = (actions: LocalActions) => LocalMutationDescriptor<Input, Value>
+type Choose<Input, Value> = (actions: LocalActions) => Invocable<Input, Value>
 
 /**
  * Makes the hook by which screens make one change. What that answers stays the same function as long as the database is

@@ -47,10 +47,15 @@ export function useDispatchAddGroupMember() {
   )
 }
 
-export const useDispatchRemoveGroupMember = dispatcher(
-  ({ groupRemoveMember }) => groupRemoveMember,
-  (memberId: string) => {
-    const selector = added.get(memberId.toLowerCase())
-    return { memberId, ...(selector && { selector }) }
-  },
+function removalOf(memberId: string) {
+  const selector = added.get(memberId.toLowerCase())
+  return { memberId, ...(selector && { selector }) }
+}
+
+export const useDispatchRemoveGroupMember = dispatcher(({ groupRemoveMember }) => groupRemoveMember, removalOf)
+
+/** Removes all of them or none. */
+export const useDispatchRemoveGroupMembers = dispatcher(
+  ({ groupRemoveMember: { name, invokeAll } }) => ({ name, invoke: invokeAll }),
+  (memberIds: readonly string[]) => memberIds.map(removalOf),
 )

@@ -22,6 +22,8 @@ export interface LocalMutationDescriptor<Input = unknown, Value = unknown> {
   name: string
   /** Resolves once the change shows in the mirror and is sure to be sent. Never fails. */
   invoke(input: Input): Promise<Result<Value, LocalActionError>>
+  /** Makes all of the changes or none, much faster than one by one. */
+  invokeAll(inputs: readonly Input[]): Promise<Result<Value[], LocalActionError>>
 }
 
 export interface LocalMutationDeps {
@@ -36,31 +38,37 @@ export interface LocalMutationDeps {
 /** Makes changes in the mirror and queues them for the server, both or neither. */
 export const createLocalMutationFactory =
   ({ db, bus, logger, signal, time = systemTime }: LocalMutationDeps) =>
-  <Input, Payload, Value>(operation: Operation<Input, Payload, Value>): LocalMutationDescriptor<Input, Value> => ({
-    name: operation.name,
-    async invoke(input) {
-      const { name, schema } = operation
+  <Input, Payload, Value>(operation: Operation<Input, Payload, Value>): LocalMutationDescriptor<Input, Value> => {
+    const { name, schema } = operation
+
+    async function make(transaction: LocalDbTransaction, payload: Payload) {
+      const { userId, workspaceId } = db.admission.admission
+      const intentCreatedAt = time.now()
+      const scope = { userId, workspaceId }
+      const context: LocalMutationContext = { ...scope, localDb: transaction, intentCreatedAt, delivered: null }
+      const { outboxPayload, value, replacedText } = await operation.apply(context, payload)
+      const touched = await operation.targets(outboxPayload, context)
+      const targets = replacedText === undefined ? touched : touched.map(row => ({ ...row, replacedText }))
+      const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
+      const { id } = await enqueueOp(transaction, made, { ...scope, targets })
+      return { id, value }
+    }
+
+    async function invokeAll(inputs: readonly Input[]): Promise<Result<Value[], LocalActionError>> {
       if (signal?.aborted) return err(notReady())
       // What was pasted can hold characters that no database takes.
-      const payload = schema.safeParse(toStorableData(input))
-      if (!payload.success)
-        return err(new LocalActionError('VALIDATION', payload.error.issues[0]?.message ?? NOT_SAVED))
+      const payloads = schema.array().safeParse(toStorableData(inputs))
+      if (!payloads.success)
+        return err(new LocalActionError('VALIDATION', payloads.error.issues[0]?.message ?? NOT_SAVED))
       try {
-        const { value } = await saveAcrossOwners(db, time, async transaction => {
-          const { userId, workspaceId } = db.admission.admission
-          const intentCreatedAt = time.now()
-          const scope = { userId, workspaceId }
-          const context: LocalMutationContext = { ...scope, localDb: transaction, intentCreatedAt, delivered: null }
-          const { outboxPayload, value, replacedText } = await operation.apply(context, payload.data)
-          const touched = await operation.targets(outboxPayload, context)
-          const targets = replacedText === undefined ? touched : touched.map(row => ({ ...row, replacedText }))
-          const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
-          const { id } = await enqueueOp(transaction, made, { ...scope, targets })
-          return { id, value }
+        const changes = await saveAcrossOwners(db, time, async transaction => {
+          const made: Awaited<ReturnType<typeof make>>[] = []
+          for (const payload of payloads.data) made.push(await make(transaction, payload))
+          return made
         })
         bus.publish({ kind: 'outbox-enqueued' })
         bus.publish({ kind: 'mutation', table: name.slice(0, name.indexOf('.')), ids: [] })
-        return ok(value)
+        return ok(changes.map(({ value }) => value))
       } catch (error) {
         if (error instanceof AdmissionFailure) return err(notReady())
         if (error instanceof LocalActionError) {
@@ -70,19 +78,29 @@ export const createLocalMutationFactory =
         logger.error('localMutation.threw', error, { action: name })
         return err(new LocalActionError('INTERNAL', NOT_SAVED, { cause: error }))
       }
-    },
-  })
+    }
+
+    return {
+      name,
+      invokeAll,
+      async invoke(input) {
+        const result = await invokeAll([input])
+        return result.ok ? ok(result.data[0]!) : result
+      },
+    }
+  }
 
 /**
  * When the database's owner goes meanwhile, the queue tells whether the change was saved. If not, nothing of it was, and it
  * is made again under the next owner.
  */
-async function saveAcrossOwners<Saved extends { id: string }>(
+async function saveAcrossOwners<Saved extends readonly { id: string }[]>(
   db: AdmittedDb,
   time: Time,
   save: (transaction: LocalDbTransaction) => Promise<Saved>,
 ): Promise<Saved> {
-  const isQueued = async ({ id }: Saved) => (await db.query('SELECT FROM _outbox WHERE id = $1', [id])).rows.length > 0
+  const isQueued = async (saved: Saved) =>
+    (await db.query('SELECT FROM _outbox WHERE id = ANY ($1)', [saved.map(({ id }) => id)])).rows.length > 0
   let done: Saved | null = null
   for (let attempt = 1; ; attempt++) {
     try {

@@ -51,10 +51,11 @@ beforeEach(async () => {
     INSERT INTO tasks (id, user_id, workspace_id, title, completed, status) VALUES ('${task}', ${mine}, 'Call', true, 'completed');`)
 })
 
-const act = (operation: Operation, input: unknown, db = mirror.db) => {
+const actionOf = (operation: Operation, db = mirror.db) => {
   const bus = { publish() {}, subscribe: () => () => {}, close() {} }
-  return createLocalMutationFactory({ db, bus, logger: createLogger({ destination() {} }) })(operation).invoke(input)
+  return createLocalMutationFactory({ db, bus, logger: createLogger({ destination() {} }) })(operation)
 }
+const act = (operation: Operation, input: unknown, db = mirror.db) => actionOf(operation, db).invoke(input)
 const read = async (sql: string) => (await mirror.engine.query(sql)).rows
 const folders = 'SELECT id, folder FROM mailbox_messages ORDER BY id'
 
@@ -226,6 +227,18 @@ test.each(['before', 'after'])("a change is saved once when the database's owner
   }
   const result = await act(operations.taskCreate, { title: 'Call' }, { ...mirror.db, ...db })
   expect([result.ok, (await read('SELECT FROM _outbox')).length]).toEqual([true, 1])
+})
+
+test('changes that are made together are all queued in their order, or none is made', async () => {
+  const { invokeAll } = actionOf(operations.inboxConversationAct)
+  const archive = { conversationId: thread, action: 'archive' }
+  expect(await invokeAll([archive, { ...archive, conversationId: fresh }])).toMatchObject({ ok: false })
+  expect(await read("SELECT FROM mailbox_messages WHERE folder = 'archive' UNION ALL SELECT FROM _outbox")).toEqual([])
+  expect(await invokeAll([archive, { ...archive, action: 'trash' }])).toMatchObject({ ok: true, data: [{}, {}] })
+  expect(await read("SELECT payload ->> 'action' AS action FROM _outbox ORDER BY id")).toEqual([
+    { action: 'archive' },
+    { action: 'trash' },
+  ])
 })
 
 test('the server gets what was decided here', async () => {

@@ -1,7 +1,7 @@
 import {
   useDispatchAddGroupMember,
   useDispatchCreateGroup,
-  useDispatchRemoveGroupMember,
+  useDispatchRemoveGroupMembers,
 } from '@zenqo/hooks/local-actions/groups.ts'
 import { useState } from 'react'
 import { toast } from 'sonner'
@@ -18,7 +18,7 @@ export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
   const findFreeName = useFreeGroupName()
   const createGroup = useDispatchCreateGroup()
   const addMember = useDispatchAddGroupMember()
-  const removeMember = useDispatchRemoveGroupMember()
+  const removeMembers = useDispatchRemoveGroupMembers()
   const { busy, run } = useBusy()
   const [error, setError] = useState<string | null>(null)
 
@@ -37,7 +37,7 @@ export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
       return false
     }
     const undo = () =>
-      undoAdditions({ memberIds: [id], removeMember, isCurrent, fallback: 'Could not undo this addition.' })
+      undoAdditions({ memberIds: [id], removeMembers, isCurrent, fallback: 'Could not undo this addition.' })
     // An undo must not remove somebody who was added elsewhere meanwhile.
     const isNew = added.data.id === id
     toast(`Added to ${group.name}`, isNew ? { action: { label: 'Undo', onClick: () => void undo() } } : {})

@@ -2,7 +2,7 @@ import type { GroupCluster } from '@zenqo/contracts/group-context.ts'
 import {
   useDispatchCreateGroup,
   useDispatchCreateGroupFromCluster,
-  useDispatchRemoveGroupMember,
+  useDispatchRemoveGroupMembers,
 } from '@zenqo/hooks/local-actions/groups.ts'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
@@ -34,7 +34,7 @@ export function useGroupCreation(isCurrent: IsCurrent, onError: (message: string
   const findFreeName = useFreeGroupName()
   const createGroup = useDispatchCreateGroup()
   const createFromCluster = useDispatchCreateGroupFromCluster()
-  const removeMember = useDispatchRemoveGroupMember()
+  const removeMembers = useDispatchRemoveGroupMembers()
 
   function fail(message: string): null {
     if (isCurrent()) onError(message)
@@ -57,7 +57,8 @@ export function useGroupCreation(isCurrent: IsCurrent, onError: (message: string
     if (!result.ok) return fail(result.message || TAKE_FAILED)
     if (!isCurrent()) return null
     const memberIds = members.map(member => member.id)
-    const undo = () => void undoAdditions({ memberIds, removeMember, isCurrent, fallback: 'Could not undo this fill.' })
+    const undo = () =>
+      void undoAdditions({ memberIds, removeMembers, isCurrent, fallback: 'Could not undo this fill.' })
     toast(`${name} is ready`, { action: { label: 'Undo fill', onClick: undo } })
     return { id }
   }

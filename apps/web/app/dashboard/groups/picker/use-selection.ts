@@ -1,4 +1,4 @@
-import { useDispatchAddGroupMember, useDispatchRemoveGroupMember } from '@zenqo/hooks/local-actions/groups.ts'
+import { useDispatchAddGroupMember, useDispatchRemoveGroupMembers } from '@zenqo/hooks/local-actions/groups.ts'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
@@ -12,7 +12,7 @@ const UNDO_FAILED = 'Could not undo. Try again from the group.'
 /** The ticked people of a picker. Each leaves the selection as it is added, so a failure leaves the rest ticked. */
 export function useSelection(groupId: string, groupName: string, isCurrent: IsCurrent) {
   const addMember = useDispatchAddGroupMember()
-  const removeMember = useDispatchRemoveGroupMember()
+  const removeMembers = useDispatchRemoveGroupMembers()
   const [selection, setSelection] = useState<Selection>(new Map())
   const [error, setError] = useState<string | null>(null)
 
@@ -21,7 +21,7 @@ export function useSelection(groupId: string, groupName: string, isCurrent: IsCu
   }
 
   function offerUndo(memberIds: string[]) {
-    const undo = () => void undoAdditions({ memberIds, removeMember, isCurrent, fallback: UNDO_FAILED })
+    const undo = () => void undoAdditions({ memberIds, removeMembers, isCurrent, fallback: UNDO_FAILED })
     toast(`${peopleCount(memberIds.length)} added to ${groupName}`, { action: { label: 'Undo', onClick: undo } })
   }
 
