@@ -45,7 +45,7 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
       ref={panel}
       tabIndex={-1}
       aria-label={COPY.title}
-      data-composer=""
+      data-conversation=""
       className="flex h-full flex-col outline-hidden"
       onKeyDown={typeOn}
     >

@@ -38,7 +38,10 @@ export function ComposerBox(props: ComposerBoxProps) {
   }
   return (
     <>
-      <div className="flex flex-col gap-1.5 rounded-lg border border-hairline-strong bg-surface-0 px-3.5 py-3 transition-colors focus-within:border-focus-border">
+      <div
+        data-composer=""
+        className="flex flex-col gap-1.5 rounded-lg border border-hairline-strong bg-surface-0 px-3.5 py-3 transition-colors focus-within:border-focus-border"
+      >
         <MentionInput {...input} submitOnEnter={false} disabled={busy} onSubmit={onSave} onEscape={requestDiscard} />
         {(!isBlank || busy || isClosable) && (
           <div className="-mr-2 -mb-1.5 flex items-center gap-2">

@@ -6,5 +6,6 @@ export const isTypingTarget = (target: EventTarget | null): boolean =>
 /** Around a text that is written. The buttons in there belong to it: a letter that is pressed on one is no shortcut. */
 export const COMPOSER = '[data-composer]'
 
+/** Nor is one in Qiro's panel, which has its question. */
 export const takesShortcuts = (target: EventTarget | null): boolean =>
-  !isTypingTarget(target) && !(target instanceof Element && target.closest(COMPOSER))
+  !isTypingTarget(target) && !(target instanceof Element && target.closest(`${COMPOSER}, [data-conversation]`))

@@ -6,7 +6,7 @@ const EFFECT_MS = 3000
 /** Dialogs, composers and lists that give back the focus themselves do so by then. */
 const GRACE_MS = 50
 const ROW = 'li, [role="listitem"], [data-interactive-row]'
-const PANEL = '[role="dialog"], [data-composer][tabindex], [data-rail-class], main'
+const PANEL = '[role="dialog"], [data-conversation], [data-rail-class], main'
 const CONTROL = '[data-row-primary-action], button, a[href]'
 
 /**

@@ -10,12 +10,15 @@ test.each([
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
   ['a button for another text', '<p data-composer><button>Press</button></p>', 'Dear all,'],
   ['the button of a row', '<p data-interactive-row><button>Press</button></p>', 'Dear all, and'],
+  ['the mail that is answered', '<p>Press</p>', 'Dear all, and'],
+  ['another mail', '<p data-thread-reader>Press</p>', 'Dear all,'],
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<p data-interactive-row>Press</p>', 'Dear all,'],
-])('after a click on %s, what is typed on is where it belongs', async (_, html, text) => {
+])('after a click on %s, what is typed on is where it belongs', async (pressed, html, text) => {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
+  place.toggleAttribute('data-thread-reader', pressed === 'the mail that is answered')
   place.innerHTML = `<div contenteditable></div>${html}`
   const field = place.querySelector<HTMLElement>('div')!
   const shortcut = vi.fn()
@@ -60,7 +63,7 @@ test('after a click on a button, keys do not return to a date, which would begin
   expect(document.activeElement).toBe(place.querySelector('button'))
 })
 
-test('after a click elsewhere, Enter sends no half question, and ⌘K still searches', async () => {
+test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked', async () => {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
@@ -70,6 +73,6 @@ test('after a click elsewhere, Enter sends no half question, and ⌘K still sear
   field.addEventListener('keydown', ({ key }) => reached(key))
   field.focus()
   await page.getByText('Press').click()
-  await userEvent.keyboard('{Meta>}k{/Meta}{Enter}')
+  await userEvent.keyboard('r{Meta>}k{/Meta}{Enter} ')
   expect(reached).not.toHaveBeenCalled()
 })
