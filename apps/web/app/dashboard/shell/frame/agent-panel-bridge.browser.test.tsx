@@ -9,19 +9,22 @@ const { showAgent, showEventDetails } = panel
 vi.mock('../../rail/context-panel.tsx', () => ({ useContextPanelDispatch: () => panel }))
 beforeEach(() => void vi.clearAllMocks())
 
+const replace = vi.fn<LocalRouter['replace']>()
 function at(address: string) {
   const { pathname: path, search } = new URL(address, location.href)
   return (
-    <LocalRouteContext value={{ path, search } as LocalRouter}>
+    <LocalRouteContext value={{ path, search, replace } as Partial<LocalRouter> as LocalRouter}>
       <AgentPanelBridge />
     </LocalRouteContext>
   )
 }
 
-test('a meeting in the address opens once for each visit, and never in the feed', () => {
+test('a meeting in the address opens and leaves it, so that its link works again, but never in the feed', () => {
   const show = render(at('/dashboard/feed?event=entry'))
-  for (const rest of ['home?event=a', 'home?event=a&more', 'home', 'inbox?event=a']) show(at(`/dashboard/${rest}`))
+  for (const address of ['inbox?event=a&split=b', 'inbox?split=b', 'inbox?event=a&split=b'])
+    show(at(`/dashboard/${address}`))
   expect(showEventDetails.mock.calls).toEqual([['a'], ['a']])
+  expect(replace.mock.calls.map(([href]) => href)).toEqual(['/dashboard/inbox?split=b', '/dashboard/inbox?split=b'])
 })
 
 test('the assistant gets a panel everywhere but on its own page', () => {

@@ -1,5 +1,12 @@
 import { useEffect, useEffectEvent } from 'react'
-import { FEED_HREF, HOME_HREF, NETWORK_HREF, REMINDERS_HREF, SETTINGS_HREF } from '../../navigation/addresses.ts'
+import {
+  FEED_HREF,
+  HOME_HREF,
+  NETWORK_HREF,
+  REMINDERS_HREF,
+  SETTINGS_HREF,
+  withQuery,
+} from '../../navigation/addresses.ts'
 import { INBOX_HREF } from '../../navigation/mail-address.ts'
 import { isQiroSurfacePath } from '../../navigation/conversation-address.ts'
 import { useLocalRouter, useSearchParams } from '../../navigation/router.ts'
@@ -19,7 +26,7 @@ const LEADER = 'n'
 
 /** Leads from keys, from the address and from window events to a page, or to something in the rail. */
 export function AgentPanelBridge() {
-  const { push, path } = useLocalRouter()
+  const { push, replace, path } = useLocalRouter()
   const panel = useContextPanelDispatch()
 
   // The assistant's own pages take the request themselves.
@@ -51,11 +58,16 @@ export function AgentPanelBridge() {
   }, [])
 
   // In the feed, the address names an entry of the feed.
-  const eventId = useSearchParams().get('event')
-  const shownEvent = path === FEED_HREF ? null : eventId
+  const search = useSearchParams()
+  const meetingId = path === FEED_HREF ? null : search.get('event')
+  const showMeeting = useEffectEvent((id: string) => {
+    panel.showEventDetails(id)
+    // Otherwise the same link would do nothing the next time, and a closed meeting would come back with the inbox.
+    if (path === INBOX_HREF) replace(withQuery(path, { ...Object.fromEntries(search), event: null }), { scroll: false })
+  })
   useEffect(() => {
-    if (shownEvent) panel.showEventDetails(shownEvent)
-  }, [shownEvent, panel])
+    if (meetingId) showMeeting(meetingId)
+  }, [meetingId])
 
   return isLeading && <ChordIndicator leader={LEADER} />
 }
