@@ -22,12 +22,13 @@ test('what is typed before the window has the focus stands in it, and an address
 test('a window that begins in its text has that typed there too', async () => {
   const place = document.body.appendChild(document.createElement('section'))
   place.dataset['composeLayout'] = 'docked'
-  const editor = createEditor({ html: '', className: '', placeholder: () => '', onChange() {} })
+  const editor = createEditor({ html: '<p>Hello</p>', className: '', placeholder: () => '', onChange() {} })
   place.append(editor.view.dom)
   onTestFinished(() => (editor.destroy(), place.remove()))
   keepTypeAhead()
   await userEvent.keyboard('Dear')
   editor.view.focus()
+  await expect.poll(() => editor.getText()).toBe('DearHello')
   await userEvent.keyboard(' Ada')
-  await expect.poll(() => editor.getText()).toBe('Dear Ada')
+  await expect.poll(() => editor.getText()).toBe('Dear AdaHello')
 })
