@@ -148,6 +148,9 @@ test('a card shows its draft as it was edited elsewhere, and cannot open it agai
 
   const open = card.getByRole('button', { name: 'Open in composer' })
   await open.click()
+  // Typed at once, it is for the mail, and no shortcut.
+  await page.keyboard.type('Dear all, ')
+  await page.getByRole('dialog').getByText('Dear all, Edited').waitFor()
   await button('Send').click()
   await expect.poll(() => open.isDisabled(), POLL).toBe(true)
 })

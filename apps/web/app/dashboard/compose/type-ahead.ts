@@ -48,9 +48,10 @@ globalThis.window?.addEventListener('pointerdown', stopTypeAhead, true)
  * moment to open. Meanwhile the first letters of a name would be lost, and the others can name somebody else.
  */
 export function keepTypeAhead(inside = '[data-compose-layout]', limitMs = LIMIT_MS): void {
+  // A window that takes several steps to open asks for it in each.
+  if (!isKeeping || place !== inside) typed = ''
   isKeeping = true
   place = inside
-  typed = ''
   limit?.cancel()
   limit = systemTime.after(limitMs, stopTypeAhead)
 }

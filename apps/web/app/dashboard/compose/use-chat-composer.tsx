@@ -20,6 +20,7 @@ import {
   useComposeSessions,
 } from './compose-sessions.ts'
 import { takeOverDraft } from './draft-holders.ts'
+import { keepTypeAhead, stopTypeAhead } from './type-ahead.ts'
 
 const COPY = {
   noAccount: 'Your account is unavailable. Your draft is still here.',
@@ -60,10 +61,19 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     if (isOpening) throw new Error(COPY.busy)
     const key = keyOf(scope)
     let request: ComposeRequest = {}
-    if (!composeSessions().some(session => session.key === key)) {
+    if (composeSessions().some(session => session.key === key)) stopTypeAhead()
+    else {
       isOpening = true
-      request = await load(scope).finally(() => (isOpening = false))
-      if (!isCurrent) throw new Error(COPY.accountChanged)
+      keepTypeAhead()
+      try {
+        request = await load(scope)
+        if (!isCurrent) throw new Error(COPY.accountChanged)
+      } catch (error) {
+        stopTypeAhead()
+        throw error
+      } finally {
+        isOpening = false
+      }
     }
     const id = openCompose({ ...request, key })
     const remaining = opened.getState().filter(known => composeSessions().some(session => session.id === known))

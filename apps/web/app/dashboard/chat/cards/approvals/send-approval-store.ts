@@ -6,6 +6,7 @@ import {
 } from '@zenqo/contracts/chat/approval.ts'
 import { outboundDraftSchema } from '@zenqo/contracts/chat/outbound-draft.ts'
 import { z } from 'zod'
+import { keepTypeAhead, stopTypeAhead } from '../../../compose/type-ahead.ts'
 import type { OpenComposer } from '../../message/callbacks.ts'
 import { CARD_ROUTES, messageOr, pollUntil, UNREACHABLE_COPY, type CardServer } from '../card-server.ts'
 import { createCardStore } from '../card-store.ts'
@@ -73,12 +74,14 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     const { draftRef, preview, status } = approval
     if (!draftRef || status !== 'pending') return
     await run(async () => {
+      keepTypeAhead()
       try {
         // First, so that the message can't be sent from both places.
-        if (!(await withdraw(approval, () => COPY.approvalChanged))) return
+        if (!(await withdraw(approval, () => COPY.approvalChanged))) return stopTypeAhead()
         await open(await fetchDraft(draftRef, preview.scheduledFor ?? null))
         setStatus('rejected')
       } catch (error) {
+        stopTypeAhead()
         update({ error: messageOr(error, COPY.openFailed) })
       }
     })
