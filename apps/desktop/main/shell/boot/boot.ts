@@ -40,6 +40,7 @@ import { toDesktopUpdateStatus } from '../updates/update-snapshot.ts'
 import { withManualUpdateWindow } from '../updates/update-window.ts'
 import { createUpdater } from '../updates/updater.ts'
 import { createMainWindow } from '../window/create-main-window.ts'
+import { askBeforeUpdate } from '../window/unload-veto.ts'
 import { guardWebContents } from '../window/guarded-windows.ts'
 import { shouldOpenLaunchWindow } from '../window/launch-rule.ts'
 import { createMainWindowKeeper } from '../window/main-window.ts'
@@ -77,7 +78,10 @@ export async function boot(options: BootOptions): Promise<void> {
   const lateMcpServer = createLate<McpLocalSocketServer>()
   const lateQuitting = createLate<Quitting>()
   const isQuitting = () => lateQuitting.current?.isUnderWay() ?? false
-  const installUpdate = async () => (await lateQuitting.current?.requestUpdateInstall()) ?? false
+  const installUpdate = async () => {
+    if (!isQuitting() && !(await askBeforeUpdate(mainWindow, { system, time }))) return false
+    return (await lateQuitting.current?.requestUpdateInstall()) ?? false
+  }
 
   // The app page and its window.
   const createGuardedWindow = guardWebContents({ shell, time })

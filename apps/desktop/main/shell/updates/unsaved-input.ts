@@ -4,12 +4,11 @@ import type { ShellWindow } from '../../../platform/desktop-shell.ts'
 /** A page that is too busy to answer by then may hold anything. */
 const PROBE_TIMEOUT_MS = 3000
 
-/**
- * Runs in the page. What is unsaved but not typed into a field bears the mark "data-unsaved-input"; a field that only
- * shows a saved value bears "data-saved-input".
- */
+/** Runs in the page. What it would lose as it goes bears the mark "data-unsaved-input". */
+const LOSS_PROBE = `document.querySelector('[data-unsaved-input]') !== null`
+/** Finds typed text as well. A field that only shows a saved value bears "data-saved-input". */
 const PROBE = `(() => {
-  if (document.querySelector('[data-unsaved-input]')) return true
+  if (${LOSS_PROBE}) return true
   const typed = ['text', 'search', 'email', 'url', 'tel']
   return [...document.querySelectorAll('textarea, input, [contenteditable]')].some(element => {
     if (element.getAttribute('aria-hidden') === 'true' || element.hasAttribute('data-saved-input')) return false
@@ -20,12 +19,17 @@ const PROBE = `(() => {
 })()`
 
 /** Whether the window's page holds something that the user has typed and not sent. */
-export function hasUnsavedInput(window: ShellWindow | null, time: Time): Promise<boolean> {
+export const hasUnsavedInput = (window: ShellWindow | null, time: Time) => probe(PROBE, window, time)
+
+/** Whether it holds something that doesn't return with the next start. */
+export const wouldLoseInput = (window: ShellWindow | null, time: Time) => probe(LOSS_PROBE, window, time)
+
+function probe(script: string, window: ShellWindow | null, time: Time): Promise<boolean> {
   if (!window || window.isDestroyed) return Promise.resolve(false)
   return new Promise(resolve => {
     const limit = time.after(PROBE_TIMEOUT_MS, () => resolve(true))
     window.content
-      .runScript(PROBE)
+      .runScript(script)
       .then(
         answer => resolve(answer !== false),
         () => resolve(true),

@@ -1,4 +1,7 @@
+import type { Time } from '@zenqo/contracts/time.ts'
 import type { ShellSystem, ShellWindow } from '../../../platform/desktop-shell.ts'
+import { wouldLoseInput } from '../updates/unsaved-input.ts'
+import type { MainWindow } from './main-window.ts'
 
 const COPY = {
   title: 'Discard unsaved changes?',
@@ -7,7 +10,7 @@ const COPY = {
   cancelLabel: 'Keep editing',
 }
 
-/** Asks the user when the page vetoes its close or reload. A quit or an update is never held. */
+/** Asks the user when the page vetoes its close or reload. A quit is never held. */
 export function askBeforeUnload(
   window: ShellWindow,
   { system, isQuitting }: { system: Pick<ShellSystem, 'confirm'>; isQuitting: () => boolean },
@@ -15,4 +18,16 @@ export function askBeforeUnload(
   window.content.onUnloadVetoed(event => {
     if (!isQuitting() && !system.confirm({ ...COPY, parent: window })) event.preventDefault()
   })
+}
+
+/** Asks the same before an update that the user has chosen. Resolves with whether the application can restart. */
+export async function askBeforeUpdate(
+  mainWindow: Pick<MainWindow, 'current' | 'show'>,
+  { system, time }: { system: Pick<ShellSystem, 'confirm'>; time: Time },
+): Promise<boolean> {
+  if (!(await wouldLoseInput(mainWindow.current, time))) return true
+  // The question lies over its window, which may be minimised.
+  mainWindow.show()
+  const parent = mainWindow.current
+  return parent === null || system.confirm({ ...COPY, parent })
 }
