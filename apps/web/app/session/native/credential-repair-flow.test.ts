@@ -11,6 +11,7 @@ let events: string[]
 let user: string | null
 let credential: DeviceCredentialState
 let mint: RepairResult
+let repair: RepairResult
 let failure: Error | null
 let time: ReturnType<typeof createFakeTime>
 
@@ -35,7 +36,8 @@ function open() {
       user = 'mara'
     },
     provisionAbsent: () => note('mint', mint),
-    repairFromNonce: ({ nonce, deviceId }) => note(`repair ${nonce} for ${deviceId}`, { ok: true, data: undefined }),
+    repairFromNonce: ({ nonce, deviceId }) => note(`repair ${nonce} for ${deviceId}`, repair),
+    onOtherAccount: () => void events.push('other account'),
     resolveProvider: async () => 'google',
     time,
     log: message => void events.push(message),
@@ -47,6 +49,7 @@ beforeEach(() => {
   user = null
   credential = { kind: 'absent' }
   mint = { ok: true, data: undefined }
+  repair = { ok: true, data: undefined }
   failure = null
   time = createFakeTime()
 })
@@ -84,6 +87,15 @@ test('a nonce waits at the host while the credential cannot be read', async () =
   flow.receiveNonce('n1', 'b')
   await time.advance(0)
   expect(events.slice(1)).toEqual(['repair n1 for null', 'ack b'])
+})
+
+test('a user who chooses another account in the browser is told', async () => {
+  user = 'mara'
+  credential = present
+  repair = { ok: false, error: 'account-mismatch' }
+  open().receiveNonce('n1', 'a')
+  await time.advance(0)
+  expect(events).toContain('other account')
 })
 
 test('a host without a credential gets one, in the browser if need be, which opens once', async () => {

@@ -17,6 +17,8 @@ export interface CredentialRepairDeps {
   completeFirstSignIn(nonce: string): Promise<void>
   provisionAbsent(userId: string): Promise<RepairResult>
   repairFromNonce(repair: { nonce: string; userId: string; deviceId: string | null }): Promise<RepairResult>
+  /** In the browser the user chose another account than the one that is signed in here. */
+  onOtherAccount(): void
   resolveProvider(userId: string): Promise<LoginProvider | null>
   time: Time
   log(message: string): void
@@ -98,6 +100,7 @@ export function createCredentialRepairFlow(deps: CredentialRepairDeps): Credenti
     const deviceId = open ? open.deviceId : deviceOf(credential, userId)
     const result = await deps.repairFromNonce({ nonce, userId, deviceId })
     if (!result.ok) log(`[auth] credential repair refused: ${result.error}`)
+    if (!result.ok && result.error === 'account-mismatch') deps.onOtherAccount()
     end(open)
     await host.ackAuthNonce(deliveryId)
   }

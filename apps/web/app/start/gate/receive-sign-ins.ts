@@ -1,5 +1,6 @@
 import type { AuthRejectionDelivery } from '@zenqo/contracts/desktop/sign-in.ts'
 import { type Stop, systemTime } from '@zenqo/contracts/time.ts'
+import { readSession } from '../../session/identity/auth-client.ts'
 import { completeSignIn } from '../../session/native/complete-sign-in.ts'
 import { createCredentialRepairFlow, type CredentialRepairFlow } from '../../session/native/credential-repair-flow.ts'
 import {
@@ -9,6 +10,14 @@ import {
 } from '../../session/native/repair-credential.ts'
 import { onSignInNonce } from '../../session/native/sign-in-nonce.ts'
 import type { PageHost } from '../page-host.ts'
+
+/** The menu bar goes on asking for a sign-in, and only that account's counts. */
+async function explainOtherAccount() {
+  const [session, { toast }] = await Promise.all([readSession().catch(() => null), import('sonner')])
+  const account = session?.user.email ?? 'the account that is open here'
+  const message = `You chose another account. Sign in as ${account}.`
+  toast.error(message, { duration: Infinity, cancel: { label: 'Close', onClick() {} } })
+}
 
 export interface SignInReceiver {
   /** Resolves once it is known: the user whose dashboard this window shows, or null while it shows a sign-in. */
@@ -30,6 +39,7 @@ export function receiveSignIns(
     completeFirstSignIn: nonce => duringFirstSignIn(completeSignIn(host, nonce)),
     provisionAbsent: userId => provisionAbsentDeviceCredentialFromSession(host, userId),
     repairFromNonce: repair => repairDeviceCredentialFromNonce(host, repair),
+    onOtherAccount: () => void explainOtherAccount(),
     resolveProvider: resolveNativeAuthProvider,
     time: systemTime,
     log: message => console.error(message),
