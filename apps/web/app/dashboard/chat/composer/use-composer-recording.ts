@@ -47,7 +47,7 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
   const [recorder] = useState(() => createVoiceRecorder(openMicrophone, systemTime))
   const status = useSyncExternalStore(recorder.subscribe, () => recorder.getState().status)
   const [started, setStarted] = useState({ ending: 'send' as RecordingEnding, height: 0, voice })
-  const isRecording = status === 'starting' || status === 'recording' || status === 'full'
+  const isRecording = ['starting', 'recording', 'full', 'cut'].includes(status)
 
   // The field is replaced while a recording runs, so it gets the focus and its caret back afterwards. The caret is also
   // where a dictation's words go.
@@ -103,6 +103,6 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
     hasFailed: status === 'failed' || voice?.onRetryDictation !== undefined,
     retry: voice?.onRetryDictation && (() => voice.onRetryDictation?.(moveCaret)),
     start,
-    clearFailure: () => void (status === 'failed' && recorder.cancel()),
+    clearFailure: () => void (['denied', 'failed'].includes(status) && recorder.cancel()),
   }
 }

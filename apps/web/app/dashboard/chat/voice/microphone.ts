@@ -6,6 +6,8 @@ const ANALYSER_SAMPLES = 1024
 
 export interface Microphone {
   record(): void
+  /** False once it was unplugged or went out of reach, which ends its recording. */
+  isConnected(): boolean
   level(): number
   pause(): void
   /** Ends the recording and returns its audio. */
@@ -43,6 +45,7 @@ function wrapStream(stream: MediaStream, mimeType: string): Microphone {
 
   return {
     record: () => recorder.start(),
+    isConnected: () => recorder.state !== 'inactive',
     level() {
       analyser.getByteTimeDomainData(samples)
       return levelOfSamples(samples)

@@ -8,6 +8,7 @@ import { VoiceBars } from './waveform.tsx'
 /** A voice message is sent; a dictation is done. */
 export type RecordingEnding = 'send' | 'done'
 
+const DISCONNECTED = 'Microphone disconnected'
 const FINISH = {
   send: { label: 'Send', icon: SEMANTIC_ICONS['action.submit'], look: 'brand' },
   done: { label: 'Done', icon: SEMANTIC_ICONS['status.selection'], look: 'filled' },
@@ -41,6 +42,11 @@ export function VoiceRecorderRow({ recorder, ending, minHeight, onFinish }: Voic
     >
       <ComposerButton label="Cancel" icon={SEMANTIC_ICONS['action.close']} onClick={recorder.cancel} />
       <VoiceBars running={status === 'recording'} level={recorder.level} onLevel={recorder.noteLevel} />
+      {status === 'cut' && (
+        <span role="status" className="type-caption text-ink-2">
+          {DISCONNECTED}
+        </span>
+      )}
       <span role="timer" aria-live="off" className="type-caption text-ink-3 tabular-nums">
         {formatVoiceTime(elapsedMs)}
       </span>

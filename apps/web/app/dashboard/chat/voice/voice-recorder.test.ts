@@ -6,7 +6,8 @@ import { createVoiceRecorder } from './voice-recorder.ts'
 function setUp() {
   const time = createFakeTime()
   const stop = async () => ({ blob: new Blob(['sound']), mime: 'audio/webm' })
-  const microphone = { record: vi.fn(), pause: vi.fn(), release: vi.fn(), level: () => 1, stop }
+  const isConnected = vi.fn(() => true)
+  const microphone = { record: vi.fn(), isConnected, pause: vi.fn(), release: vi.fn(), level: () => 1, stop }
   return { time, microphone, recorder: createVoiceRecorder(async () => microphone, time) }
 }
 
@@ -22,6 +23,16 @@ test('a recording pauses at five minutes, and keeps that length when it is finis
   const peaks = [...Array<number>(24).fill(20), ...Array<number>(24).fill(50)]
   expect(await recorder.finish()).toMatchObject({ durationMs: 300_000, peaks })
   expect(microphone.release).toHaveBeenCalledOnce()
+})
+
+test('a recording ends with its microphone, and keeps what was said until then', async () => {
+  const { time, microphone, recorder } = setUp()
+  await recorder.start()
+  await time.advance(2000)
+  microphone.isConnected.mockReturnValue(false)
+  await time.advance(5000)
+  expect(recorder.getState()).toEqual({ status: 'cut', elapsedMs: 2200 })
+  expect(await recorder.finish()).toMatchObject({ durationMs: 2200 })
 })
 
 test.for(['cancel', 'finish'] as const)('a microphone that is allowed after %s is turned off unused', async end => {

@@ -7,8 +7,8 @@ import type { Microphone } from './microphone.ts'
 const TICK_MS = 200
 
 interface RecorderState {
-  /** "full": paused at the time limit, until the user sends or cancels. */
-  status: 'idle' | 'starting' | 'recording' | 'full' | 'denied' | 'failed'
+  /** "full": paused at the time limit; "cut": the microphone is gone. Both last until the user sends or cancels. */
+  status: 'idle' | 'starting' | 'recording' | 'full' | 'cut' | 'denied' | 'failed'
   elapsedMs: number
 }
 
@@ -29,10 +29,12 @@ export function createVoiceRecorder(openMicrophone: () => Promise<Microphone>, t
   const isRecording = () => getState().status === 'recording'
 
   function tick() {
-    if (elapsedMs() < VOICE_MAX_MS) return setState({ status: 'recording', elapsedMs: elapsedMs() })
+    const isConnected = capture?.microphone.isConnected()
+    const isFull = elapsedMs() === VOICE_MAX_MS
+    if (isConnected && !isFull) return setState({ status: 'recording', elapsedMs: elapsedMs() })
     capture?.timer.cancel()
     capture?.microphone.pause()
-    setState({ status: 'full', elapsedMs: VOICE_MAX_MS })
+    setState({ status: isConnected ? 'full' : 'cut', elapsedMs: elapsedMs() })
   }
 
   function cancel() {
@@ -62,7 +64,7 @@ export function createVoiceRecorder(openMicrophone: () => Promise<Microphone>, t
 
   /** Null when nothing was recorded, or the recording was cancelled meanwhile. */
   async function finish(): Promise<VoiceRecording | null> {
-    const [own, finished, durationMs] = [attempt, capture, elapsedMs()]
+    const [own, finished, durationMs] = [attempt, capture, isRecording() ? elapsedMs() : getState().elapsedMs]
     finished?.timer.cancel()
     const audio = await finished?.microphone.stop()
     if (own !== attempt) return null
