@@ -189,6 +189,8 @@ test('another session is signed out, and then this one, with its local database'
   expect(await mirrors()).toHaveLength(1)
   await button(/This session/).click()
   await button('Sign out of this session').click()
+  // Of the question that Home's composer still holds.
+  await button('Discard').click()
   await page.waitForURL(/\/login$/)
   expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
 })
