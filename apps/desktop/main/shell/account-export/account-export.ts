@@ -15,6 +15,10 @@ const UNAVAILABLE = 'This export request is unavailable.'
 const ALREADY_RUNNING = 'An export is already preparing.'
 const UNFINISHED = 'Your export could not finish. Check your connection and try again.'
 
+const UNWRITABLE = 'Your export could not be saved there. Choose another place and try again.'
+/** A full disk, a missing permission, or a volume that is gone. */
+const WRITE_ERRORS = ['ENOSPC', 'EDQUOT', 'EACCES', 'EPERM', 'EROFS', 'ENOENT', 'EIO']
+
 /** How long the server may send nothing. */
 const SILENCE_LIMIT_MS = 300_000
 
@@ -51,8 +55,10 @@ export function registerAccountExport({
       const destination = await chooseFile(page)
       if (!destination || cancellation.signal.aborted) return { kind: 'cancelled' }
       return { kind: 'saved', ...(await download(request, destination, cancellation.signal)) }
-    } catch {
-      return cancellation.signal.aborted ? { kind: 'cancelled' } : { kind: 'failed', message: UNFINISHED }
+    } catch (error) {
+      if (cancellation.signal.aborted) return { kind: 'cancelled' }
+      const isUnwritable = WRITE_ERRORS.includes((error as NodeJS.ErrnoException).code ?? '')
+      return { kind: 'failed', message: isUnwritable ? UNWRITABLE : UNFINISHED }
     } finally {
       // A response that was refused is still open.
       cancel()
