@@ -1,3 +1,4 @@
+import { AdmissionRequestError } from '@zenqo/local-db/engine/admission/request-admission.ts'
 import { LocalSchemaError, type ResetOffer } from '@zenqo/local-db/mirror/local-schema-error.ts'
 import { StoreLoadError } from '@zenqo/local-db/window/store-load-error.ts'
 import { render } from '@zenqo/ui/testing/render.ts'
@@ -17,6 +18,13 @@ test.each([
   render(<LocalDbErrorScreen error={error} dbName="store" />)
   await expect.element(page.getByRole('heading', { name: headline })).toBeVisible()
   await expect.element(page.getByRole('button', { name: action })).toBeEnabled()
+})
+
+test('a keychain that refuses the sign-in is named', async () => {
+  vi.stubGlobal('zenqoDesktop', { readAuthSession: () => Promise.reject(new Error('keychain-unavailable')) })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  render(<LocalDbErrorScreen error={new AdmissionRequestError('session_rejected')} dbName="store" />)
+  await expect.element(page.getByRole('heading', { name: 'Zenqo can’t read your keychain' })).toBeVisible()
 })
 
 const offerReset = (unsentCount: ResetOffer['unsentCount']) => {

@@ -1,8 +1,9 @@
+import { AdmissionRequestError } from '@zenqo/local-db/engine/admission/request-admission.ts'
 import { isLocalDbWorkerUpdateRequired } from '@zenqo/local-db/engine/opening/engine-owners.ts'
 import { isLocalSchemaError } from '@zenqo/local-db/mirror/local-schema-error.ts'
 import { isStoreLoadError } from '@zenqo/local-db/window/store-load-error.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { runSignOut } from '../session/ending/sign-out.ts'
 import { CoveringAlert } from './covering-alert.tsx'
 import { LocalStoreResetPanel } from './local-store-reset-panel.tsx'
@@ -23,6 +24,11 @@ const COPY = {
     headline: 'You no longer have access to this workspace',
     body: 'Its data can’t be opened on this device any more. Reload Zenqo to continue.',
     action: 'Reload Zenqo',
+  },
+  keychain: {
+    headline: 'Zenqo can’t read your keychain',
+    body: 'Your sign-in is kept there. Quit Zenqo, start it again, and allow it to use your keychain.',
+    action: 'Retry',
   },
   newerStore: {
     headline: 'Update Zenqo to open your workspace',
@@ -61,10 +67,12 @@ interface LocalDbErrorScreenProps {
 
 /** Says why the local database can't be used. The store stays, unless its owner gives up one of a newer release. */
 export function LocalDbErrorScreen({ error, dbName, isRevoked }: LocalDbErrorScreenProps) {
+  const isKeychainClosed = useClosedKeychain(error)
   if (isLocalSchemaError(error) && error.code === 'LOCAL_SCHEMA_UPGRADE_REQUIRED' && error.reset) {
     return <LocalStoreResetPanel error={error} offer={error.reset} dbName={dbName} />
   }
-  const { headline, body, action } = isRevoked ? COPY.revoked : copyFor(error)
+  const copy = isKeychainClosed ? COPY.keychain : copyFor(error)
+  const { headline, body, action } = isRevoked ? COPY.revoked : copy
   return (
     <CoveringAlert
       headline={headline}
@@ -78,6 +86,15 @@ export function LocalDbErrorScreen({ error, dbName, isRevoked }: LocalDbErrorScr
       }
     />
   )
+}
+
+/** The server refuses a request without the session's token, which can't be read while macOS or its user refuses the keychain. */
+function useClosedKeychain(error: Error): boolean {
+  const [isClosed, setClosed] = useState(false)
+  useEffect(() => {
+    if (error instanceof AdmissionRequestError) globalThis.zenqoDesktop?.readAuthSession().catch(() => setClosed(true))
+  }, [error])
+  return isClosed
 }
 
 /** For who has lost the workspace, and would come back here with every reload. */
