@@ -4,6 +4,7 @@ import { placeholderWidth } from '@zenqo/ui/loading/placeholder-widths.ts'
 import { type KeyboardEvent, type ReactNode, useCallback, useId, useMemo, useRef } from 'react'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 import { windowOffset } from '../../lists/window-offset.ts'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 
 export const GROUP_WINDOW_SIZE = 120
 const ROW_HEIGHT = 64
@@ -92,7 +93,7 @@ const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, j: 1, ArrowUp: -
 const ROW_BUTTONS = '[data-row-primary-action], [role="checkbox"]:enabled'
 
 function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const step = STEPS[event.key]
+  const step = STEPS[shortcutKey(event)]
   if (!step || event.metaKey || event.ctrlKey || event.altKey) return
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>(ROW_BUTTONS)]
   const current = buttons.indexOf(event.target as HTMLElement)

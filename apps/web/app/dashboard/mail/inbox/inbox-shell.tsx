@@ -5,6 +5,7 @@ import { MailAccountsDialog } from '../../connections/mail-accounts.tsx'
 import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { openCommandPalette } from '../../shell-signals/signals.ts'
 import { takesShortcuts } from '../../shell-signals/typing-target.ts'
 import { focusFirstRow, rowIdAt } from '../rows/row-focus.ts'
@@ -48,10 +49,11 @@ export function InboxShell() {
 
   function handleKey(event: Key) {
     if (!isPlainKey(event)) return
-    const entersList = showsList && INTO_LIST_KEYS.includes(event.key) && rowIdAt(event.target as Element) === null
-    if (event.key === 'c') composeNew()
-    else if (event.key === '/') openCommandPalette()
-    else if (event.key === '?') setDialog('shortcuts')
+    const key = shortcutKey(event)
+    const entersList = showsList && INTO_LIST_KEYS.includes(key) && rowIdAt(event.target as Element) === null
+    if (key === 'c') composeNew()
+    else if (key === '/') openCommandPalette()
+    else if (key === '?') setDialog('shortcuts')
     else if (!(entersList && region.current && focusFirstRow(region.current))) return
     event.preventDefault()
   }

@@ -27,6 +27,8 @@ function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
 test.each([
   ['a', 'eu', 'archive a, read b', 'b'],
   ['b', '##', 'trash b, trash c', 'a'],
+  // As with Caps Lock.
+  ['a', 'EU', 'archive a, read b', 'b'],
   ['c', 'eee', 'archive c, archive b, archive a', 'a'],
 ])('from row %s, the keys "%s" mean: %s', async (first, keys, expected, last) => {
   const changes: string[] = []

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import { type InboxRowAction, runRowAction } from './row-action.ts'
 import { focusAdjacentRow, leaveRow } from './row-focus.ts'
@@ -13,7 +14,8 @@ export function handleRowKey(
   actions: readonly InboxRowAction[],
   toggle: (() => void) | undefined,
 ): void {
-  const { key, repeat, target, currentTarget: row } = event
+  const { repeat, target, currentTarget: row } = event
+  const key = shortcutKey(event)
   // React also bubbles the keys of the row's menus here, although they lie elsewhere in the document.
   if (!(target instanceof Node) || !row.contains(target)) return
   if (event.altKey || event.ctrlKey || event.metaKey || isTypingTarget(target)) return

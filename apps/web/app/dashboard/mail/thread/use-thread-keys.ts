@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { isTypingTarget, takesShortcuts } from '../../shell-signals/typing-target.ts'
 
-/** By `KeyboardEvent.key`. A key without a handler is left to other listeners. */
+/** By `shortcutKey`. A key without a handler is left to other listeners. */
 export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
 
 /** Any other key that is held does its work once. */
@@ -11,7 +12,8 @@ const LAYERS = '[role=menu], [role=dialog], [role=alertdialog], [role=listbox]'
 /** Listens on the document, which comes after the dock and before the rail. A hidden reader doesn't listen. */
 export function useThreadKeys(keys: ThreadKeys) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    const { key, target } = event
+    const { target } = event
+    const key = shortcutKey(event)
     if (event.defaultPrevented || isTypingTarget(target) || (target instanceof Element && target.closest(LAYERS)))
       return
     if (key.length === 1 && !takesShortcuts(target)) return
