@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { keptRouteHref } from '../navigation/kept-route.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { dispatchOpenAgentPanel } from '../shell-signals/agent-panel.ts'
 import { requestFeedback } from '../shell-signals/signals.ts'
@@ -9,7 +10,7 @@ export function DesktopWindowActions() {
   const act = useEffectEvent(async () => {
     // One that fails is lost; the host signals the next.
     const action = await globalThis.zenqoDesktop?.takeWindowAction().catch(() => null)
-    if (action?.kind === 'route') push(action.route)
+    if (action?.kind === 'route') push(keptRouteHref(action.route))
     else if (action?.kind === 'ask-qiro') dispatchOpenAgentPanel({ source: 'cmd-k' })
     else if (action?.kind === 'feedback') requestFeedback()
   })
