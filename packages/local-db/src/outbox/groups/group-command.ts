@@ -26,8 +26,9 @@ const groupCommandSchema = z.discriminatedUnion('op', [
 
 export const GROUP_OPERATIONS: readonly string[] = groupCommandSchema.options.map(({ shape }) => shape.op.value)
 
-/** Whether the change puts one member into a group or takes one out. Hundreds of these can wait. */
-export const isMemberChange = ({ op }: { op: string }) => op === 'group.addMember' || op === 'group.removeMember'
+/** Those that put one member into a group or take one out. Hundreds of these can wait. */
+export const MEMBER_OPERATIONS: readonly string[] = ['group.addMember', 'group.removeMember']
+export const isMemberChange = ({ op }: { op: string }) => MEMBER_OPERATIONS.includes(op)
 
 /** Of a queued change; null when nobody understands it any more. */
 export const parseGroupCommand = (queued: { op: string; payload: unknown }): GroupCommand | null =>

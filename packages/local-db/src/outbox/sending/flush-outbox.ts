@@ -7,7 +7,7 @@ import type { BroadcastBus } from '../../replication/broadcast-bus.ts'
 import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { DeliveryWake } from '../../replication/leading/delivery-wake.ts'
 import { untilAborted } from '../../replication/until-aborted.ts'
-import { isMemberChange } from '../groups/group-command.ts'
+import { isMemberChange, MEMBER_OPERATIONS } from '../groups/group-command.ts'
 import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
@@ -78,9 +78,18 @@ export async function flushOutbox(
     return rows[0]
   }
 
+  /** Whether more than members of groups waits. */
+  async function isOtherWaiting() {
+    const { rows } = await db.query(
+      `SELECT FROM _outbox WHERE workspace_id = $1 AND ${ORDERED_SQL} AND op <> ALL ($2) LIMIT 1`,
+      [workspaceId, MEMBER_OPERATIONS],
+    )
+    return rows.length > 0
+  }
+
   async function findNext() {
     const first = await readFirst(`${ORDERED_SQL} ORDER BY id`)
-    if (!first || !(isStuck(first) || isMemberChange(first))) return first
+    if (!first || !(isStuck(first) || (isMemberChange(first) && (await isOtherWaiting())))) return first
     const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
     const next = findNextChange(waiting, stuck => skipsBackoff || stuck.next_retry_at <= time.now())
     return next ? readFirst('id = $2', next.id) : first
