@@ -182,14 +182,15 @@ test('a person is found by number, asked, blocked and unblocked', LONG, async ()
 })
 
 test('another session is signed out, and then this one, with its local database', LONG, async () => {
-  await openSection('Security')
+  await page.getByRole('link', { name: 'Home', exact: true }).click()
+  await field('Ask anything, anyone').fill('Half a question')
+  await followLink('security')
   await button(/iPhone/).click()
   await button('Sign out').click()
   await page.getByText('Zenqo on iPhone').first().waitFor({ state: 'detached' })
   expect(await mirrors()).toHaveLength(1)
   await button(/This session/).click()
   await button('Sign out of this session').click()
-  // Of the question that Home's composer still holds.
   await button('Discard').click()
   await page.waitForURL(/\/login$/)
   expect(await whatIsLeft()).toEqual({ mirrors: [], credential: { kind: 'absent' } })
