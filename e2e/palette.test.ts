@@ -85,13 +85,18 @@ test('finds a person by the middle of a name, a company and a group', LONG, asyn
 
 test('finds tasks, and a note about a person whose page was never open', LONG, async () => {
   const open = await onServer('SELECT id, title AS name FROM tasks WHERE NOT completed ORDER BY title')
-  await choose(open.name, 'Reminders', open.name)
-  await heading('Reminders').waitFor()
-  expect(address()).toBe(`/dashboard/reminders?task=${open.id}`)
+  const rail = page.locator('[data-rail-class]')
+  // The second time after it was closed there.
+  for (const _ of ['first', 'second']) {
+    await choose(open.name, 'Reminders', open.name)
+    await rail.getByText(open.name).waitFor()
+    await page.keyboard.press('Escape')
+    await rail.getByText(open.name).waitFor({ state: 'hidden' })
+  }
 
   const done = await onServer('SELECT id, title AS name FROM tasks WHERE completed ORDER BY title')
   await choose(done.name, 'Reminders', 'Completed')
-  expect(address()).toBe(`/dashboard/reminders?task=${done.id}&tab=completed`)
+  await rail.getByRole('button', { name: 'Reopen' }).waitFor()
 
   const note = await onServer<Record<'id' | 'name' | 'text', string>>(
     `SELECT note.id, full_name AS name, left(content_plain, 30) AS text

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
+import { REMINDERS_HREF } from '../navigation/addresses.ts'
 import { RetainedViews } from '../navigation/retained-views.tsx'
 import { useRouteStateRegistration } from '../navigation/route-state.ts'
-import { useSearchParams } from '../navigation/router.ts'
+import { useLocalRouter, useSearchParams } from '../navigation/router.ts'
 import { HeaderSearchTrigger } from '../pieces/header-search-trigger.tsx'
 import { SectionTabs } from '../pieces/section-tabs.tsx'
 import { TopBar } from '../pieces/top-bar.tsx'
@@ -17,12 +18,16 @@ export default function TasksPage() {
   useRouteStateRegistration({ key: 'reminders.tab', capture: () => tab, restore: chooseTab })
 
   // Kept here and not in a tab's view, or the first visit of each tab would follow the link again.
-  const linkedId = useSearchParams().get('task')?.toLowerCase() ?? null
-  const [link, setLink] = useState<OpenedLink | null>(null)
+  const [link, setLink] = useState<(OpenedLink & { visit: string }) | null>(null)
+  const { key: visit, replace } = useLocalRouter()
+  const askedId = useSearchParams().get('task')?.toLowerCase()
+  const linkedId = link?.taskId ?? askedId ?? null
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
-  if (link && link.taskId !== linkedId) setLink(null)
+  if (link && link.visit !== visit) setLink(null)
   function showLink(opened: OpenedLink) {
-    setLink(opened)
+    setLink({ ...opened, visit })
+    // Otherwise the task would open again with the next visit to the page.
+    replace(REMINDERS_HREF, { scroll: false })
     setTab(opened.tab)
     setHighlightedId(opened.taskId)
   }
