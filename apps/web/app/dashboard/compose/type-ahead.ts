@@ -27,8 +27,10 @@ function giveTo({ target }: FocusEvent) {
   // The window that gives way first returns the focus to the page.
   if (!isKeeping || !isTypingTarget(target) || !(target as Element).closest(place)) return
   stopTypeAhead()
-  // An editor takes no text, and puts its caret back, until it has the focus itself.
-  if (typed) queueMicrotask(() => document.execCommand('insertText', false, typed))
+  const insert = () => void (typed && document.execCommand('insertText', false, typed))
+  // An editor takes no text, and puts its caret back, until its own focusing is done.
+  if ((target as HTMLElement).isContentEditable) queueMicrotask(insert)
+  else insert()
 }
 
 /** To call when the window will not open after all. */
