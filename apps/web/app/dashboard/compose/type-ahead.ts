@@ -1,5 +1,5 @@
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
-import { isTypingTarget } from '../shell-signals/typing-target.ts'
+import { hasText, isTypingTarget } from '../shell-signals/typing-target.ts'
 
 /** A window that doesn't open must not hold the keys for ever. On a busy machine it takes seconds. */
 const LIMIT_MS = 15_000
@@ -31,6 +31,15 @@ function giveTo({ target }: FocusEvent) {
   // An editor takes no text, and puts its caret back, until its own focusing is done.
   if ((target as HTMLElement).isContentEditable) queueMicrotask(insert)
   else insert()
+}
+
+/**
+ * Whether the user is in the middle of another text. A field that appears only now must not take the focus from it, or the
+ * rest of the sentence would stand in there. Who waits for the field has written nothing else since.
+ */
+export function isWritingElsewhere(): boolean {
+  const field = document.activeElement
+  return !isKeeping && field !== null && isTypingTarget(field) && hasText(field)
 }
 
 /** To call when the window will not open after all. */

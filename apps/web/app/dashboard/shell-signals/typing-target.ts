@@ -3,6 +3,9 @@ export const isTypingTarget = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.closest('input, textarea, select, [role=textbox]') !== null)
 
+export const hasText = (field: Element): boolean =>
+  ((field as HTMLInputElement).value ?? field.textContent ?? '') !== ''
+
 /** Around a text that is written. The buttons in there belong to it: a letter that is pressed on one is no shortcut. */
 export const COMPOSER = '[data-composer]'
 

@@ -17,6 +17,7 @@ import {
   setComposeMeta,
 } from '../compose-sessions.ts'
 import { promptLink } from '../link-prompt.ts'
+import { isWritingElsewhere } from '../type-ahead.ts'
 import { type ComposeCore, type UploadAttachment, useComposeCore } from '../use-compose-core.ts'
 import { useFileDrop } from '../use-file-drop.ts'
 import { AddressRows, useCopyRows } from './address-rows.tsx'
@@ -106,6 +107,7 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
   })
 
   const takeFocus = useEffectEvent(() => {
+    if (isWritingElsewhere()) return
     const needsRecipient = !person && core.to.length === 0 && !core.isLinkedIn
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
     else core.editor?.commands.focus(isSavedDraft ? 'start' : 'end')

@@ -1,6 +1,5 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import {
   type ComposeSession,
   composeSessions,
@@ -10,17 +9,14 @@ import {
   setComposePhase,
 } from '../compose-sessions.ts'
 import { dismissComposeToast, showNotSentToast, showSendingToast, showStillSavingToast } from '../compose-toasts.ts'
+import { isWritingElsewhere } from '../type-ahead.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 import { UNDO_SEND_MS, useHeldSend } from '../use-held-send.ts'
 
 const SLOW_PREPARATION_MS = 2000
 
 /** Whether a window that opened by itself would hide what the user is writing, or take the next keys. */
-function isWritingElsewhere(): boolean {
-  const field = document.activeElement
-  const hasText = Boolean(field && ('value' in field ? field.value : field.textContent))
-  return (hasText && isTypingTarget(field)) || composeSessions().some(({ phase }) => phase === 'open')
-}
+const wouldInterrupt = () => isWritingElsewhere() || composeSessions().some(({ phase }) => phase === 'open')
 
 /** Returns the function that sends. The window hides while the mail is on its way, and returns unless it went out. */
 export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore): () => void {
@@ -38,7 +34,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
   function handleFailure() {
     // It never hid: there is something to correct.
     if (composeSessions().some(session => session.id === id && session.phase === 'open')) return
-    if (!hasGoneOn.current && !isWritingElsewhere()) return restore()
+    if (!hasGoneOn.current && !wouldInterrupt()) return restore()
     minimizeCompose(id)
     toastId.current = showNotSentToast(
       () => openStoredDraft(core.draftId),

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ComposeMenu } from '../../compose/compose-footer.tsx'
+import { isWritingElsewhere } from '../../compose/type-ahead.ts'
 
 export type DockLayout = ReturnType<typeof useDockLayout>
 export type DockShape = 'bar' | 'dock' | 'sheet'
@@ -19,7 +20,7 @@ export function useDockLayout(thread: string, takesFocus: boolean, hasDraft: boo
   const [shape, setShape] = useState(() => firstShape(thread, takesFocus, hasDraft))
   const [menu, setMenu] = useState<ComposeMenu | 'mode' | null>(null)
   const [focusRequest, setFocusRequest] = useState<{ target: FocusTarget } | null>(
-    takesFocus ? { target: 'start' } : null,
+    takesFocus && !isWritingElsewhere() ? { target: 'start' } : null,
   )
   const focus = (target: FocusTarget) => setFocusRequest({ target })
 

@@ -4,6 +4,7 @@ import { showDraftWindow } from '../../compose/compose-sessions.ts'
 import { registerDraftHolder, takeOverDraft } from '../../compose/draft-holders.ts'
 import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { useStoredDraft } from '../../mailbox/use-draft.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import {
   draftLookupId,
@@ -49,7 +50,9 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
 
   const awaited = !dock && (state.intent.focus || state.isFocused) ? entry.status : 'ready'
   useEffect(() => {
-    if (awaited !== 'ready') keepTypeAhead(DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
+    // Who has gone on to another text meanwhile types there.
+    if (awaited !== 'ready' && !isTypingTarget(document.activeElement))
+      keepTypeAhead(DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
   }, [awaited])
 
   // During the render, so that no frame is painted without a dock.

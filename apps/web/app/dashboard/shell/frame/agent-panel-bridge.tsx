@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import {
   FEED_HREF,
   HOME_HREF,
@@ -23,6 +24,7 @@ import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const LEADER = 'n'
+const PANEL_LIMIT_MS = 3000
 
 /** Leads from keys, from the address and from window events to a page, or to something in the rail. */
 export function AgentPanelBridge() {
@@ -36,7 +38,12 @@ export function AgentPanelBridge() {
   const isLeading = useChord({
     leader: LEADER,
     entries: {
-      q: () => isQiroSurfacePath(path) || dispatchOpenAgentPanel({ source: 'chord' }),
+      q() {
+        if (isQiroSurfacePath(path)) return
+        // The panel's code loads at its first use.
+        keepTypeAhead('[data-conversation]', PANEL_LIMIT_MS)
+        dispatchOpenAgentPanel({ source: 'chord' })
+      },
       h: () => push(HOME_HREF),
       i: () => push(INBOX_HREF),
       f: () => push(FEED_HREF),

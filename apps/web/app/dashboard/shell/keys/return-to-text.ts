@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
-import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, hasText, isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 interface WrittenText {
   field: HTMLElement
@@ -33,8 +33,7 @@ const MARK_PAUSE_MS = 15_000
 /** Null once the user has gone on to another text, to a row, or to a mail that they don't answer. */
 function leave({ field, caret }: WrittenText, pressed: Element, atMs: number): LeftText | null {
   if (field.closest(COMPOSER)?.contains(pressed)) return { field, caret, isNear: true, atMs }
-  const isEmpty = !(field.textContent || (field as HTMLInputElement).value)
-  if (isEmpty || pressed.closest(COMPOSER)) return null
+  if (!hasText(field) || pressed.closest(COMPOSER)) return null
   if (field.closest(PLACE)?.contains(pressed)) return { field, caret, isNear: true, atMs }
   const opened = pressed.closest(`${ROW}, ${THREAD}`)
   if (pressed.closest(LINKS) || (opened && !isNestedInteractiveTarget(pressed, opened))) return null
@@ -51,8 +50,9 @@ const isCovered = ({ field }: LeftText) => {
   return layer ? !layer.contains(field) : false
 }
 
-/** Who selects words wants to copy them, in a mail's frame too. */
-function hasSelectedBeside({ field }: LeftText, target: EventTarget | null): boolean {
+/** Who has selected words, be it in a mail's frame, may want to copy them. */
+function isForSelection({ key, target, metaKey, ctrlKey }: KeyboardEvent, { field }: LeftText): boolean {
+  if (!(metaKey || ctrlKey) || key.toLowerCase() === 'v') return false
   const selection = (target instanceof HTMLIFrameElement ? target.contentWindow! : window).getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
 }
@@ -88,7 +88,7 @@ export function returnToText(): Stop {
     const { key, target } = event
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     const { field, caret } = left
-    const hasGoneOn = key === 'Tab' || isTypingTarget(target) || hasSelectedBeside(left, target)
+    const hasGoneOn = key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)
     if (hasGoneOn || !field.checkVisibility() || field.closest('[inert]')) left = null
     else if (isForText(event, left) && !isCovered(left)) {
       left = null
