@@ -1,20 +1,18 @@
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { useCallback, useRef, useState } from 'react'
+import { holdPlaces, type LoadedWindow } from './place/hold-places.ts'
 
 const STILL_MS = 1000
 
-interface LoadedWindow<Item> {
-  items: readonly Item[]
-  offset: number
-  total: number
-}
-
 /**
  * Keeps the rows in their places while the pointer moves over them. Otherwise rows that arrive would bring another one
- * under a click that is on its way. A window for another part of the list is shown at once.
+ * under a click that is on its way.
  */
-export function useSteadyWindow<Item>({ items, offset, total }: LoadedWindow<Item>) {
-  const [shown, setShown] = useState<LoadedWindow<Item>>({ items, offset, total })
+export function useSteadyWindow<Item extends { id: string }>({ items, offset, total }: LoadedWindow<Item>) {
+  const [{ latest, shown }, setWindow] = useState(() => {
+    const first: LoadedWindow<Item> = { items, offset, total }
+    return { latest: first, shown: first }
+  })
   const [isPointing, setPointing] = useState(false)
   const still = useRef<Timer>(null)
   const onPointerMove = useCallback(() => {
@@ -23,7 +21,11 @@ export function useSteadyWindow<Item>({ items, offset, total }: LoadedWindow<Ite
     still.current = systemTime.after(STILL_MS, () => setPointing(false))
     setPointing(true)
   }, [])
-  const isNews = shown.items !== items || shown.total !== total
-  if (shown.offset !== offset || (isNews && !isPointing)) setShown({ items, offset, total })
-  return { ...shown, onPointerMove }
+  const onPointerLeave = useCallback(() => setPointing(false), [])
+  const isNews = latest.items !== items || latest.offset !== offset || latest.total !== total
+  if (isNews || (shown !== latest && !isPointing)) {
+    const next = { items, offset, total }
+    setWindow({ latest: next, shown: isPointing ? holdPlaces(shown, next) : next })
+  }
+  return { ...shown, onPointerMove, onPointerLeave }
 }

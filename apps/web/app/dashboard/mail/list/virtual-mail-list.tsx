@@ -1,5 +1,6 @@
 import { type ListView, VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
 import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 import type { MailListWindow } from '../../mailbox/inbox-email.ts'
 import { usePrepareContacts } from '../../rail/contact-preparation.ts'
@@ -35,8 +36,10 @@ export interface VirtualMailListProps<Row> {
 
 /** A mail list of any length, with its selection, its scroll memory and the preparation of the rows on screen. */
 export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListProps<Row>) {
-  const { listKey, rows, window, describeRow, header } = props
-  const { offset, total, hasMore, loading, error, loadMore } = window
+  const { listKey, window, describeRow, header } = props
+  const { hasMore, loading, error, loadMore } = window
+  const steady = useSteadyWindow({ items: props.rows, offset: window.offset, total: window.total })
+  const { items: rows, offset, total, onPointerMove, onPointerLeave } = steady
   const list = useRef<VirtualListHandle>(null)
   const [selection, setSelection] = useState(NO_SELECTION)
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
@@ -86,7 +89,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
   }
 
   return (
-    <div className="flex h-full flex-col" onFocus={handleFocus}>
+    <div className="flex h-full flex-col" onFocus={handleFocus} {...{ onPointerMove, onPointerLeave }}>
       <MailSelection
         selection={selection}
         onChange={setSelection}

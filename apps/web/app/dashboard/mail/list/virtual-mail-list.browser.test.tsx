@@ -1,0 +1,30 @@
+import { render } from '@zenqo/ui/testing/render.ts'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { VirtualMailList } from './virtual-mail-list.tsx'
+
+const ROW = { subtitle: '', insight: '', timestamp: '', actions: [], onOpen() {} }
+const describeRow = ({ id }: { id: string }) => ({ ...ROW, id, title: id })
+const window = { offset: 0, hasMore: false, loading: false, error: null, loadedAt: null, setStart() {}, loadMore() {} }
+const list = (...ids: string[]) => (
+  <div style={{ height: 400 }}>
+    <VirtualMailList
+      listKey="archive"
+      rows={ids.map(id => ({ id }))}
+      window={{ ...window, total: ids.length }}
+      describeRow={describeRow}
+    />
+  </div>
+)
+const shown = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-inbox-row-id]')].map(row => row.dataset['inboxRowId'])
+
+test('a mail that arrives moves no row while the pointer is on its way to one, and an archived row goes at once', async () => {
+  const show = render(list('Ann', 'Bob', 'Cem'))
+  await page.getByText('Bob').hover()
+  show(list('Zoe', 'Ann', 'Bob', 'Cem'))
+  expect(shown()).toEqual(['Ann', 'Bob', 'Cem'])
+  show(list('Zoe', 'Ann', 'Cem'))
+  expect(shown()).toEqual(['Ann', 'Cem'])
+  await expect.poll(shown, { timeout: 3000 }).toEqual(['Zoe', 'Ann', 'Cem'])
+})
