@@ -11,7 +11,7 @@ test.each([
   ['a button for another text', '<p data-composer><button>Press</button></p>', 'Dear all,'],
   ['the button of a row', '<p data-interactive-row><button>Press</button></p>', 'Dear all, and'],
   ['the mail that is answered', '<p>Press</p>', 'Dear all, and'],
-  ['another mail', '<p data-thread-reader>Press</p>', 'Dear all,'],
+  ['another mail', '<p data-thread-reader>Press</p>', 'Dear all, and'],
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<p data-interactive-row>Press</p>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (pressed, html, text) => {

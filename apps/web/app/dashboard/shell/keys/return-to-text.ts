@@ -17,8 +17,8 @@ interface LeftText extends WrittenText {
 
 const MENU = '[role=menu]'
 const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
-const THREAD = '[data-thread-reader]'
-const PLACE = `${THREAD}, [data-conversation], [role=dialog]`
+/** Around a composer: the mail that is answered, and Qiro's conversation. */
+const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not dates and the like, which begin at their first part when they are focused anew. */
@@ -30,13 +30,13 @@ const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
 const MARKS = /^[^\p{L}\d/?#]$/u
 const MARK_PAUSE_MS = 15_000
 
-/** Null once the user has gone on to another text, to a row, or to a mail that they don't answer. */
+/** Null once the user has gone on to another text or to a row. */
 function leave({ field, caret }: WrittenText, pressed: Element, atMs: number): LeftText | null {
   if (field.closest(COMPOSER)?.contains(pressed)) return { field, caret, isNear: true, atMs }
   if (!hasText(field) || pressed.closest(COMPOSER)) return null
   if (field.closest(PLACE)?.contains(pressed)) return { field, caret, isNear: true, atMs }
-  const opened = pressed.closest(`${ROW}, ${THREAD}`)
-  if (pressed.closest(LINKS) || (opened && !isNestedInteractiveTarget(pressed, opened))) return null
+  const row = pressed.closest(ROW)
+  if (pressed.closest(LINKS) || (row && !isNestedInteractiveTarget(pressed, row))) return null
   return { field, caret, isNear: false, atMs }
 }
 
