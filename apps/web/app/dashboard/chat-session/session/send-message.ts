@@ -10,7 +10,12 @@ import { canonicalToTurns } from '../history/canonical-to-turns.ts'
 import { awaitedQuestion } from '../history/evidence.ts'
 import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
-import { browserClientInstanceId, conversationOf, desktopClientInstanceId } from '../storage/pending-turns.ts'
+import {
+  browserClientInstanceId,
+  conversationOf,
+  desktopClientInstanceId,
+  type PendingInitialTurn,
+} from '../storage/pending-turns.ts'
 import { CHAT_ENDPOINT } from '../stream/routes.ts'
 import { isCanonicalMessageId, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
@@ -110,8 +115,16 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
   clearSupersededCheckpoints(session)
   session.lastSend = { turnId: question.turnId, text, options }
   const started = startTurn(session, question)
-  const savedId = isUnread && (await findSavedId(session, started.turn, replaced.text, questionCount))
-  if (savedId) options.truncateAfterMessageId = savedId
+  if (isUnread) {
+    const { signal } = started.turn.thread
+    const checkpoint = await createCheckpoint(session, question, options)
+    if (signal.aborted) return
+    // The search takes seconds, and a reload meanwhile must not lose the question.
+    session.checkpoints.persist(checkpoint)
+    const savedId = await findSavedId(session, started.turn, replaced.text, questionCount)
+    if (signal.aborted) return
+    if (savedId) options.truncateAfterMessageId = savedId
+  }
   if (options.truncateAfterMessageId) session.sentEdits.set(options.truncateAfterMessageId, text)
   await postTurn(session, started, options)
 }
@@ -133,11 +146,18 @@ async function findSavedId(session: SessionCore, turn: ActiveTurn, text: string,
 }
 
 async function postTurn(session: SessionCore, started: StartedTurn, options: SendOptions): Promise<void> {
+  const checkpoint = await createCheckpoint(session, started.question, options)
+  if (!started.turn.thread.signal.aborted) await runTurn(session, started, checkpoint)
+}
+
+async function createCheckpoint(
+  session: SessionCore,
+  question: Question,
+  options: SendOptions,
+): Promise<PendingInitialTurn> {
   const { scope, host, windowStorage } = session.options
-  const { question } = started
   const device = await findDevice(host)
-  if (started.turn.thread.signal.aborted) return
-  await runTurn(session, started, {
+  return {
     version: 3,
     sessionUserId: scope.userId,
     endpoint: CHAT_ENDPOINT,
@@ -153,7 +173,7 @@ async function postTurn(session: SessionCore, started: StartedTurn, options: Sen
     assignedConversationId: question.conversationId,
     localToolHandle: null,
     providerBindingProof: null,
-  })
+  }
 }
 
 /** The person, mail or selection that a question may mean by "this" or "them". */

@@ -606,6 +606,20 @@ test.each<[string, (chat: Chat, world: World) => unknown]>([
   expect(server.posts).toMatchObject([{}, { truncateAfterMessageId: uuidOf(100) }])
 })
 
+test('a question that was changed before its history is there is asked after a reload', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession({ addressedId: CONVERSATION })
+  await chat.ask('Hi')
+  await chat.stop()
+  chat.sendMessage('Call Ann', { truncateAfterMessageId: chat.getState().messages[0]!.id })
+  await time.advance(200)
+  expect(server.posts).toHaveLength(1)
+  const reloaded = await openSession({ addressedId: CONVERSATION })
+  await time.advance(0)
+  expect(reloaded.texts()).toEqual(['Call Ann'])
+  expect(server.posts).toMatchObject([{}, { conversationId: CONVERSATION, messages: [{ content: 'Call Ann' }] }])
+})
+
 test('a voice message whose answer was lost is still one when it is asked again', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
