@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { REFUSED_ELSEWHERE } from '../../session/ending/prepare-departure.ts'
 import { runSignOut } from '../../session/ending/sign-out.ts'
 import { leaveUnlessEditing } from './discard-question.tsx'
 
@@ -15,6 +16,7 @@ export function useSignOut(resetCompose: () => void) {
     if (outcome === 'signed-out') return resetCompose()
     setRunning(false)
     if (outcome === 'refused') toast.error(REFUSED)
+    if (outcome === 'refused-elsewhere') toast.error(REFUSED_ELSEWHERE)
   }
   return { isRunning, run: () => void run() }
 }

@@ -12,11 +12,17 @@ export interface Departure {
   cancel(): void
 }
 
+/** Which window has work that it can't save. */
+export type DepartureRefusal = 'refused' | 'refused-elsewhere'
+
+export const REFUSED_ELSEWHERE =
+  "Couldn't sign you out. Another window has unsaved changes. Save or discard them there first."
+
 /**
- * Has every window save its work, send its changes and stand still. Null, and everything is as before, when one of them
- * can't; otherwise they stand still until the session has ended, or the departure is cancelled.
+ * Has every window save its work, send its changes and stand still. When one of them can't, everything is as before;
+ * otherwise they stand still until the session has ended, or the departure is cancelled.
  */
-export async function prepareBrowserSessionDeparture(identity: SessionIdentity): Promise<Departure | null> {
+export async function prepareBrowserSessionDeparture(identity: SessionIdentity): Promise<Departure | DepartureRefusal> {
   const requestId = crypto.randomUUID()
   const cancel = () => {
     departureFences.release(requestId)
@@ -27,12 +33,14 @@ export async function prepareBrowserSessionDeparture(identity: SessionIdentity):
     if (!readCurrentSessionIdentity()) leaveForSignIn()
   }
   departureFences.hold(requestId, identity)
+  let refusal: DepartureRefusal = 'refused'
   const isReady = await prepareLocalSessionDeparture(identity.userId)
   if (isReady && departureFences.isHeld(requestId)) {
     departureFences.hold(requestId, identity)
     const request = { type: 'session-prepare-request', identity, preserveUnsentChanges: true, requestId } as const
-    if ((await coordinateSessionDeparture(request)) && departureFences.isHeld(requestId)) return { cancel }
+    if (!(await coordinateSessionDeparture(request))) refusal = 'refused-elsewhere'
+    else if (departureFences.isHeld(requestId)) return { cancel }
   }
   cancel()
-  return null
+  return refusal
 }

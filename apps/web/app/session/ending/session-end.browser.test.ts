@@ -259,6 +259,11 @@ test.each([
   expect(leaveForSignIn).toHaveBeenCalledTimes(leaves)
 })
 
+test('a sign-out that another window refuses says so', async () => {
+  openOther('closing', 'preserved')
+  expect(await signOutAs(mara)).toBe('refused-elsewhere')
+})
+
 test('a full storage does not stop a sign-out', async () => {
   const server = vi.fn(() => new Promise<Response>(() => {}))
   vi.stubGlobal('fetch', server)

@@ -7,7 +7,7 @@ import { fetchDesktopContext } from '../fetch-desktop-context.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { rejectSavedAdmission, tryStorage } from '../saved-admission.ts'
 import { leaveForSignIn } from './leave-for-sign-in.ts'
-import { prepareBrowserSessionDeparture } from './prepare-departure.ts'
+import { type DepartureRefusal, prepareBrowserSessionDeparture } from './prepare-departure.ts'
 import { SIGN_OUT_KEY } from './remove-user-data.ts'
 import { revokeDeviceCredential } from './revoke-device-credential.ts'
 import { isStillSession, tearDownLocalSession } from './tear-down-session.ts'
@@ -19,10 +19,10 @@ const RESUME_TIMEOUT_MS = 3000
 const DELETION_UNCONFIRMED = 'Couldn’t confirm that your account was deleted. Try again in Settings.'
 
 /**
- * "local-only": the server didn't confirm it. "refused": a window has work that it can't save, and everybody stays
+ * "local-only": the server didn't confirm it. A refusal: a window has work that it can't save, and everybody stays
  * signed in. "superseded": another user is signed in by now.
  */
-export type SignOutOutcome = 'signed-out' | 'local-only' | 'refused' | 'superseded'
+export type SignOutOutcome = 'signed-out' | 'local-only' | 'superseded' | DepartureRefusal
 
 /** Signs the user out on this computer. Once that is done, the page loads again, with the sign-in. */
 export async function runSignOut(): Promise<SignOutOutcome> {
@@ -32,7 +32,7 @@ export async function runSignOut(): Promise<SignOutOutcome> {
 
 export async function signOutAs(identity: SessionIdentity): Promise<SignOutOutcome> {
   const departure = await withNote({ ...identity, isPrepared: false }, () => prepareBrowserSessionDeparture(identity))
-  if (!departure) return 'refused'
+  if (typeof departure === 'string') return departure
   let outcome: SignOutOutcome = 'superseded'
   try {
     outcome = await whileLeaving(identity, () => leave(identity))

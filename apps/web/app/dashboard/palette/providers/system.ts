@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { SETTINGS_HREF } from '../../navigation/addresses.ts'
+import { REFUSED_ELSEWHERE } from '../../../session/ending/prepare-departure.ts'
 import { runSignOut } from '../../../session/ending/sign-out.ts'
 import { leaveUnlessEditing } from '../../account/discard-question.tsx'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
@@ -9,7 +10,9 @@ import { byScore, scoreOfTitle } from './score-of-title.ts'
 const REFUSED = "Couldn't sign you out. You're still signed in — try again."
 
 async function signOut() {
-  if ((await leaveUnlessEditing(runSignOut)) === 'refused') toast.error(REFUSED)
+  const outcome = await leaveUnlessEditing(runSignOut)
+  if (outcome === 'refused') toast.error(REFUSED)
+  if (outcome === 'refused-elsewhere') toast.error(REFUSED_ELSEWHERE)
 }
 
 const SYSTEM_COMMANDS: readonly {

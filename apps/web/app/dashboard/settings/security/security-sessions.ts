@@ -4,6 +4,7 @@ import {
   type SecuritySnapshot,
 } from '@zenqo/contracts/settings/security.ts'
 import { isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
+import { REFUSED_ELSEWHERE } from '../../../session/ending/prepare-departure.ts'
 import type { LocalSession } from '../store/local-session.ts'
 import { createViewState, supersedingSignals, type StoreContext } from '../store/view-store.ts'
 
@@ -50,7 +51,8 @@ export function createSecuritySessions(
 
   async function endOwnSession(sessionId: string) {
     const departure = await session.prepareDeparture({ userId, sessionId })
-    if (!departure) return update({ error: COPY.refused })
+    if (departure === 'refused-elsewhere') return update({ error: REFUSED_ELSEWHERE })
+    if (departure === 'refused') return update({ error: COPY.refused })
     let isLeaving = false
     try {
       if (lifetime.aborted) return
