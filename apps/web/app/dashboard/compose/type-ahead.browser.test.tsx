@@ -11,12 +11,13 @@ test('what is typed before the window has the focus stands in it, and an address
     </section>,
   )
   keepTypeAhead()
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'c', repeat: true, bubbles: true }))
-  await userEvent.keyboard('bob@acme.cop{Backspace}{Tab}Hi')
+  for (const key of ['c', 'Enter'])
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, repeat: true, bubbles: true }))
+  await userEvent.keyboard('bob@acme.cop{Backspace}{Tab}Hi{Enter}')
   const to = document.querySelector('input')!
   to.focus()
   await userEvent.keyboard('!')
-  expect(to.value).toBe('bob@acme.co Hi!')
+  expect(to.value).toBe('bob@acme.co Hi !')
 })
 
 test('a window that begins in its text has that typed there too', async () => {
@@ -26,9 +27,9 @@ test('a window that begins in its text has that typed there too', async () => {
   place.append(editor.view.dom)
   onTestFinished(() => (editor.destroy(), place.remove()))
   keepTypeAhead()
-  await userEvent.keyboard('Dear')
+  await userEvent.keyboard('Thank you,{Enter}Ada')
   editor.view.focus()
-  await expect.poll(() => editor.getText()).toBe('DearHello')
-  await userEvent.keyboard(' Ada')
-  await expect.poll(() => editor.getText()).toBe('Dear AdaHello')
+  await expect.poll(() => editor.getText()).toBe('Thank you,\n\nAdaHello')
+  await userEvent.keyboard(' B.')
+  await expect.poll(() => editor.getText()).toBe('Thank you,\n\nAda B.Hello')
 })

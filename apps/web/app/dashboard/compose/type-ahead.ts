@@ -17,17 +17,20 @@ function keep(event: KeyboardEvent) {
   event.preventDefault()
   event.stopImmediatePropagation()
   if (event.key === 'Backspace') typed = typed.slice(0, -1)
-  // An address that was complete must not grow by the next words into somebody else's.
-  else if (event.key === 'Tab' || event.key === 'Enter') typed += ' '
   // The shortcut's own key may still be held.
-  else if (event.key.length === 1 && !event.repeat) typed += event.key
+  else if (event.repeat) return
+  // An address that was complete must not grow by the next words into somebody else's.
+  else if (event.key === 'Tab') typed += ' '
+  else if (event.key === 'Enter') typed += '\n'
+  else if (event.key.length === 1) typed += event.key
 }
 
 function giveTo({ target }: FocusEvent) {
   // The window that gives way first returns the focus to the page.
   if (!isKeeping || !isTypingTarget(target) || !(target as Element).closest(place)) return
   stopTypeAhead()
-  const insert = () => void (typed && document.execCommand('insertText', false, typed))
+  const text = target instanceof HTMLInputElement ? typed.replaceAll('\n', ' ') : typed
+  const insert = () => void (text && document.execCommand('insertText', false, text))
   // An editor takes no text, and puts its caret back, until its own focusing is done.
   if ((target as HTMLElement).isContentEditable) queueMicrotask(insert)
   else insert()
