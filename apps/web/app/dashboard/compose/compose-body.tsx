@@ -48,7 +48,7 @@ export function ComposeBody({ core, bar = true, account, onSwitchAccount, classN
       {core.sentElsewhere && <Banner>{ISSUES.sentElsewhere.message}</Banner>}
       <div
         role="presentation"
-        data-unsaved-input={core.hasUnsavable || undefined}
+        data-unsaved-input={core.wouldLoseEdits || undefined}
         onMouseDown={focusFromEmptySpace}
         className={cn(
           'min-h-0 flex-auto cursor-text overflow-y-auto px-4 py-3',

@@ -179,7 +179,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     blockedMessage,
     isEmpty: isEmptyDraft(values),
     isDirty: isDirty(state),
-    hasUnsavable: composer.hasUnsavable(),
+    wouldLoseEdits: composer.wouldLoseEdits(),
     sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, initial, linkedInAvailable),
   }
 }

@@ -152,11 +152,18 @@ test('a send that the page cuts off while the draft is saved is reported by the 
   expect(save.mock.calls).toMatchObject([[{ id: composer.draftId, subject: 'Just typed' }]])
 })
 
+test('a half-written message for LinkedIn is asked about before a sign-out, but can be closed', async () => {
+  const { composer } = open({ channel: 'linkedin', bodyText: 'Hi' })
+  expect(composer.wouldLoseEdits()).toBe(false)
+  composer.change({ body: { text: 'Hi Ada', html: '<p>Hi Ada</p>' } })
+  expect([composer.wouldLoseEdits(), await composer.close(), composer.wouldLoseEdits()]).toEqual([true, true, false])
+})
+
 test('edits without a From account keep the composer open, but not the session of a user who discards them', async () => {
   const { composer, environment } = open({})
   composer.change({ subject: 'Nowhere to go' })
   expect(await composer.close()).toBe(false)
-  expect([composer.hasUnsavable(), await composer.prepareDeparture()]).toEqual([true, true])
+  expect([composer.wouldLoseEdits(), await composer.prepareDeparture()]).toEqual([true, true])
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 

@@ -128,6 +128,13 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     return hasEdits && !saves.canSave()
   }
 
+  /** Whether its edits are lost with the page. A message for LinkedIn is never saved, but closes without a question. */
+  function wouldLoseEdits(): boolean {
+    const { stage, values, handoff } = state()
+    const isUnsentMessage = stage === 'editing' && values.channel === 'linkedin' && !handoff && isDirty(state())
+    return hasUnsavable() || (isUnsentMessage && values.body.text.trim() !== '')
+  }
+
   /** Saves now, and returns whether the composer can go away without losing an edit. */
   async function flush(): Promise<boolean> {
     if (state().stage === 'sending') return false
@@ -189,7 +196,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     },
 
     flush,
-    hasUnsavable,
+    wouldLoseEdits,
 
     /** Saves what could not be saved while the database was locked. */
     resume: () => saves.save(),
