@@ -50,7 +50,7 @@ export function TaskView({ tab, linkedId, onLinkOpened, notice, highlightedId }:
         {isEmpty ? (
           <NoReminders tab={tab} {...reminders} />
         ) : (
-          <ul aria-label="Reminders">
+          <ul aria-label="Reminders" {...reminders.pointerHandlers}>
             {rows.map(row =>
               row.kind === 'task' ? (
                 <TaskRow key={row.task.id} task={row.task} highlighted={row.task.id === highlightedId} />

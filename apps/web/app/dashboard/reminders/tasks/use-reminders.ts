@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useStableTimestamp } from '../../lists/stable-timestamp.ts'
+import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { readyOutcome, usePrimaryViewReady } from '../../navigation/primary-view.tsx'
 import { useSnoozedItems } from '../snoozes/use-snoozed-items.ts'
 import { useQiroWakes } from '../wakes/use-qiro-wakes.ts'
@@ -23,6 +24,15 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
     () => new Set(items.filter(({ entityType }) => entityType === 'task').map(({ entityId }) => entityId)),
     [items],
   )
+  const all = useMemo(
+    () =>
+      byTime(selectTaskTab(tasks, tab, snoozedIds, nowMs), wakes.wakes, nowMs).map(row => ({
+        ...row,
+        id: row.kind === 'task' ? row.task.id : row.wake.id,
+      })),
+    [tasks, tab, snoozedIds, nowMs, wakes.wakes],
+  )
+  const { items: rows, onPointerMove, onPointerLeave } = useSteadyWindow({ items: all, offset: 0, total: all.length })
   const main = tab === 'snoozed' ? snoozeRead : taskRead
   usePrimaryViewReady(
     tasks.length > 0 || !main.isLoading || main.error !== null,
@@ -34,7 +44,9 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
     snoozedIds,
     nowMs,
     wakes,
-    rows: byTime(selectTaskTab(tasks, tab, snoozedIds, nowMs), wakes.wakes, nowMs),
+    rows,
+    /** For the list's element. */
+    pointerHandlers: { onPointerMove, onPointerLeave },
     snoozes: tab === 'snoozed' ? items : [],
     isLoading: taskRead.isLoading || snoozeRead.isLoading || !wakes.loaded,
     hasFailed: taskRead.error !== null || snoozeRead.error !== null,
