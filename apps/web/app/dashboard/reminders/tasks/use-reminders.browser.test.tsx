@@ -1,0 +1,31 @@
+import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { useReminders } from './use-reminders.ts'
+
+let page: Awaited<ReturnType<typeof openTestPage>>
+beforeAll(async () => void (page = await openTestPage()))
+afterAll(() => page.close())
+
+const add = (title: string, sortOrder: number) =>
+  page.engine.query(
+    `INSERT INTO tasks (id, user_id, workspace_id, title, status, sort_order)
+     VALUES (gen_random_uuid(), $1, $2, $3, 'waiting', $4)`,
+    [page.userId, page.workspaceId, title, sortOrder],
+  )
+
+test('a reminder that arrives waits until the pointer has left the list', async () => {
+  await add('Call Ann', 1)
+  const view = page.use(() => useReminders('waiting', null), null)
+  const titles = () => view.result.rows.map(row => row.kind === 'task' && row.task.title)
+  await expect.poll(titles).toEqual(['Call Ann'])
+  view.result.pointerHandlers.onPointerMove()
+  await add('Call Bob', 2)
+  const countWhilePointing = () => {
+    view.result.pointerHandlers.onPointerMove()
+    return view.result.taskRead.tasks.length
+  }
+  await expect.poll(countWhilePointing).toBe(2)
+  expect(titles()).toEqual(['Call Ann'])
+  view.result.pointerHandlers.onPointerLeave()
+  await expect.poll(titles).toEqual(['Call Bob', 'Call Ann'])
+})
