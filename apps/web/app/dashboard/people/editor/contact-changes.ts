@@ -13,6 +13,8 @@ const CLEARABLE_FIELDS = [
   'linkedinUrl',
 ] as const
 
+const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+
 export const valuesFromContact = (record: ContactEditorRecord): ContactEditorValues => ({
   revision: record.revision,
   linkedChannels: record.linkedChannels ?? [],
@@ -22,7 +24,8 @@ export const valuesFromContact = (record: ContactEditorRecord): ContactEditorVal
   currentCompanyGid: record.currentCompanyGid,
   currentTitle: record.currentTitle ?? '',
   primaryEmail: record.primaryEmail ?? '',
-  workEmail: record.workEmail ?? '',
+  // A person who was added by hand has only the address to write to, which no field of its own shows.
+  workEmail: record.workEmail ?? (record.personalEmail ? '' : (record.primaryEmail ?? '')),
   personalEmail: record.personalEmail ?? '',
   phoneNumber: record.phoneNumber ?? '',
   locationName: record.locationName ?? '',
@@ -37,6 +40,13 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
   const changes: ContactChanges = {}
   if (differs('fullName')) changes.fullName = values.fullName.trim()
   for (const field of CLEARABLE_FIELDS.filter(differs)) changes[field] = values[field].trim() || null
+  // Mail goes to the primary address, which is mostly one of the two that are shown.
+  for (const field of ['workEmail', 'personalEmail'] as const) {
+    const isPrimary = initial.primaryEmail !== '' && isSame(initial[field], initial.primaryEmail)
+    if (!isPrimary || !differs(field) || differs('primaryEmail')) continue
+    const shown = [values[field], values.workEmail, values.personalEmail].map(address => address.trim())
+    changes.primaryEmail = shown.find(Boolean) ?? null
+  }
   // The company's name and its link always travel together.
   if (differs('currentCompanyName') || values.currentCompanyGid !== initial.currentCompanyGid) {
     changes.currentCompanyName = values.currentCompanyName.trim() || null

@@ -33,6 +33,12 @@ test.each([
   [{ fullName: ' Ann Low ', relationshipType: '' as const }, {}],
   [{ currentTitle: ' ' }, { currentTitle: null }],
   [{ currentCompanyGid: null }, { currentCompanyName: 'Quay', currentCompanyGid: null }],
+  [{ workEmail: 'ann@new.example' }, { workEmail: 'ann@new.example', primaryEmail: 'ann@new.example' }],
+  [
+    { workEmail: '', personalEmail: 'ann@home.example' },
+    { workEmail: null, personalEmail: 'ann@home.example', primaryEmail: 'ann@home.example' },
+  ],
+  [{ personalEmail: 'ann@home.example' }, { personalEmail: 'ann@home.example' }],
   [{ removedIdentityIds: ['x'] }, { removedIdentityIds: ['x'] }],
 ])('editing %j sends %j', (edit, changes) => {
   expect(changesToSave({ ...valuesFromContact(RECORD), ...edit }, RECORD)).toStrictEqual(changes)
