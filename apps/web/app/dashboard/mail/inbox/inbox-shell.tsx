@@ -63,8 +63,9 @@ export function InboxShell() {
       event.preventDefault()
       if (!event.repeat) composeNew()
     }
-    // What had the focus can be gone. If "c" did nothing then, the mail that is typed behind it would act as shortcuts.
-    else if (isFocusLost()) handleKey(event)
+    // The focus can be gone, or in the rail, where the open mail has its keys too. If "c" did nothing then, the address that
+    // is typed behind it would act as shortcuts.
+    else if (isFocusLost() || !INTO_LIST_KEYS.includes(event.key)) handleKey(event)
   })
   useEffect(() => {
     const listener = (event: globalThis.KeyboardEvent) => handlePageKey(event)
