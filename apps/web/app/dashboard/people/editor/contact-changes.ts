@@ -25,7 +25,9 @@ export const valuesFromContact = (record: ContactEditorRecord): ContactEditorVal
   currentTitle: record.currentTitle ?? '',
   primaryEmail: record.primaryEmail ?? '',
   // A person who was added by hand has only the address to write to, which no field of its own shows.
-  workEmail: record.workEmail ?? (record.personalEmail ? '' : (record.primaryEmail ?? '')),
+  workEmail:
+    record.workEmail ??
+    (isSame(record.primaryEmail ?? '', record.personalEmail ?? '') ? '' : (record.primaryEmail ?? '')),
   personalEmail: record.personalEmail ?? '',
   phoneNumber: record.phoneNumber ?? '',
   locationName: record.locationName ?? '',
@@ -63,7 +65,9 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
 export function holdsValues(record: ContactEditorRecord, values: ContactEditorValues): boolean {
   const isLinked = (id: string) => record.linkedChannels?.some(({ identityId }) => identityId === id) === true
   const removedIdentityIds = values.removedIdentityIds.filter(isLinked)
-  const changes = contactEditorChanges({ ...values, removedIdentityIds }, valuesFromContact(record))
+  // No field of the form, and changed with the one that holds it.
+  const primaryEmail = record.primaryEmail ?? ''
+  const changes = contactEditorChanges({ ...values, primaryEmail, removedIdentityIds }, valuesFromContact(record))
   const stored = UpdateContactSchema.safeParse({ id: record.id, ...changes }).data ?? changes
   return Object.entries(stored).every(([field, value]) => value === record[field as keyof ContactEditorRecord])
 }

@@ -1,7 +1,7 @@
 import type { ContactEditorRecord } from '@zenqo/contracts/contact-editing.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { addContactEmail } from '../add-contact-email.ts'
-import { changesToSave, valuesFromContact } from './contact-changes.ts'
+import { changesToSave, holdsValues, valuesFromContact } from './contact-changes.ts'
 import { matchingContactCompanies } from './editor-values.ts'
 
 const scope = { userId: crypto.randomUUID(), workspaceId: crypto.randomUUID() }
@@ -42,6 +42,14 @@ test.each([
   [{ removedIdentityIds: ['x'] }, { removedIdentityIds: ['x'] }],
 ])('editing %j sends %j', (edit, changes) => {
   expect(changesToSave({ ...valuesFromContact(RECORD), ...edit }, RECORD)).toStrictEqual(changes)
+})
+
+test('a person’s only address can be corrected also beside a personal one', () => {
+  const record = { ...RECORD, personalEmail: 'ann@home.example' }
+  const values = { ...valuesFromContact(record), workEmail: 'ann@new.example' }
+  const changes = { workEmail: 'ann@new.example', primaryEmail: 'ann@new.example' }
+  expect(changesToSave(values, record)).toEqual(changes)
+  expect(holdsValues({ ...record, ...changes }, values)).toBe(true)
 })
 
 test('an unplaced location is sent again without a change', () => {
