@@ -53,6 +53,12 @@ function ThreadReader(props: ThreadDetailProps) {
   const isSending = handoff.sending !== null
   const wasSending = useRef(isSending)
   const lastIndex = layout.items.length - 1
+  const { restCursor } = layout
+  // Otherwise "r" would answer an older message, whose answer has been sent or which was read at an earlier visit.
+  useEffect(() => {
+    if (isSending) restCursor()
+    return restCursor
+  }, [isSending, restCursor])
   useEffect(() => {
     if (wasSending.current && !isSending && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
     wasSending.current = isSending

@@ -77,6 +77,8 @@ export function useThreadLayout(openId: string, window: ThreadWindow, isPrepared
       const position = positionOf(id)
       if (position !== undefined && position !== cursorPosition) setCursor({ position, id, byKey: false })
     },
+    /** Returns it to the newest message. */
+    restCursor: useCallback(() => setCursor(null), []),
     /** Opens a fold that the cursor enters. */
     moveCursor(step: 1 | -1) {
       const position = Math.max(0, Math.min(cursorPosition + step, total - 1))
