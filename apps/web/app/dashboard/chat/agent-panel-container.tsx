@@ -1,6 +1,6 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { type KeyboardEvent, useRef } from 'react'
+import { useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
 import { useLocalRouter } from '../navigation/router.ts'
@@ -8,6 +8,7 @@ import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.
 import { ChatTranscript } from './host/chat-transcript.tsx'
 import { PanelComposer } from './panel/panel-composer.tsx'
 import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
+import { QuestionPlace } from './question-place.tsx'
 import { useChatPageContext } from './use-chat-page-context.ts'
 import { usePendingAgentAction } from './use-pending-agent-action.ts'
 import { focusUnlessTyping } from './use-reply-focus.ts'
@@ -34,49 +35,38 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
     focusField()
   }
 
-  /** Otherwise a question that is typed after a click on a card would act on the mail beside it. */
-  function typeOn({ key, metaKey, ctrlKey, target }: KeyboardEvent) {
-    const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
-    if (isLetter && panel.current?.contains(target as Node)) focusField()
-  }
-
   return (
-    <section
-      ref={panel}
-      tabIndex={-1}
-      aria-label={COPY.title}
-      data-conversation=""
-      className="flex h-full flex-col outline-hidden"
-      onKeyDown={typeOn}
-    >
-      <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
-        <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
-        <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>
-          <NewChatGlyph />
-        </IconButton>
-        <QuickHistoryDropdown
-          activeConversationId={conversationId}
-          onSelect={id => {
-            void hydrateConversation(id)
-            focusField()
-          }}
-          onCreate={startNewChat}
-        />
-        <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>
-          <ExpandGlyph />
-        </IconButton>
-        <IconButton tooltip={COPY.close} onClick={onClose}>
-          <CloseGlyph />
-        </IconButton>
-      </header>
-      <div className="flex min-h-0 flex-1 flex-col">
-        <ChatTranscript presentation="panel" />
-      </div>
-      {/* The minimised drafts would cover the composer's buttons. */}
-      <div className="p-3 pt-1 in-[.zenqo-dashboard:has(>[data-draft-pills])]:pb-20">
-        {/* A panel that a page opened by itself leaves the keyboard to that page. */}
-        <PanelComposer autoFocus={view.source !== 'page-mount'} />
-      </div>
+    <section ref={panel} aria-label={COPY.title} className="flex h-full flex-col">
+      <QuestionPlace focusField={focusField}>
+        <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
+          <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
+          <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>
+            <NewChatGlyph />
+          </IconButton>
+          <QuickHistoryDropdown
+            activeConversationId={conversationId}
+            onSelect={id => {
+              void hydrateConversation(id)
+              focusField()
+            }}
+            onCreate={startNewChat}
+          />
+          <IconButton tooltip={COPY.expand} onClick={() => push(homeConversationHref(conversationId))}>
+            <ExpandGlyph />
+          </IconButton>
+          <IconButton tooltip={COPY.close} onClick={onClose}>
+            <CloseGlyph />
+          </IconButton>
+        </header>
+        <div className="flex min-h-0 flex-1 flex-col">
+          <ChatTranscript presentation="panel" />
+        </div>
+        {/* The minimised drafts would cover the composer's buttons. */}
+        <div className="p-3 pt-1 in-[.zenqo-dashboard:has(>[data-draft-pills])]:pb-20">
+          {/* A panel that a page opened by itself leaves the keyboard to that page. */}
+          <PanelComposer autoFocus={view.source !== 'page-mount'} />
+        </div>
+      </QuestionPlace>
     </section>
   )
 }

@@ -3,6 +3,8 @@ import { lazy, Suspense, useEffect, useLayoutEffect, useRef, useState } from 're
 import { useSelfIdentity } from '../account/self-identity.tsx'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { type ChatTab, useChatTab } from '../chat/chat-tab.tsx'
+import { QuestionPlace } from '../chat/question-place.tsx'
+import { focusUnlessTyping } from '../chat/use-reply-focus.ts'
 import { HOME_HREF } from '../navigation/addresses.ts'
 import { isHomeMapOpen } from '../navigation/map-address.ts'
 import { usePrimaryViewReady } from '../navigation/primary-view.tsx'
@@ -53,6 +55,14 @@ export function HomeShell() {
     })
   }, [focusRequest])
 
+  const inConversation = mode === 'thread'
+  const wasInConversation = useRef(inConversation)
+  useEffect(() => {
+    // "Home" was clicked in the sidebar, which would keep the focus.
+    if (wasInConversation.current && !inConversation) focusUnlessTyping(field.current)
+    wasInConversation.current = inConversation
+  }, [inConversation])
+
   function show(next: ChatTab = 'ask') {
     setRailTab(next)
     go('thread')
@@ -90,7 +100,9 @@ export function HomeShell() {
       </Suspense>
     )
   }
-  const inConversation = mode === 'thread'
+  const conversation = (
+    <ConversationLayer isShown={inConversation} {...{ tab, selectionPending }} onSelect={openConversation} />
+  )
   return (
     <section aria-label="Home" className="flex h-full flex-col">
       <HomeHeader tab={inConversation ? tab : null} hasThread={hasThread} onTabChange={show} onNewChat={startNewChat} />
@@ -114,7 +126,11 @@ export function HomeShell() {
           />
         }
         conversation={
-          <ConversationLayer isShown={inConversation} {...{ tab, selectionPending }} onSelect={openConversation} />
+          tab === 'ask' ? (
+            <QuestionPlace focusField={() => focusUnlessTyping(field.current)}>{conversation}</QuestionPlace>
+          ) : (
+            conversation
+          )
         }
         renderRecents={rows => (
           <HomeRecents isShown={!inConversation} limit={rows} onAsk={takeExample} onOpen={openConversation} />
