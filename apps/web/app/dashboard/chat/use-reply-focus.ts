@@ -18,7 +18,7 @@ function awaitsReply({ status, messages }: AgentChatState): boolean {
   return status === 'idle' && last?.role === 'assistant' && asksBack(last.text)
 }
 
-/** Focuses the composer when an answer ends with a question, and once an edited question has been asked anew. */
+/** Focuses the composer when an answer ends with a question, and after an edited question was sent. */
 export function useReplyFocus(field: RefObject<HTMLElement | null>): void {
   const isRunning = useAgentChatSelector(state => isTurnRunning(state.status))
   const isAsked = useAgentChatSelector(awaitsReply)

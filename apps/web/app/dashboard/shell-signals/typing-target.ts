@@ -9,6 +9,6 @@ export const hasText = (field: Element): boolean =>
 /** Around a text that is written. The buttons in there belong to it: a letter that is pressed on one is no shortcut. */
 export const COMPOSER = '[data-composer]'
 
-/** Nor is one in Qiro's panel, which has its question. */
+/** Letters in a conversation with Qiro are for its question. */
 export const takesShortcuts = (target: EventTarget | null): boolean =>
   !isTypingTarget(target) && !(target instanceof Element && target.closest(`${COMPOSER}, [data-conversation]`))

@@ -21,7 +21,7 @@ const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
-/** Not dates and the like, which begin at their first part when they are focused anew. */
+/** Not date inputs and the like: when they get the focus again, they select their first part. */
 const TEXTS =
   'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
 
