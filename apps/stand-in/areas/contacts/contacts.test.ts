@@ -26,6 +26,19 @@ test('an edit clears, unlinks and places, and its revision is used up', async ()
   expect(await recordOf(await server.asUser(`PATCH ${path}`, unplaced))).toMatchObject({ latitude: null })
 })
 
+test('mail from an address stays with its contact, though another address has replaced it', async () => {
+  const [mail] = await server.query<{ id: string; address: string }>(
+    `SELECT c.id, c.primary_email AS address FROM contacts c JOIN mailbox_messages m ON m.from_contact_id = c.id
+     WHERE m.from_email = c.primary_email LIMIT 1`,
+  )
+  const { revision } = await recordOf(await server.asUser(`GET /api/contacts/${mail!.id}`))
+  const moved = { primaryEmail: 'new@home.example', workEmail: 'new@home.example', personalEmail: null }
+  const after = await recordOf(
+    await server.asUser(`PATCH /api/contacts/${mail!.id}`, { ...moved, expectedRevision: revision }),
+  )
+  expect(after.linkedChannels).toMatchObject([{ channel: 'email', value: mail!.address }])
+})
+
 test('the details of a contact without a catalog profile still list the linked channels', async () => {
   const [linked] = await server.query<{ contact_id: string; identifier: string }>(
     'SELECT contact_id, identifier FROM contact_identities WHERE contact_id IS NOT NULL LIMIT 1',

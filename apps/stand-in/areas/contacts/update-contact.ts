@@ -21,6 +21,15 @@ function splitName(fullName: string) {
   return { firstName, lastName: rest.join(' ') || null }
 }
 
+/** Mail that came from an address stays the contact's, also once no field holds that address. */
+const KEEP_ADDRESSES_SQL = `
+  INSERT INTO contact_identities (user_id, workspace_id, channel, identifier, resolution, contact_id, source)
+  SELECT DISTINCT m.user_id, m.workspace_id, 'email', m.from_email, 'linked', c.id, 'correction'
+  FROM mailbox_messages AS m JOIN contacts AS c ON c.id = m.from_contact_id
+  WHERE c.id = $1 AND NOT m.is_outbound
+    AND m.from_email <> ALL (array_remove(ARRAY[c.primary_email, c.work_email, c.personal_email]::text[], NULL))
+  ON CONFLICT DO NOTHING`
+
 /** `update` has passed its strict schema, so its keys can name columns. */
 export async function updateContact(transaction: Queryable, update: Omit<ContactUpdate, 'expectedRevision'>) {
   const { id, removedIdentityIds = [], ...fields } = update
@@ -38,6 +47,7 @@ export async function updateContact(transaction: Queryable, update: Omit<Contact
     id,
     ...changes.map(([, value]) => value),
   ])
+  await transaction.query(KEEP_ADDRESSES_SQL, [id])
   await transaction.query(
     `UPDATE contact_identities SET contact_id = NULL, resolution = 'different', revision = revision + 1
      WHERE contact_id = $1 AND id = ANY ($2::uuid[])`,
