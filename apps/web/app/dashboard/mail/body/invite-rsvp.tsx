@@ -22,14 +22,13 @@ const COPY = {
 
 /** What the user answered last to each invitation, also in another panel of this window. */
 const lastResponses = new Map<string, InviteResponse>()
-/** By mail, the notice that its answer failed. */
-const failureToasts = new Map<string, string | number>()
+/** The notice that the answer to a mail's invitation failed. */
+const failureToast = (messageId: string) => `invite-answer-${messageId}`
 
 async function respond(messageId: string, response: InviteResponse): Promise<void> {
   lastResponses.set(messageId, response)
   // Its "Try again" would replace this answer by the former one.
-  const failureToast = failureToasts.get(messageId)
-  if (failureToast !== undefined) toast.dismiss(failureToast)
+  toast.dismiss(failureToast(messageId))
   const post = () => callServer('/api/effects/mail.respondInvite', { body: { payload: { messageId, response } } })
   // The organiser may have a response whose confirmation was lost, and takes the same one twice.
   const body = await post().catch(error => {
@@ -57,13 +56,13 @@ export function InviteRsvp({ messageId, subject }: { messageId: string; subject?
         setError(reason || COPY.failed)
         // The user may have left the mail at once.
         if (!row.current) {
-          const failureToast = toast.error(COPY.failed, {
+          toast.error(COPY.failed, {
+            id: failureToast(messageId),
             description: [subject, reason].filter(Boolean).join(': '),
             duration: Infinity,
             action: { label: COPY.retry, onClick: () => void send(response) },
             cancel: { label: COPY.close, onClick() {} },
           })
-          failureToasts.set(messageId, failureToast)
         }
         if (!isRefusal(cause)) setChosen(null)
       },
