@@ -3,11 +3,15 @@ import type { LocalMutationContext, Operation } from '@zenqo/local-db/outbox/ope
 import { refreshConversations } from './conversations.ts'
 import { withNewContactEffects } from './new-contact.ts'
 
-/** The client's apply keeps a stored draft's account; on the server, a save may change it. */
-export async function moveDraftToAccount({ localDb, userId }: LocalMutationContext, id: string, connectionId: string) {
+/**
+ * The client's apply keeps a stored draft's account and revision; on the server, a save may change the account. Other
+ * clients keep a draft's body until they see another revision of its row.
+ */
+export async function noteDraftSave({ localDb, userId }: LocalMutationContext, id: string, connectionId: string) {
   await localDb.query(
-    `UPDATE mailbox_messages m SET connection_id = c.id FROM provider_connections c
-     WHERE m.id = $1 AND m.user_id = $2 AND m.is_draft AND m.connection_id <> c.id AND c.id = $3 AND c.user_id = $2`,
+    `UPDATE mailbox_messages SET draft_revision = draft_revision + 1,
+       connection_id = coalesce((SELECT id FROM provider_connections WHERE id = $3 AND user_id = $2), connection_id)
+     WHERE id = $1 AND user_id = $2 AND is_draft`,
     [id, userId, connectionId],
   )
 }
@@ -36,7 +40,7 @@ export function withMailEffects(operation: Operation): Operation {
       const outcome = await operation.apply(context, payload)
       if (operation.name === 'mail.draftSave') {
         const { id, connectionId } = DraftSaveSchema.parse(payload)
-        await moveDraftToAccount(context, id, connectionId)
+        await noteDraftSave(context, id, connectionId)
         return outcome
       }
       // The user's own mails stay in Sent when their conversation is archived, and never come back to the inbox.

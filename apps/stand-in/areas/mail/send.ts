@@ -13,7 +13,7 @@ import type { z } from 'zod'
 import { createRandom } from '../../sample/world/random.ts'
 import type { Owner } from '../../sample/world/owner.ts'
 import { refreshConversations, writeContext } from './conversations.ts'
-import { moveDraftToAccount } from './operations.ts'
+import { noteDraftSave } from './operations.ts'
 import { noteMailTouches } from './touches.ts'
 
 /** Mail to this address is refused, so that a failed send can be tried. */
@@ -29,7 +29,7 @@ type Sender = AccountScope & Pick<Owner, 'name' | 'contactId'>
 export async function saveDraft(transaction: Transaction, account: AccountScope, draft: Draft, now: number) {
   const context = writeContext(transaction, account, now)
   await mailDraftSave.apply(context, draft)
-  await moveDraftToAccount(context, draft.id, draft.connectionId)
+  await noteDraftSave(context, draft.id, draft.connectionId)
 }
 
 /** The conversation that a draft answers, or a new one. */

@@ -64,11 +64,6 @@ async function saveMail(
   const { data: draft } = DraftSaveSchema.safeParse(mail)
   if (!draft) throw refuse('VALIDATION', 'Check the recipients and the subject of this draft.')
   await database.write(async transaction => {
-    // Clients keep a draft's body until they see another revision of its row.
-    await queryRows(
-      transaction,
-      sql`UPDATE mailbox_messages SET draft_revision = draft_revision + 1 WHERE id = ${draft.id}`,
-    )
     await saveDraft(transaction, owner, draft, time.now())
     if (origin)
       await queryRows(transaction, sql`UPDATE mailbox_messages SET draft_origin = ${origin} WHERE id = ${draft.id}`)
