@@ -1,7 +1,10 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { LAYERS } from '../shell-signals/typing-target.ts'
 
 interface QuestionPlaceProps {
   focusField: () => void
+  /** Whether letters are for the question also outside, as beside a person that Home shows in the rail. Default: false. */
+  isPage?: boolean
   children: ReactNode
 }
 
@@ -9,20 +12,20 @@ interface QuestionPlaceProps {
  * Around a conversation. What is typed on a card or beside the text is the next question, and no shortcut: it would lead to
  * another page, or act on the mail beside it.
  */
-export function QuestionPlace({ focusField, children }: QuestionPlaceProps) {
-  function handleKey({ key, metaKey, ctrlKey, target, currentTarget }: KeyboardEvent) {
-    const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
-    // React also bubbles the keys of menus and dialogs here, although they lie elsewhere in the document.
-    if (isLetter && currentTarget.contains(target as Node)) focusField()
-  }
+export function QuestionPlace({ focusField, isPage = false, children }: QuestionPlaceProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const handleKey = useEffectEvent(({ key, metaKey, ctrlKey, defaultPrevented, target }: KeyboardEvent) => {
+    if (key.length !== 1 || key === ' ' || metaKey || ctrlKey || defaultPrevented || !(target instanceof Element))
+      return
+    if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusField()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
+  }, [])
   return (
-    <div
-      role="presentation"
-      tabIndex={-1}
-      data-conversation=""
-      className="flex min-h-0 flex-1 flex-col outline-hidden"
-      onKeyDown={handleKey}
-    >
+    <div ref={place} tabIndex={-1} data-conversation="" className="flex min-h-0 flex-1 flex-col outline-hidden">
       {children}
     </div>
   )

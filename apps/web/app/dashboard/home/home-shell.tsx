@@ -127,7 +127,9 @@ export function HomeShell() {
         }
         conversation={
           tab === 'ask' ? (
-            <QuestionPlace focusField={() => focusUnlessTyping(field.current)}>{conversation}</QuestionPlace>
+            <QuestionPlace isPage focusField={() => focusUnlessTyping(field.current)}>
+              {conversation}
+            </QuestionPlace>
           ) : (
             conversation
           )

@@ -6,6 +6,9 @@ export const isTypingTarget = (target: EventTarget | null): boolean =>
 export const hasText = (field: Element): boolean =>
   ((field as HTMLInputElement).value ?? field.textContent ?? '') !== ''
 
+/** They have the keys while the focus is in them. */
+export const LAYERS = '[role=dialog], [role=alertdialog], [role=listbox], [role=menu]'
+
 /** Around a text that is written. The buttons in there belong to it: a letter that is pressed on one is no shortcut. */
 export const COMPOSER = '[data-composer]'
 

@@ -1,13 +1,12 @@
 import { useEffect, useEffectEvent } from 'react'
 import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
-import { isTypingTarget, takesShortcuts } from '../../shell-signals/typing-target.ts'
+import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 
 /** By `shortcutKey`. A key without a handler is left to other listeners. */
 export type ThreadKeys = Readonly<Record<string, (() => void) | undefined>>
 
 /** Any other key that is held does its work once. */
 const REPEATING_KEYS = ['j', 'k', 'Escape']
-const LAYERS = '[role=menu], [role=dialog], [role=alertdialog], [role=listbox]'
 
 /** Listens on the document, which comes after the dock and before the rail. A hidden reader doesn't listen. */
 export function useThreadKeys(keys: ThreadKeys) {

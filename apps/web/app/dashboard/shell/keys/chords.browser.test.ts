@@ -12,8 +12,12 @@ function listen() {
   return { time, heard, press }
 }
 
-test('the second key runs its action in time, and otherwise reaches the page', async () => {
+test('the second key runs its action in time; without one it does nothing, and later it reaches the page', async () => {
   const { time, heard, press } = listen()
+  const reached: string[] = []
+  const note = ({ key }: KeyboardEvent) => reached.push(key)
+  window.addEventListener('keydown', note)
+  onTestFinished(() => window.removeEventListener('keydown', note))
   press('n')
   expect(press('h')).toBe(false)
   press('n')
@@ -26,6 +30,7 @@ test('the second key runs its action in time, and otherwise reaches the page', a
   expect(press('x')).toBe(true)
   expect(press('h')).toBe(true)
   expect(heard).toHaveLength(2)
+  expect(reached.filter(key => key !== 'n')).toEqual(['h', 'h'])
 })
 
 test('typing, a held key and modifiers start no chord', () => {

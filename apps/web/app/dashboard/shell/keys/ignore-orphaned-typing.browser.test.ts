@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { ignoreOrphanedTyping } from './ignore-orphaned-typing.ts'
 
+const SHORTCUTS = 'acefjknrsux'
 const click = () => document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
 const press = (key: string, target: Element = document.body) =>
   target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
@@ -19,6 +20,16 @@ test.each([
   before?.()
   field.remove()
   expect(press(next)).toBe(works)
+})
+
+test.each([
+  { typed: 'Dear João', used: [] },
+  { typed: 'see if', used: ['s', 'e', 'e'] },
+  { typed: 'jjke', used: ['j', 'j', 'k', 'e'] },
+])('of "$typed", typed in no field, $used can be shortcuts', ({ typed, used }) => {
+  onTestFinished(ignoreOrphanedTyping())
+  const taken = [...typed].filter(key => press(key) && SHORTCUTS.includes(key))
+  expect(taken).toEqual(used)
 })
 
 test('shortcuts work again after a pause', async () => {

@@ -1,34 +1,46 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
+import { isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 const TYPING_PAUSE_MS = 1500
 
 const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
+/** Letters without a meaning as a shortcut on any page. */
+const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
 
 const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && (key.length === 1 || WRITING_KEYS.includes(key))
 
 /**
  * When a field goes away while the user is typing in it, as when its row moves, the rest of the text would act as
- * shortcuts. Its keys do nothing until the user pauses. After Enter, Escape, Tab or a click the field was left on purpose.
+ * shortcuts. So would a sentence that was begun in no field at all. Its keys do nothing until the user pauses. After Enter,
+ * Escape, Tab or a click the field was left on purpose.
  */
 export function ignoreOrphanedTyping(): Stop {
   const controller = new AbortController()
-  const options = { capture: true, signal: controller.signal }
-  let field: Element | null = null
+  const { signal } = controller
+  /** Whether what is being written has a field. Null while nothing is written. */
+  let hasField: (() => boolean) | null = null
   let lastKeyMs = 0
   function handleKey(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
     if (key === 'Shift') return
-    if (isTypingTarget(target)) field = isWriting(event) ? (target as Element) : null
-    else if (!field || field.checkVisibility() || timeStamp - lastKeyMs >= TYPING_PAUSE_MS) field = null
+    if (isTypingTarget(target)) hasField = isWriting(event) ? () => (target as Element).checkVisibility() : null
+    else if (!hasField || hasField() || timeStamp - lastKeyMs >= TYPING_PAUSE_MS) hasField = null
     else if (isWriting(event) || key === 'Enter') {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     lastKeyMs = timeStamp
   }
-  window.addEventListener('keydown', handleKey, options)
-  window.addEventListener('pointerdown', () => (field = null), options)
+  /** Comes after all shortcuts, among them the second keys that lead to another page. */
+  function handleUnused(event: KeyboardEvent) {
+    const { target, defaultPrevented } = event
+    if (defaultPrevented || !isWriting(event) || !MERE_LETTER.test(shortcutKey(event))) return
+    if (!isTypingTarget(target) && !(target as Element).closest(LAYERS)) hasField = () => false
+  }
+  window.addEventListener('keydown', handleKey, { capture: true, signal })
+  window.addEventListener('keydown', handleUnused, { signal })
+  window.addEventListener('pointerdown', () => (hasField = null), { capture: true, signal })
   return () => controller.abort()
 }

@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
-import { COMPOSER, hasText, isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, hasText, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 interface WrittenText {
   field: HTMLElement
@@ -16,7 +16,6 @@ interface LeftText extends WrittenText {
 }
 
 const MENU = '[role=menu]'
-const LAYERS = `[role=dialog], [role=alertdialog], [role=listbox], ${MENU}`
 /** Around a composer: the mail that is answered, and Qiro's conversation. */
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'

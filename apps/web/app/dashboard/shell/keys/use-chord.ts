@@ -49,9 +49,10 @@ export function listenForChords({ leader, windowMs, setPending, run, time = syst
     if (waiting) {
       end()
       const action = run(key)
+      // Also one that leads nowhere: "ne" must not archive the mail beside it.
+      if (key.length === 1) event.stopImmediatePropagation()
       if (!action) return
       event.preventDefault()
-      event.stopImmediatePropagation()
       action()
     } else if (key === leader && !event.shiftKey) {
       event.preventDefault()
