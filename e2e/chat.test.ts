@@ -151,6 +151,10 @@ test('a card shows its draft as it was edited elsewhere, and cannot open it agai
   // Typed at once, it is for the mail, and no shortcut.
   await page.keyboard.type('Dear all, ')
   await page.getByRole('dialog').getByText('Dear all, Edited').waitFor()
+  // Also when its window is open already.
+  await open.click()
+  await page.keyboard.type('dear Tom, ')
+  await page.getByRole('dialog').getByText('Dear all, dear Tom, Edited').waitFor()
   await button('Send').click()
   await expect.poll(() => open.isDisabled(), POLL).toBe(true)
 })

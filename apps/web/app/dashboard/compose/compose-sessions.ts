@@ -45,6 +45,8 @@ export interface ComposeSession {
   request: ComposeRequest
   phase: ComposePhase
   maximized: boolean
+  /** How often it was opened again while it was open. Each time, its window takes the focus. */
+  recalls: number
   meta: SessionMeta
   /** The draft in its window. A new message has none until its composer exists. */
   draftId: string | undefined
@@ -102,7 +104,8 @@ export const restoreCompose = (id: string) => update(id, session => inPhase(sess
 
 /** A draft that is being sent, deleted or saved is not opened again. */
 function bringForward({ id, phase }: ComposeSession): string {
-  if (phase === 'open' || phase === 'minimized') restoreCompose(id)
+  if (phase === 'open') update(id, session => ({ ...session, recalls: session.recalls + 1 }))
+  if (phase === 'minimized') restoreCompose(id)
   return id
 }
 
@@ -134,6 +137,7 @@ export function openCompose(request: ComposeRequest = {}): string {
     request,
     phase: 'open',
     maximized: false,
+    recalls: 0,
     meta: NEW_MESSAGE_META,
     draftId,
   }

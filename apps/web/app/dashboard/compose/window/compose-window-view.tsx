@@ -106,15 +106,19 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
     },
   })
 
-  const takeFocus = useEffectEvent(() => {
+  const takeFocus = useEffectEvent((caret: 'start' | 'end' | null) => {
     if (isWritingElsewhere()) return
     const needsRecipient = !person && core.to.length === 0 && !core.isLinkedIn
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
-    else core.editor?.commands.focus(isSavedDraft ? 'start' : 'end')
+    else core.editor?.commands.focus(caret)
   })
   useEffect(() => {
-    if (isOpen && core.editor) takeFocus()
-  }, [isOpen, core.editor])
+    if (isOpen && core.editor) takeFocus(isSavedDraft ? 'start' : 'end')
+  }, [isOpen, core.editor, isSavedDraft])
+  useEffect(() => {
+    // The caret stays where the user last wrote.
+    if (session.recalls > 0) takeFocus(null)
+  }, [session.recalls])
 
   const [first] = core.to
   useEffect(() =>
