@@ -52,7 +52,7 @@ test('read, r, type, send, undo, send: the reply goes out once and stands in the
   await soon(() => onServer('SELECT is_read FROM mailbox_messages WHERE id = $1', parent.id)).toEqual([
     { is_read: true },
   ])
-  await rows('open').locator('iframe:visible').waitFor()
+  await rows('open').last().locator('iframe:visible').waitFor()
   const replies = () =>
     onServer("SELECT * FROM mailbox_messages WHERE in_reply_to = $1 AND folder = 'sent'", parent.rfc_message_id)
 
@@ -117,7 +117,7 @@ test(
 test('a reply comes back with its people after another one, unless another mode is chosen', LONG, async () => {
   const parent = await openThread('Building berth 4: the running log')
   const [other] = parent.to_recipients.filter(({ email }: { email: string }) => !email.startsWith('robin'))
-  await press('k', 'o')
+  // Two have not been read.
   await soon(() => rows('open').count()).toBe(2)
   const [older, newest] = [rows('open').first(), rows('open').last()]
   async function replyTo(message: Locator, mode: string) {
@@ -161,9 +161,11 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await press('Escape')
 })
 
-test('a long thread folds, opens under the cursor, and comes back where it was left', LONG, async () => {
+test('a long thread opens its unread mails, folds, and comes back where it was left', LONG, async () => {
   await openThread('Site diary')
-  await rows('fold').getByText('298 earlier messages').waitFor()
+  await rows('fold').getByText('297 earlier messages').waitFor()
+  const unread = "SELECT unread_count FROM mail_threads WHERE subject_normalized = 'Site diary'"
+  await soon(() => onServer(unread)).toEqual([{ unread_count: 0 }])
   await press('k', 'k', 'k')
   const cursor = page.locator('[data-thread-row][aria-current]:visible')
   await cursor.waitFor()

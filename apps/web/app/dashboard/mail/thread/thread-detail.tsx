@@ -44,7 +44,7 @@ function ThreadReader(props: ThreadDetailProps) {
   const list = useRef<VirtualListHandle>(null)
   const [isAtEnd, setAtEnd] = useState(true)
   const thread = useShownThread(messageId)
-  const layout = useThreadLayout(messageId, thread.window, thread.isPrepared)
+  const layout = useThreadLayout(thread)
   const actions = useThreadActions(thread, layout.expandedIds, onClose, onLeave)
   const handoff = useReplyHandoff(thread)
   useCorrespondentRail(showCorrespondentRail, thread)

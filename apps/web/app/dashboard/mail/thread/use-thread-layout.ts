@@ -2,6 +2,7 @@ import { useCallback, useMemo, useState } from 'react'
 import type { ThreadWindow } from '../../mailbox/use-mailbox-thread.ts'
 import { foldThread, itemIndexOf, type PositionRange, type ThreadFold } from './fold-thread.ts'
 import { recallThreadView, type ThreadView } from './thread-view-memory.ts'
+import type { ShownThread } from './use-shown-thread.ts'
 
 export type ThreadLayout = ReturnType<typeof useThreadLayout>
 
@@ -29,7 +30,7 @@ function useSeenIds({ ids, total }: ThreadWindow): ThreadWindow['ids'] {
 }
 
 /** Which messages are open or folded away, and where the keyboard cursor is. It rests on the newest until moved. */
-export function useThreadLayout(openId: string, window: ThreadWindow, isPrepared: boolean) {
+export function useThreadLayout({ messageId: openId, messages, window, isPrepared }: ShownThread) {
   const { total } = window
   const seenIds = useSeenIds(window)
   const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(() => new Set([openId]))
@@ -37,11 +38,19 @@ export function useThreadLayout(openId: string, window: ThreadWindow, isPrepared
   const [revealed, setRevealed] = useState<readonly PositionRange[]>([])
   const [cursor, setCursor] = useState<Cursor | null>(null)
 
+  const [isBegun, setBegun] = useState(false)
+  const open = (ids: readonly string[]) => setExpandedIds(expanded => new Set([...expanded, ...ids]))
+  if (!isBegun && !isPrepared && messages.length > 0) {
+    setBegun(true)
+    // Otherwise a conversation would stay unread until each of its new messages was clicked.
+    open(messages.flatMap(({ row }) => (row.isRead ? [] : row.id)))
+  }
+
   const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
   const recalled = restore === 'waiting' && !isPrepared && recallThreadView(openId, total)
   if (recalled) {
     setRestore(recalled)
-    setExpandedIds(new Set([...expandedIds, ...recalled.expanded]))
+    open(recalled.expanded)
     setRevealed([...revealed, ...recalled.revealed])
   }
 
