@@ -1,5 +1,5 @@
 import { record } from '@zenqo/contracts/json.ts'
-import type { ChatToolPart } from './turns.ts'
+import type { AgentChatTurn, ChatToolPart } from './turns.ts'
 
 export const REPLAY_SAFE_READ_TOOLS: ReadonlySet<string> = new Set([
   'report_work',
@@ -37,3 +37,7 @@ export function isReplaySafeToolTurn(parts: readonly ChatToolPart[]): boolean {
       isReplaySafeReadTool(toolName) && !WRITE_RESULT_KINDS.has(record(output)?.kind) && error?.retry !== 'unsafe',
   )
 }
+
+/** Whether the answers to the latest question have changed nothing. */
+export const isLatestReplaySafe = (turns: readonly AgentChatTurn[]): boolean =>
+  turns.slice(turns.findLastIndex(turn => turn.role === 'user') + 1).every(turn => isReplaySafeToolTurn(turn.toolParts))

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { AgentChatState } from './chat-state.ts'
 import { LOAD_FAILED_COPY } from './history/canonical-history.ts'
-import { isReplaySafeToolTurn } from './replay-safety.ts'
+import { isLatestReplaySafe } from './replay-safety.ts'
 import { editableMemberTurnId, nextSendCounter, threadOpenWork, type ThreadOpenWork } from './thread.ts'
 import { isBusy, useAgentChatDispatch, useAgentChatSelector, useIsChatBusy } from './use-agent-chat.ts'
 
@@ -22,8 +22,7 @@ export interface ThreadHost {
 function canTryAgain(state: AgentChatState): boolean {
   const { messages, error } = state
   if (isBusy(state) || error === LOAD_FAILED_COPY) return false
-  const question = messages.findLastIndex(turn => turn.role === 'user')
-  return question >= 0 && messages.slice(question + 1).every(answer => isReplaySafeToolTurn(answer.toolParts))
+  return messages.some(turn => turn.role === 'user') && isLatestReplaySafe(messages)
 }
 
 /** What a view of the conversation needs beside its turns. It does not render again for a streamed word. */

@@ -10,6 +10,7 @@ import { canonicalToTurns } from '../history/canonical-to-turns.ts'
 import { awaitedQuestion } from '../history/evidence.ts'
 import { findDevice } from '../local-tools/bridge.ts'
 import { limitInputIds, takeQueuedInputs } from '../queued-inputs.ts'
+import { isLatestReplaySafe } from '../replay-safety.ts'
 import {
   browserClientInstanceId,
   conversationOf,
@@ -37,13 +38,16 @@ export function sendMessage(session: SessionCore, typed: string, given: SendOpti
   const text = groupCreation ? authored : authored.trim()
   const latest = latestMemberTurn(session.turns)
   const isReturnedEdit = latest !== undefined && session.sentEdits.get(latest.id) === text
-  const options = { ...(isReturnedEdit && { truncateAfterMessageId: latest.id }), ...given }
+  const { truncateAfterMessageId: editedId = isReturnedEdit ? latest.id : undefined, ...page } = given
   const isRepeated = isRefused(session, text)
   const keptIds = session.turns
-    .filter(turn => turn.id === options.truncateAfterMessageId || isRepeated(turn))
+    .filter(turn => turn.id === editedId || isRepeated(turn))
     .flatMap(turn => turn.inputIds ?? [])
+  // What was already done, such as a booking, stays in sight with its Undo. The edited question is then a further one.
+  const isReplaced = editedId !== undefined && isLatestReplaySafe(session.turns)
   void send(session, text, {
-    ...options,
+    ...page,
+    ...(isReplaced && { truncateAfterMessageId: editedId }),
     inputIds: voice ? [voice.inputId] : limitInputIds([...keptIds, ...inputIds, ...takeQueuedInputs()]),
   })
 }

@@ -507,6 +507,18 @@ test.each<[string, object, (chat: Chat) => void]>([
   expect(chat.getState().messages[0]!.voice).toEqual(voice)
 })
 
+test('an edit keeps what Qiro has done for the question in sight', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  const [question, answer] = saved('Remind me', 'Done')
+  const toolCalls = [{ toolCallId: 'c', toolName: 'take_action', output: { kind: 'mutation_receipt' } }]
+  server.history = [question!, { ...answer!, toolCalls }]
+  await chat.hydrateConversation(CONVERSATION)
+  await chat.ask('Remind me tomorrow', { truncateAfterMessageId: uuidOf(100) })
+  expect(chat.texts()).toEqual(['Remind me', 'Done', 'Remind me tomorrow'])
+  expect(server.posts[0]).not.toHaveProperty('truncateAfterMessageId')
+})
+
 test('a question in a conversation that was deleted elsewhere waits in a new chat', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()

@@ -9,7 +9,7 @@ export function useMessageActions() {
   const scope = useDashboardScope()
   return useMemo(
     () => ({
-      /** Replaces the message and all later ones. */
+      /** Replaces the message and all later ones, unless its answer has changed something. */
       editMessage: (messageId: string, newText: string) => sendMessage(newText, { truncateAfterMessageId: messageId }),
       /** Resolves to whether the server took the vote. */
       voteMessage: (messageId: string, score: Vote) =>
