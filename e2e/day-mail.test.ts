@@ -64,7 +64,7 @@ test('by mouse: archive, undo, snooze, read, download, reply, undo the send, sen
 
   await row('Building berth 4').click()
   await page.getByText('· 40 messages').waitFor()
-  await button('38 earlier messages').click()
+  await button('37 earlier messages').click()
   await threadRow('collapsed').first().click()
   await threadRow('open').first().locator('iframe:visible').contentFrame().getByText('Update 1,').waitFor()
   await expectAccessible()

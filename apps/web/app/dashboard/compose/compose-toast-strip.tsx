@@ -1,10 +1,10 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { useSonner } from 'sonner'
 import { useSentComposeDraft } from '../mailbox/use-draft.ts'
-import { returnFocus } from '../navigation/keep-focus.ts'
+import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
@@ -25,17 +25,9 @@ function SentWatch({ id, unsent }: { id: number; unsent: UnsentDraft }) {
 /** The toasts about mail. They make way for a docked compose window, and for the application's own toasts. */
 export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean }) {
   const toasts = useComposeToasts()
-  const focusedBefore = useRef<Element | null>(null)
-  /** The action can open a window, which returns the focus later to what has it now. */
-  function act(id: number, onAction: () => void) {
-    const before = focusedBefore.current
-    if (before instanceof HTMLElement && before.checkVisibility()) before.focus({ preventScroll: true })
-    dismiss(id)
-    onAction()
-  }
   function dismiss(id: number) {
     dismissComposeToast(id)
-    returnFocus(focusedBefore.current)
+    returnFocusUnderneath()
   }
   const withoutWindow = useSonner().toasts.length > 0 ? RIGHT.besideAppToasts : RIGHT.edge
   return (
@@ -45,9 +37,6 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
       role={toasts.length > 0 ? 'status' : undefined}
       className="pointer-events-none fixed bottom-20 z-50 flex flex-col items-end gap-2 transition-[right]"
       style={{ right: besideWindow ? RIGHT.besideWindow : withoutWindow }}
-      onFocus={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget
-      }}
     >
       {toasts.map(({ id, text, action, onAction, dismissible, unsent }) => (
         <div
@@ -57,7 +46,15 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
         >
           {unsent && <SentWatch id={id} unsent={unsent} />}
           <span className="mr-2">{text}</span>
-          <Button variant="tertiary" size="sm" className="text-ink-1" onClick={() => act(id, onAction)}>
+          <Button
+            variant="tertiary"
+            size="sm"
+            className="text-ink-1"
+            onClick={() => {
+              dismiss(id)
+              onAction()
+            }}
+          >
             {action}
           </Button>
           {dismissible && (

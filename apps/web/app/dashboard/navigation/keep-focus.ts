@@ -18,6 +18,20 @@ export function returnFocus(to: Element | null): void {
   })
 }
 
+const CONTAINERS = 'main, [data-rail-class]'
+const LAYERS = '[data-compose-layout], [data-compose-toasts], [data-sonner-toaster]'
+let underneath: Element | null = null
+globalThis.window?.addEventListener('focusin', ({ target }) => {
+  const element = target as Element
+  if (!element.matches(CONTAINERS) && !element.closest(LAYERS)) underneath = element
+})
+
+/**
+ * `returnFocus` for a mail's window or a toast: to where the user was in the page underneath. One can open the other, and
+ * has gone by the time that the other closes.
+ */
+export const returnFocusUnderneath = (): void => returnFocus(underneath)
+
 /** To call when a button is pressed that its own work removes: the focus moves to the rail or the page around it. */
 export const parkFocus = (): void =>
   document.activeElement?.closest<HTMLElement>('[data-rail-class], main')?.focus({ preventScroll: true })

@@ -1,12 +1,12 @@
 import { IconButton, type IconButtonProps } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useLayoutEffect } from 'react'
+import { returnFocusUnderneath } from '../../navigation/keep-focus.ts'
 import { type ComposeSession, setComposeMaximized } from '../compose-sessions.ts'
 import { tabToField } from '../tab-to-field.ts'
 import { wrapTab } from '../wrap-tab.ts'
 import { type ComposeLayout, useComposeLayout } from './layout.ts'
-import { useFocusReturn } from './use-focus-return.ts'
 
 /** All are anchored at the bottom right, so that one layout can glide into another. */
 const PLACEMENT: Record<ComposeLayout, string> = {
@@ -26,7 +26,8 @@ export function WindowFrame({
   ...attributes
 }: ComponentProps<'section'> & { session: ComposeSession }) {
   const layout = useComposeLayout(session.maximized)
-  useFocusReturn(session.phase === 'open')
+  const isOpen = session.phase === 'open'
+  useLayoutEffect(() => (isOpen ? returnFocusUnderneath : undefined), [isOpen])
   return (
     <>
       {layout === 'maximized' && (
@@ -39,7 +40,7 @@ export function WindowFrame({
       <section
         role="dialog"
         aria-modal={layout === 'maximized'}
-        hidden={session.phase !== 'open'}
+        hidden={!isOpen}
         tabIndex={-1}
         data-composer=""
         data-compose-layout={layout}
