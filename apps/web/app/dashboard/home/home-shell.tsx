@@ -58,8 +58,8 @@ export function HomeShell() {
   const inConversation = mode === 'thread'
   const wasInConversation = useRef(inConversation)
   useEffect(() => {
-    // "Home" was clicked in the sidebar, which would keep the focus.
-    if (wasInConversation.current && !inConversation) focusUnlessTyping(field.current)
+    // What was clicked to come here, such as "Home" in the sidebar, would keep the focus.
+    if (wasInConversation.current !== inConversation) focusUnlessTyping(field.current)
     wasInConversation.current = inConversation
   }, [inConversation])
 
