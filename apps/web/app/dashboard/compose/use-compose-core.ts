@@ -171,6 +171,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     canRemoveAttachments: !handoff,
     scheduledFor: values.scheduledFor,
     savedAt: state.savedAt,
+    refreshes: state.refreshes,
     syncState,
     sending: stage === 'sending',
     sentElsewhere: stage === 'sent-elsewhere',

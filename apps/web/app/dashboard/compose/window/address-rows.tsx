@@ -11,6 +11,10 @@ type CopyRow = 'cc' | 'bcc'
 /** Which of the Cc and Bcc rows show, and the button that adds what is missing. */
 export function useCopyRows(core: ComposeCore) {
   const [rows, setRows] = useState({ cc: core.cc.length > 0, bcc: core.bcc.length > 0, focus: null as CopyRow | null })
+  // The assistant, or another device, can add somebody. A row that has shown stays, as the cursor may be in it.
+  const cc = rows.cc || core.cc.length > 0
+  const bcc = rows.bcc || core.bcc.length > 0
+  if (cc !== rows.cc || bcc !== rows.bcc) setRows({ ...rows, cc, bcc })
   const button = (label: string, focus: CopyRow) => (
     <Button
       variant="unselected"

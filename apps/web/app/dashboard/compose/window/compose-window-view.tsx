@@ -18,6 +18,7 @@ import {
 } from '../compose-sessions.ts'
 import { promptLink } from '../link-prompt.ts'
 import { isWritingElsewhere } from '../type-ahead.ts'
+import { addressesOf } from '../recipients/addresses.ts'
 import { type ComposeCore, type UploadAttachment, useComposeCore } from '../use-compose-core.ts'
 import { useFileDrop } from '../use-file-drop.ts'
 import { AddressRows, useCopyRows } from './address-rows.tsx'
@@ -62,8 +63,9 @@ function toneOf({ issueKind, syncState }: ComposeCore): SessionMeta['tone'] {
 }
 
 /** The window of one mail or LinkedIn message. */
-export function ComposeWindowView({ session, initial, person, upload, steps, coreOut }: ComposeWindowViewProps) {
+export function ComposeWindowView({ session, initial, upload, steps, coreOut, ...props }: ComposeWindowViewProps) {
   const { id } = session
+  const [person, setPerson] = useState(props.person)
   const core = useComposeCore({
     initial,
     upload,
@@ -72,6 +74,9 @@ export function ComposeWindowView({ session, initial, person, upload, steps, cor
     onClose: () => endCompose(id),
   })
   useImperativeHandle(coreOut, () => core)
+  // The assistant, or another device, has addressed the mail to somebody else. The To row says to whom.
+  if (core.refreshes > 0 && person && !core.isLinkedIn && addressesOf(core.to).join() !== person.email?.toLowerCase())
+    setPerson(null)
 
   const { draftId } = core
   useEffect(() => setComposeDraft(id, draftId), [id, draftId])

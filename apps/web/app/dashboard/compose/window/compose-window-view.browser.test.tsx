@@ -1,0 +1,35 @@
+import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { createPortal } from 'react-dom'
+import { expect, onTestFinished, test } from 'vitest'
+import { composeSessions, openCompose, resetCompose } from '../compose-sessions.ts'
+import { ComposeWindowView } from './compose-window-view.tsx'
+import { personOf } from './person.ts'
+
+test('a mail that was addressed to others elsewhere shows to whom it goes', async () => {
+  const page = await openTestPage()
+  onTestFinished(() => (resetCompose(), page.close()))
+  const draftId = crypto.randomUUID()
+  const ada = { email: 'ada@engines.example', name: 'Ada' }
+  const initial = { mode: 'edit-draft', draftId, to: [ada], header: ada } as const
+  openCompose({ initial })
+  const [session] = composeSessions()
+  const host = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => host.remove())
+  page.use(
+    () => null,
+    undefined,
+    () => (
+      <QueryClientProvider client={new QueryClient()}>
+        {createPortal(<ComposeWindowView session={session!} initial={initial} person={personOf(initial)} />, host)}
+      </QueryClientProvider>
+    ),
+  )
+  await expect.poll(() => host.querySelector('h2')?.textContent, { timeout: 15_000 }).toBe('Ada')
+  await page.engine.query(
+    `INSERT INTO mailbox_messages (id, user_id, workspace_id, message_id, folder, is_draft, body_text, to_recipients, cc_recipients)
+     VALUES ($1, $2, $3, 'm', 'drafts', true, 'Hello', '[{"email":"tom@engines.example"}]', '[{"email":"eve@engines.example"}]')`,
+    [draftId, page.userId, page.workspaceId],
+  )
+  await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines/)
+})
