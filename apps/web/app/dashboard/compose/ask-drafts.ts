@@ -46,6 +46,16 @@ export async function openAskDraft({ askId, draftId, revision, owner }: AskDraft
   return handoff.draft.draftId === draftId && handoff.draft.revision === revision ? handoff : null
 }
 
+/** The hand-off of the draft as the ask has it now, or null. With `after`, only of a later revision than that. */
+export async function openNewestAskDraft(
+  { askId, draftId, owner }: Omit<AskDraftRef, 'revision'>,
+  after = -1,
+): Promise<ComposerHandoff | null> {
+  const messages = await askMessages(askId, 'messages=summary')
+  const revision = messages?.find(message => message.draftId === draftId)?.revision ?? -1
+  return revision > after ? openAskDraft({ askId, draftId, revision, owner }) : null
+}
+
 const refreshers = new Set<{ id: string; refresh: () => void }>()
 
 /** A window registers here, by its ask or its draft, to load that again when the assistant may have changed it. */

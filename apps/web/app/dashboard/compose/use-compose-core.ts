@@ -64,7 +64,6 @@ function operationsOf(composer: Composer) {
     setLinkedInRecipient: setter('linkedInRecipient'),
     setScheduledFor: setter('scheduledFor'),
     setChannel: (channel: ComposeChannel) => void (composer.getState().handoff || composer.change({ channel })),
-    chatRevision: () => composer.getState().handoff?.draft.revision,
     setSendError,
     retrySave,
     addFiles,

@@ -1,6 +1,7 @@
 import type { DraftByIdRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { readDraft } from '../../mailbox/read-draft.ts'
+import { openNewestAskDraft } from '../ask-drafts.ts'
 import { chatComposeInitial, prepareChatComposer } from '../chat-composer.ts'
 import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 import { addressesOf } from '../recipients/addresses.ts'
@@ -58,6 +59,11 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const { db, scope } = environment()
     const { handoff } = state()
     if (!db || !scope || context.ownership() !== 'owned') return null
+    if (handoff?.askId) {
+      const { askId, draft } = handoff
+      const newest = await openNewestAskDraft({ askId, draftId, owner: scope }, draft.revision)
+      return newest && chatComposeInitial(newest)
+    }
     if (handoff) {
       const newest = await prepareChatComposer({ ...scope, draft: handoff.draft })
       const isNewer = newest.ok && newest.handoff.draft.revision > handoff.draft.revision
@@ -72,8 +78,7 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const { saved } = state()
     const hasEdits = () =>
       state().stage !== 'editing' || state().saved !== saved || isDirty(state()) || saves.isQueued()
-    // An ask's window loads its drafts itself.
-    const newest = hasEdits() || state().handoff?.askId ? null : await readNewest()
+    const newest = hasEdits() ? null : await readNewest()
     if (!newest || hasEdits()) return
     attachments.replace(newest.attachments ?? [])
     const { accountId, ...values } = initialValues(newest, attachments.latest())

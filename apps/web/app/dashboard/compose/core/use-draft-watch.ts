@@ -36,7 +36,8 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
     if (sent && stage === 'editing') reportSent(composer, sent)
   }, [composer, sent, stage])
 
-  useEffect(() => onAskComposerRefresh(composer.draftId, () => void composer.refresh()), [composer])
+  const refreshId = initial.chatHandoff?.askId ?? composer.draftId
+  useEffect(() => onAskComposerRefresh(refreshId, () => void composer.refresh()), [composer, refreshId])
   const stored = useStoredDraft(watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { useDashboardEmail, useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useSignOut } from '../../account/use-sign-out.ts'
 import { ComposeBody } from '../compose-body.tsx'
 import { ComposeFooter, type ComposeMenu } from '../compose-footer.tsx'
@@ -45,7 +45,6 @@ export interface ComposeWindowViewProps {
   person: ComposePerson | null
   upload?: UploadAttachment | undefined
   steps?: ComposeSteps | undefined
-  coreOut?: Ref<ComposeCore>
 }
 
 function placeholderFor(person: ComposePerson | null, [first]: readonly RecipientChip[]) {
@@ -63,7 +62,7 @@ function toneOf({ issueKind, syncState }: ComposeCore): SessionMeta['tone'] {
 }
 
 /** The window of one mail or LinkedIn message. */
-export function ComposeWindowView({ session, initial, upload, steps, coreOut, ...props }: ComposeWindowViewProps) {
+export function ComposeWindowView({ session, initial, upload, steps, ...props }: ComposeWindowViewProps) {
   const { id } = session
   const [person, setPerson] = useState(props.person)
   const core = useComposeCore({
@@ -73,7 +72,6 @@ export function ComposeWindowView({ session, initial, upload, steps, coreOut, ..
     onSent: session.request.onSent,
     onClose: () => endCompose(id),
   })
-  useImperativeHandle(coreOut, () => core)
   // The assistant, or another device, has addressed the mail to somebody else. The To row says to whom.
   if (core.refreshes > 0 && person && !core.isLinkedIn && addressesOf(core.to).join() !== person.email?.toLowerCase())
     setPerson(null)
