@@ -19,7 +19,7 @@ export function returnFocus(to: Element | null): void {
 }
 
 const CONTAINERS = 'main, [data-rail-class]'
-const LAYERS = '[data-compose-layout], [data-compose-toasts], [data-sonner-toaster]'
+const LAYERS = '[data-compose-layout], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster]'
 let underneath: Element | null = null
 globalThis.window?.addEventListener('focusin', ({ target }) => {
   const element = target as Element
@@ -27,8 +27,8 @@ globalThis.window?.addEventListener('focusin', ({ target }) => {
 })
 
 /**
- * `returnFocus` for a mail's window or a toast: to where the user was in the page underneath. One can open the other, and
- * has gone by the time that the other closes.
+ * `returnFocus` for a mail's window, its pill or a toast: to where the user was in the page underneath. One can open the
+ * other, and has gone by the time that the other closes.
  */
 export const returnFocusUnderneath = (): void => returnFocus(underneath)
 
