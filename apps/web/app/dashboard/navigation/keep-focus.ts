@@ -19,7 +19,9 @@ export function returnFocus(to: Element | null): void {
 }
 
 const CONTAINERS = 'main, [data-rail-class]'
-const LAYERS = '[data-compose-layout], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster]'
+/** The menus and dialogs of a mail's window are not inside it. */
+const LAYERS =
+  '[role=dialog], [role=menu], [role=listbox], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster]'
 let underneath: Element | null = null
 globalThis.window?.addEventListener('focusin', ({ target }) => {
   const element = target as Element

@@ -9,6 +9,7 @@ import {
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { returnFocusUnderneath } from '../../navigation/keep-focus.ts'
 import {
   type ComposeSession,
   pillSessions,
@@ -103,7 +104,10 @@ export function ComposeDraftPills({
             label="Close draft"
             icon="action.close"
             className="rounded-pill"
-            onClick={() => setComposePhase(id, 'closing')}
+            onClick={() => {
+              setComposePhase(id, 'closing')
+              returnFocusUnderneath()
+            }}
           />
         </div>
       ))}
