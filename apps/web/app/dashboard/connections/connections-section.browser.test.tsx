@@ -207,6 +207,15 @@ test('LinkedIn says that its import is paused, and where it goes on', async () =
   await expect.element(page.getByRole('menuitem', { name: 'Sync again' })).toBeVisible()
 })
 
+test('LinkedIn that only another device reads can be signed in to here as well', async () => {
+  const { on, send } = installExtension()
+  on(handshake.EVENT_CHECK_LINKEDIN_AUTH, () => send(handshake.EVENT_LINKEDIN_AUTH_RESULT, { loggedIn: false }))
+  open(CONNECTIONS_PATH, { 'GET /api/settings/connections': () => sampleConnections(sources('Live')) })
+  await button('LinkedIn options').click()
+  await page.getByRole('menuitem', { name: 'Reconnect' }).click()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
 test('an AI app whose accepted removal fails later shows again', async () => {
   const { routes } = open(CONNECTIONS_PATH, { 'GET /api/settings/mcp-sessions': () => sampleAssistants('retryable') })
   await button('Scribe, needs attention options').click()

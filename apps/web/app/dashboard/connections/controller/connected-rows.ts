@@ -51,6 +51,8 @@ export interface RowSources {
   state: ConnectionsState
   /** Stands in for LinkedIn's state until the connections have loaded. */
   linkedinFallback: boolean
+  /** Other devices can still read LinkedIn, but Qiro can't search it from this one. */
+  isLinkedInSignedOutHere: boolean
   iMessage: IMessageConnection
   syncing: ReadonlySet<string>
   now: number
@@ -95,7 +97,14 @@ const disconnectItem = (controller: Controller, removal: Pick<Removal, 'key' | '
     done: `${removal.name} disconnected.`,
   })
 
-function linkedInRow({ state, linkedinFallback, syncing, now, controller }: RowSources): ConnectedRowData[] {
+function linkedInRow({
+  state,
+  linkedinFallback,
+  isLinkedInSignedOutHere,
+  syncing,
+  now,
+  controller,
+}: RowSources): ConnectedRowData[] {
   const { connections } = state
   if (!(connections ? linkedinConnected(connections) : linkedinFallback)) return []
   const row = { key: 'linkedin', kind: 'linkedin', name: 'LinkedIn' } as const
@@ -109,7 +118,9 @@ function linkedInRow({ state, linkedinFallback, syncing, now, controller }: RowS
       { ...row, state: 'attention', header: isSilent ? COPY.silent : COPY.stopped, items: [reconnect, disconnect] },
     ]
   }
-  const sync = syncItem('sync', COPY.syncAgain, () => controller.runSync(row.key, linkedIn.syncAgain))
+  const sync = isLinkedInSignedOutHere
+    ? syncItem('reconnect', COPY.reconnect, controller.startLinkedIn)
+    : syncItem('sync', COPY.syncAgain, () => controller.runSync(row.key, linkedIn.syncAgain))
   const words = describeLinkedInImport(connections?.linkedin.sync)
   const header = words?.paused ? words.caption : syncedAgo(connections?.linkedin.lastRefreshedAt, now)
   const isSyncing = syncing.has(row.key)

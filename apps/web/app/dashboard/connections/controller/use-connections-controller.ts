@@ -42,7 +42,7 @@ export function useConnectionsController({ linkedin, onReload, toast }: Connecti
   if (!store) throw new Error('The connections store is missing')
   useLiveConnections()
   useEffect(() => store.ensureAssistants(), [store])
-  useLinkedInReadiness(store)
+  const isLinkedInSignedOutHere = useLinkedInReadiness(store) === 'signin'
   const identities = useProviderIdentities()
   const iMessage = useIMessageConnection()
   const signIn = useSignInState()
@@ -72,7 +72,15 @@ export function useConnectionsController({ linkedin, onReload, toast }: Connecti
   const { hidden, syncing, ...flow } = useSyncExternalStore(controller.subscribe, controller.getState)
 
   const now = useLiveNowMs()
-  const rows = connectedRows({ state, linkedinFallback: linkedin.connected, iMessage, syncing, now, controller })
+  const rows = connectedRows({
+    state,
+    linkedinFallback: linkedin.connected,
+    isLinkedInSignedOutHere,
+    iMessage,
+    syncing,
+    now,
+    controller,
+  })
   useEffect(() => controller.reconcileHidden(rows))
   useRouteRequests({ controller, state, rows, identities, canAct: signIn.loaded && snapshot !== null && !lock.locked })
 
