@@ -161,33 +161,6 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await press('Escape')
 })
 
-test('a long thread opens its unread mails, folds, and comes back where it was left', LONG, async () => {
-  await openThread('Site diary')
-  await rows('fold').getByText('297 earlier messages').waitFor()
-  const unread = "SELECT unread_count FROM mail_threads WHERE subject_normalized = 'Site diary'"
-  await soon(() => onServer(unread)).toEqual([{ unread_count: 0 }])
-  await press('k', 'k', 'k')
-  const cursor = page.locator('[data-thread-row][aria-current]:visible')
-  await cursor.waitFor()
-  await soon(() => cursor.evaluate(row => row.closest('[aria-posinset]')?.ariaPosInSet)).toBe('297')
-  await press('o')
-  const body = rows('open').first().locator('iframe:visible').contentFrame()
-  await body.getByText('Update 297').waitFor()
-
-  await rows('collapsed').last().hover()
-  await page.mouse.wheel(0, -200)
-  // The place is saved once the scrolling has ended.
-  await page.waitForTimeout(1000)
-  const top = async () => (await page.locator('[aria-posinset="297"]:visible').boundingBox())?.y
-  const left = await top()
-
-  // More threads than the inbox keeps alive.
-  for (const other of OTHER_THREADS) await openThread(other)
-  await openThread('Site diary')
-  await body.getByText('Update 297').waitFor()
-  await soon(async () => Math.abs((await top())! - left!)).toBeLessThan(3)
-})
-
 test('a forward waits for the mail that it forwards, as do the keys for it, and takes its files', LONG, async () => {
   await page.evaluate(() => {
     const { fetch } = window
@@ -222,6 +195,38 @@ test('a forward waits for the mail that it forwards, as do the keys for it, and 
       body_text: expect.stringMatching(/^Look\s.*wrote:\n>.*\w/s),
     },
   ])
+})
+
+test('a long thread opens its unread mails, folds, and comes back where it was left', LONG, async () => {
+  await openThread('Site diary')
+  await rows('fold').getByText('297 earlier messages').waitFor()
+  const unread = "SELECT unread_count FROM mail_threads WHERE subject_normalized = 'Site diary'"
+  await soon(() => onServer(unread)).toEqual([{ unread_count: 0 }])
+  // Marks it unread, with all its messages.
+  await press('u')
+  await soon(() => onServer(unread)).toEqual([{ unread_count: 300 }])
+  await openThread('Site diary')
+  await soon(() => onServer(unread)).toEqual([{ unread_count: 0 }])
+  await press('k', 'k', 'k')
+  const cursor = page.locator('[data-thread-row][aria-current]:visible')
+  await cursor.waitFor()
+  await soon(() => cursor.evaluate(row => row.closest('[aria-posinset]')?.ariaPosInSet)).toBe('297')
+  await press('o')
+  const body = rows('open').first().locator('iframe:visible').contentFrame()
+  await body.getByText('Update 297').waitFor()
+
+  await rows('collapsed').last().hover()
+  await page.mouse.wheel(0, -200)
+  // The place is saved once the scrolling has ended.
+  await page.waitForTimeout(1000)
+  const top = async () => (await page.locator('[aria-posinset="297"]:visible').boundingBox())?.y
+  const left = await top()
+
+  // More threads than the inbox keeps alive.
+  for (const other of OTHER_THREADS) await openThread(other)
+  await openThread('Site diary')
+  await body.getByText('Update 297').waitFor()
+  await soon(async () => Math.abs((await top())! - left!)).toBeLessThan(3)
 })
 
 test('the sheet keeps the focus, so that no key reaches the thread behind it', LONG, async () => {

@@ -1,7 +1,7 @@
 import { v7 as newId } from 'uuid'
 import { dispatcher, plainDispatcher } from './dispatcher.ts'
 
-const messages = (messageId: string) => ({ messageIds: [messageId] })
+const messages = (...messageIds: string[]) => ({ messageIds })
 const message = (messageId: string) => ({ messageId })
 
 export const useDispatchArchive = dispatcher(({ mailArchive }) => mailArchive, messages)

@@ -47,13 +47,19 @@ export function useThreadActions(
 
   useEffect(() => {
     const { isLeftUnread, markedRead } = visit.current
-    for (const { row } of isLeftUnread ? [] : messages) {
-      // Once only: a change that the server rejects comes back as unread, and would be sent for ever.
-      if (row.isRead || markedRead.has(row.id) || !(row.id === messageId || expandedIds.has(row.id))) continue
-      markedRead.add(row.id)
-      void markRead(row.id)
-    }
-  }, [messages, messageId, expandedIds, markRead])
+    const unread = isLeftUnread ? [] : messages.flatMap(({ row }) => (row.isRead ? [] : row.id))
+    const isShown = (id: string) => id === messageId || expandedIds.has(id)
+    // Once only: a change that the server rejects comes back as unread, and would be sent for ever.
+    const isFirst = (id: string) => !markedRead.has(id) && Boolean(markedRead.add(id))
+    const shown = unread.filter(id => isShown(id) && isFirst(id))
+    if (shown.length > 0) void markRead(...shown)
+    // Who opens the last new message has read the conversation, though some of it is folded or not loaded.
+    const opened = messages.findIndex(({ row }) => row.id === messageId)
+    const isLast = messages.slice(opened + 1).every(({ row }) => row.isRead)
+    if (conversationId && isLast && !unread.every(isShown) && isFirst(conversationId))
+      // Its row may still be on its way.
+      void act({ conversationId, action: 'markRead' }).then(({ ok }) => ok || markedRead.delete(conversationId))
+  }, [messages, messageId, expandedIds, markRead, act, conversationId])
 
   /** Closes the reader when `work` returns true, unless the user has left it meanwhile. A repeated key is ignored. */
   async function closeAfter(work: () => Promise<boolean>) {

@@ -14,6 +14,8 @@ interface Cursor {
   byKey: boolean
 }
 
+const FEW = 5
+
 function toggled(ids: ReadonlySet<string>, id: string): ReadonlySet<string> {
   const next = new Set(ids)
   if (!next.delete(id)) next.add(id)
@@ -38,13 +40,13 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
   const [revealed, setRevealed] = useState<readonly PositionRange[]>([])
   const [cursor, setCursor] = useState<Cursor | null>(null)
 
-  const [isBegun, setBegun] = useState(false)
   const open = (ids: readonly string[]) => setExpandedIds(expanded => new Set([...expanded, ...ids]))
-  if (!isBegun && !isPrepared && messages.length > 0) {
-    setBegun(true)
-    // Otherwise a conversation would stay unread until each of its new messages was clicked.
-    open(messages.flatMap(({ row }) => (row.isRead ? [] : row.id)))
-  }
+  const opened = messages.findIndex(({ row }) => row.id === openId)
+  const before = messages.slice(0, Math.max(opened, 0))
+  const unread = before.filter(({ row }) => !row.isRead && !expandedIds.has(row.id))
+  // A whole conversation is unread when the user has marked it so, who knows the older messages.
+  if (unread.length > 0 && (before.length <= FEW || before.some(({ row }) => row.isRead)))
+    open(unread.map(({ row }) => row.id))
 
   const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
   const recalled = restore === 'waiting' && !isPrepared && recallThreadView(openId, total)
