@@ -24,8 +24,8 @@ test.each([
 
 test.each([
   { typed: 'Dear João', used: [] },
-  { typed: 'see if', used: ['s', 'e', 'e'] },
-  { typed: 'jjke', used: ['j', 'j', 'k', 'e'] },
+  { typed: 'see if', used: ['s'] },
+  { typed: 'jjkeejsx', used: [...'jjkeejsx'] },
 ])('of "$typed", typed in no field, $used can be shortcuts', ({ typed, used }) => {
   onTestFinished(ignoreOrphanedTyping())
   const taken = [...typed].filter(key => press(key) && SHORTCUTS.includes(key))

@@ -7,6 +7,9 @@ const TYPING_PAUSE_MS = 1500
 const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
 /** Letters without a meaning as a shortcut on any page. */
 const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
+/** Who archives, stars or marks a mail looks at that before another such key. As fast as this, "se" begins "see you". */
+const WORD = /^(?:[esu][acfr]|e[su]|s[eu]|u[es])$/
+const WORD_MS = 250
 
 const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && (key.length === 1 || WRITING_KEYS.includes(key))
@@ -21,23 +24,26 @@ export function ignoreOrphanedTyping(): Stop {
   const { signal } = controller
   /** Whether what is being written has a field. Null while nothing is written. */
   let hasField: (() => boolean) | null = null
-  let lastKeyMs = 0
+  let last = { key: '', atMs: 0 }
+  const isStray = (event: KeyboardEvent) =>
+    isWriting(event) && !isTypingTarget(event.target) && !(event.target as Element).closest(LAYERS)
   function handleKey(event: KeyboardEvent) {
-    const { key, target, timeStamp } = event
-    if (key === 'Shift') return
+    const { target, timeStamp } = event
+    if (event.key === 'Shift') return
+    const key = shortcutKey(event)
+    const pauseMs = timeStamp - last.atMs
+    if (isStray(event) && pauseMs < WORD_MS && WORD.test(last.key + key)) hasField = () => false
     if (isTypingTarget(target)) hasField = isWriting(event) ? () => (target as Element).checkVisibility() : null
-    else if (!hasField || hasField() || timeStamp - lastKeyMs >= TYPING_PAUSE_MS) hasField = null
+    else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS) hasField = null
     else if (isWriting(event) || key === 'Enter') {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
-    lastKeyMs = timeStamp
+    last = { key, atMs: timeStamp }
   }
   /** Comes after all shortcuts, among them the second keys that lead to another page. */
   function handleUnused(event: KeyboardEvent) {
-    const { target, defaultPrevented } = event
-    if (defaultPrevented || !isWriting(event) || !MERE_LETTER.test(shortcutKey(event))) return
-    if (!isTypingTarget(target) && !(target as Element).closest(LAYERS)) hasField = () => false
+    if (!event.defaultPrevented && isStray(event) && MERE_LETTER.test(shortcutKey(event))) hasField = () => false
   }
   window.addEventListener('keydown', handleKey, { capture: true, signal })
   window.addEventListener('keydown', handleUnused, { signal })
