@@ -132,7 +132,7 @@ test('a reply comes back with its people after another one, unless another mode 
   const sender = await people()
   await dock().getByTitle('Edit recipients').click()
   await dock().getByRole('button', { name: 'Cc/Bcc' }).click()
-  await dock().getByRole('combobox', { name: 'Cc', exact: true }).fill(`${other.email}, boss@harbour.example,`)
+  await page.keyboard.type(`${other.email}, boss@harbour.example,`)
 
   await replyTo(older, 'Reply')
   await soon(() => editor().innerText()).toMatch(/^\s*$/)

@@ -27,23 +27,30 @@ const hasText = (core: ComposeCore, field: AddressField) => core.typedIn(field).
 const showsCc = (core: ComposeCore) =>
   core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasText(core, 'cc') || hasText(core, 'bcc')
 
-const ToField = ({ core, layout }: FieldProps) => (
-  <RecipientMultiSelect
-    layout={layout}
-    label="To"
-    placeholder={COPY.addPeople}
-    value={core.to}
-    onChange={core.setTo}
-    {...core.typedIn('to')}
-    trailing={
-      !showsCc(core) && (
-        <Button variant="tertiary" size="sm" className="px-2" onClick={() => core.setShowCcBcc(true)}>
-          Cc/Bcc
-        </Button>
-      )
-    }
-  />
-)
+function ToField({ dock, layout }: { dock: Dock; layout: FieldProps['layout'] }) {
+  const { core } = dock
+  function addCopies() {
+    core.setShowCcBcc(true)
+    dock.layout.focus('cc')
+  }
+  return (
+    <RecipientMultiSelect
+      layout={layout}
+      label="To"
+      placeholder={COPY.addPeople}
+      value={core.to}
+      onChange={core.setTo}
+      {...core.typedIn('to')}
+      trailing={
+        !showsCc(core) && (
+          <Button variant="tertiary" size="sm" className="px-2" onClick={addCopies}>
+            Cc/Bcc
+          </Button>
+        )
+      }
+    />
+  )
+}
 
 const CopyFields = ({ core, layout }: FieldProps) =>
   showsCc(core) && (
@@ -84,7 +91,7 @@ export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps
         <ModeMenu dock={dock} />
         <div className="min-w-0 flex-1">
           {isEditing ? (
-            <ToField core={core} layout="inline" />
+            <ToField dock={dock} layout="inline" />
           ) : (
             <button
               type="button"
@@ -127,7 +134,7 @@ export function SheetHead({ dock }: { dock: Dock }) {
           <RestoreGlyph />
         </IconButton>
       </div>
-      <ToField core={core} layout="row" />
+      <ToField dock={dock} layout="row" />
       <CopyFields core={core} layout="row" />
       <label className="flex h-10 shrink-0 items-center gap-2 border-b border-hairline px-4 text-sm">
         <span className="w-12 text-ink-3">Subject</span>

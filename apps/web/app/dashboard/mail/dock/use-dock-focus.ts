@@ -22,7 +22,8 @@ export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout
     served.current = request
     const find = (selector: string) => root.current?.querySelector<HTMLElement>(selector)
     const wantsTo = request.target === 'to' || (request.target === 'start' && core.to.length === 0)
-    const control = shape === 'bar' ? find('button') : wantsTo && find('input[aria-label=To]')
+    const field = request.target === 'cc' ? 'Cc' : wantsTo && 'To'
+    const control = shape === 'bar' ? find('button') : field && find(`input[aria-label=${field}]`)
     if (control) return control.focus()
     editor.commands.focus('end')
     // The command waits for the next frame, which is too late for a fast typist.

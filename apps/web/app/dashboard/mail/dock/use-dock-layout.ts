@@ -5,7 +5,7 @@ import { isWritingElsewhere } from '../../compose/type-ahead.ts'
 export type DockLayout = ReturnType<typeof useDockLayout>
 export type DockShape = 'bar' | 'dock' | 'sheet'
 /** "start" is the To field while that is empty, otherwise the end of the text. */
-export type FocusTarget = 'start' | 'to' | 'text' | 'bar'
+export type FocusTarget = 'start' | 'to' | 'cc' | 'text' | 'bar'
 
 /** Shared by all docks, for as long as the page lives. */
 const minimizedByThread = new Map<string, boolean>()
