@@ -4,6 +4,28 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 export const isFocusLost = (): boolean =>
   document.activeElement?.matches('body, main') === true || document.activeElement?.checkVisibility() === false
 
+/** Edited HTML has its caret at the start whenever it gets the focus. A text field keeps it by itself. */
+const carets = new WeakMap<Element, Range>()
+function noteCaret(element: Element) {
+  const selection = getSelection()
+  const isWriting = element instanceof HTMLElement && element.isContentEditable && selection?.rangeCount
+  if (isWriting) carets.set(element, selection.getRangeAt(0).cloneRange())
+}
+globalThis.window?.addEventListener('focusout', ({ target }) => noteCaret(target as Element), true)
+
+/** Focuses it where the user last wrote. An editor that was made again since has its caret at the end. */
+export function focusAgain(element: HTMLElement): void {
+  element.focus({ preventScroll: true })
+  const selection = element.isContentEditable && getSelection()
+  if (!selection) return
+  const caret = carets.get(element)
+  selection.selectAllChildren(element)
+  selection.collapseToEnd()
+  if (!caret || !element.contains(caret.startContainer)) return
+  selection.removeAllRanges()
+  selection.addRange(caret)
+}
+
 /**
  * To call while what has the focus is about to go: once it has gone, the focus returns to this element, or to the page
  * when that has gone too. Does nothing when the focus has moved on by itself.
@@ -14,7 +36,7 @@ export function returnFocus(to: Element | null): void {
     if (!isFocusLost()) return
     const canReturn = to instanceof HTMLElement && to !== document.body && to.checkVisibility()
     const target = canReturn ? to : document.querySelector<HTMLElement>('main')
-    target?.focus({ preventScroll: true })
+    if (target) focusAgain(target)
   })
 }
 
@@ -38,29 +60,15 @@ export const returnFocusUnderneath = (): void => returnFocus(underneath)
 export const parkFocus = (): void =>
   document.activeElement?.closest<HTMLElement>('[data-rail-class], main')?.focus({ preventScroll: true })
 
-/** Where the user writes in edited HTML. A text field keeps its caret by itself. */
-export function caretIn(element: HTMLElement): Range | null {
-  const selection = getSelection()
-  return element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null
-}
-
-export function putCaret(caret: Range) {
-  const selection = getSelection()
-  selection?.removeAllRanges()
-  selection?.addRange(caret)
-}
-
 /** To call whenever a view is shown: it gives the focus back to where it was in there when the view was hidden. */
 export function createFocusKeeper() {
-  let left: { element: HTMLElement; caret: Range | null } | null = null
+  let left: HTMLElement | null = null
   return (view: HTMLElement): Stop => {
-    if (left && isFocusLost()) {
-      left.element.focus({ preventScroll: true })
-      if (left.caret) putCaret(left.caret)
-    }
+    if (left && isFocusLost()) focusAgain(left)
     return () => {
       const { activeElement: element } = document
-      left = element instanceof HTMLElement && view.contains(element) ? { element, caret: caretIn(element) } : null
+      left = element instanceof HTMLElement && view.contains(element) ? element : null
+      if (left) noteCaret(left)
     }
   }
 }

@@ -42,8 +42,8 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     saveCollapsed(!isCollapsed)
   }
   // Not in an effect that runs later, since the shortcuts' listeners must come after these.
-  useLayoutEffect(returnToText, [])
   useLayoutEffect(ignoreOrphanedTyping, [])
+  useLayoutEffect(returnToText, [])
   useEffect(keepFocusNear, [])
   useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)

@@ -1,15 +1,11 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
-import { caretIn, putCaret } from '../../navigation/keep-focus.ts'
+import { focusAgain } from '../../navigation/keep-focus.ts'
 import { COMPOSER, hasText, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
-interface WrittenText {
-  field: HTMLElement
-  caret: Range | null
-}
-
 /** A text that was being written when the user clicked on something else. */
-interface LeftText extends WrittenText {
+interface LeftText {
+  field: HTMLElement
   /** Whether that was in the text's own place, as its "Send later" and the answered mail are. */
   isNear: boolean
   atMs: number
@@ -19,6 +15,7 @@ const MENU = '[role=menu]'
 /** Around a composer: the mail that is answered, and Qiro's conversation. */
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
+const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not date inputs and the like: when they get the focus again, they select their first part. */
 const TEXTS =
@@ -30,17 +27,29 @@ const MARKS = /^[^\p{L}\d/?#]$/u
 const MARK_PAUSE_MS = 15_000
 
 /** Null once the user has gone on to another text or to a row. */
-function leave({ field, caret }: WrittenText, pressed: Element, atMs: number): LeftText | null {
-  if (field.closest(COMPOSER)?.contains(pressed)) return { field, caret, isNear: true, atMs }
+function leave(field: HTMLElement, pressed: Element, atMs: number): LeftText | null {
+  if (field.closest(COMPOSER)?.contains(pressed)) return { field, isNear: true, atMs }
   if (!hasText(field) || pressed.closest(COMPOSER)) return null
-  if (field.closest(PLACE)?.contains(pressed)) return { field, caret, isNear: true, atMs }
+  if (field.closest(PLACE)?.contains(pressed)) return { field, isNear: true, atMs }
   const row = pressed.closest(ROW)
   if (pressed.closest(LINKS) || (row && !isNestedInteractiveTarget(pressed, row))) return null
-  return { field, caret, isNear: false, atMs }
+  return { field, isNear: false, atMs }
 }
 
 function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear, atMs }: LeftText): boolean {
   return isNear ? TEXT_KEYS.test(key) : MARKS.test(key) && !metaKey && !ctrlKey && timeStamp - atMs < MARK_PAUSE_MS
+}
+
+/**
+ * The half-written reply to the mail that is open, for a letter that is pressed beside it: perhaps on a person's button in the
+ * rail, after a note or another mail was written there.
+ */
+function openReply({ key, metaKey, ctrlKey, target, timeStamp }: KeyboardEvent): LeftText | null {
+  const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
+  const isElsewhere = isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}`)
+  if (!isLetter || isElsewhere) return null
+  const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
+  return field ? { field, isNear: true, atMs: timeStamp } : null
 }
 
 /** Whether something has opened above the text, and has the keys. */
@@ -71,29 +80,28 @@ export function returnToText(): Stop {
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
-    if (isWriting) left = leave({ field: focused, caret: caretIn(focused) }, pressed, timeStamp)
-    else if (left && !pressed.closest(MENU)) left = leave(left, pressed, timeStamp)
+    if (isWriting) left = leave(focused, pressed, timeStamp)
+    else if (left && !pressed.closest(MENU)) left = leave(left.field, pressed, timeStamp)
   }
   /** A click into a mail's text is only seen by the focus that goes to its frame. */
   function handleBlur({ target, timeStamp }: FocusEvent) {
     if (!(target instanceof HTMLElement && target.matches(TEXTS))) return
-    const text = { field: target, caret: caretIn(target) }
     setTimeout(() => {
       const frame = document.activeElement
-      if (frame instanceof HTMLIFrameElement) left = leave(text, frame, timeStamp)
+      if (frame instanceof HTMLIFrameElement) left = leave(target, frame, timeStamp)
     })
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
+    if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
+    if (!left?.isNear) left = openReply(event) ?? left
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
-    const { field, caret } = left
-    const hasGoneOn = key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)
-    if (hasGoneOn || !field.checkVisibility() || field.closest('[inert]')) left = null
+    if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
+      const { field } = left
       left = null
       event.stopImmediatePropagation()
-      field.focus({ preventScroll: true })
-      if (caret) putCaret(caret)
+      focusAgain(field)
       // The browser writes where the focus is now, but only what the field would let it write, and no key of a mail's frame.
       const isTaken = !field.dispatchEvent(new KeyboardEvent(event.type, event))
       const isOfFrame = target instanceof HTMLIFrameElement
