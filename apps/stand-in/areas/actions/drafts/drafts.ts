@@ -58,7 +58,13 @@ export async function readDraft(server: AreaContext, draftId: string): Promise<D
 
 type MailSource = Extract<ComposerHandoff['source'], { channel: 'email' }>
 type MailRow = Pick<MailSource, 'connectionId' | 'threadId' | 'inReplyTo' | 'references' | 'bodyHtml' | 'attachments'> &
-  Record<'to' | 'cc' | 'bcc', Recipient[]> & { from: string; subject: string; body: string; isSent: boolean }
+  Record<'to' | 'cc' | 'bcc', Recipient[]> & {
+    from: string
+    subject: string
+    body: string
+    revision: number
+    isSent: boolean
+  }
 
 async function readMailDraft(
   { database, owner }: AreaContext,
@@ -70,14 +76,14 @@ async function readMailDraft(
     sql<MailRow>`SELECT m.connection_id AS "connectionId", m.thread_id AS "threadId", m.in_reply_to AS "inReplyTo",
         m.references, nullif(coalesce(m.body_html, b.body_html), '') AS "bodyHtml", coalesce(m.attachments, '[]') AS attachments,
         coalesce(m.to_recipients, '[]') AS to, coalesce(m.cc_recipients, '[]') AS cc, coalesce(m.bcc_recipients, '[]') AS bcc,
-        c.email AS from, coalesce(m.subject, '') AS subject, coalesce(m.body_text, b.body_text, '') AS body,
+        c.email AS from, coalesce(m.subject, '') AS subject, coalesce(m.body_text, b.body_text, '') AS body, m.draft_revision AS revision,
         NOT m.is_draft AS "isSent"
       FROM mailbox_messages m JOIN provider_connections c ON c.id = m.connection_id LEFT JOIN mail_bodies b ON b.message_id = m.id
       WHERE m.id = ${draftId} AND ${ownedBy(owner, 'm')} AND (m.is_draft OR m.is_outbound)`,
   )
   if (!row) return null
-  const { to, cc, bcc, from, subject, body, isSent, ...source } = row
-  const state: DraftState = isSent ? { ...saved, status: 'sent' } : saved
+  const { to, cc, bcc, from, subject, body, revision, isSent, ...source } = row
+  const state: DraftState = { ...saved, revision, ...(isSent && { status: 'sent' }) }
   const addresses = [...to, ...cc, ...bcc].map(({ email }) => email.toLowerCase())
   const recipientContacts = await readRows(
     database,

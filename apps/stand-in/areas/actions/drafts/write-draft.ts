@@ -66,6 +66,9 @@ async function saveMail(
   await database.write(async transaction => {
     await saveDraft(transaction, owner, draft, time.now())
     if (origin)
-      await queryRows(transaction, sql`UPDATE mailbox_messages SET draft_origin = ${origin} WHERE id = ${draft.id}`)
+      await queryRows(
+        transaction,
+        sql`UPDATE mailbox_messages SET draft_origin = ${origin}, draft_revision = 1 WHERE id = ${draft.id}`,
+      )
   })
 }
