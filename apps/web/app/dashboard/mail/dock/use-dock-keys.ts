@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
 import { promptLink } from '../../compose/link-prompt.ts'
 import { wrapTab } from '../../compose/wrap-tab.ts'
+import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { isTypingTarget, takesShortcuts } from '../../shell-signals/typing-target.ts'
 import type { Dock } from './use-reply-dock.ts'
 
@@ -16,7 +17,7 @@ function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouch
     focused.blur()
     return stop(event)
   }
-  const isPlainR = event.key.toLowerCase() === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
+  const isPlainR = shortcutKey(event) === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
   if (isCleared || !isPlainR || !takesShortcuts(event.target) || isTypingTarget(focused)) return
   layout.expand(true)
   // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.

@@ -36,9 +36,6 @@ export interface ThreadDetailProps {
 /** One mail conversation with its reply dock. Another `messageId` starts it afresh. */
 export const ThreadDetail = (props: ThreadDetailProps) => <ThreadReader key={props.messageId} {...props} />
 
-const inBothCases = (keys: ThreadKeys): ThreadKeys =>
-  Object.fromEntries(Object.entries(keys).flatMap(([key, handler]) => [key, key.toUpperCase()].map(k => [k, handler])))
-
 function ThreadReader(props: ThreadDetailProps) {
   const { messageId, onClose, onLeave, showCorrespondentRail = false, onBodyReady, backLabel = BACK } = props
   const list = useRef<VirtualListHandle>(null)
@@ -76,13 +73,11 @@ function ThreadReader(props: ThreadDetailProps) {
     o: atCursor(layout.toggleExpanded),
     O: layout.toggleAll,
     '#': () => actions.trashThread?.(),
-    ...inBothCases({
-      r: replyKey('reply'),
-      a: replyKey('reply-all'),
-      f: replyKey('forward'),
-      e: () => actions.archiveThread?.(),
-      u: () => actions.markThreadUnread?.(),
-    }),
+    r: replyKey('reply'),
+    a: replyKey('reply-all'),
+    f: replyKey('forward'),
+    e: () => actions.archiveThread?.(),
+    u: () => actions.markThreadUnread?.(),
   }
   const handleArchiveRequest = useEffectEvent((event: Event) => {
     if (event instanceof CustomEvent && event.detail === messageId) actions.archiveThread?.()

@@ -20,7 +20,9 @@ export function ThreadHeading({ subject, participants, whole }: ThreadHeadingPro
   useEffect(() => {
     // A retained reader that is shown again has its focus back already, perhaps in the dock.
     const reader = heading.current?.closest('[data-thread-reader]')
-    if (!reader?.contains(document.activeElement)) heading.current?.focus({ preventScroll: true })
+    // Qiro's panel stays beside a mail that is opened from its answer, and takes the next question.
+    const isInAnswer = document.activeElement?.closest('[data-role=assistant]')?.checkVisibility()
+    if (!isInAnswer && !reader?.contains(document.activeElement)) heading.current?.focus({ preventScroll: true })
   }, [])
 
   const text = threadHeadingSubject(subject)
