@@ -55,7 +55,7 @@ export function useThreadActions(
     if (shown.length > 0) void markRead(...shown)
     // Who opens the last new message has read the conversation, though some of it is folded or not loaded.
     const opened = messages.findIndex(({ row }) => row.id === messageId)
-    const isLast = messages.slice(opened + 1).every(({ row }) => row.isRead)
+    const isLast = messages.slice(opened + 1).every(({ row }) => row.isRead || row.isOutbound)
     if (conversationId && isLast && !unread.every(isShown) && isFirst(conversationId))
       // Its row may still be on its way.
       void act({ conversationId, action: 'markRead' }).then(({ ok }) => ok || markedRead.delete(conversationId))

@@ -76,3 +76,18 @@ test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked'
   await userEvent.keyboard('r{Meta>}k{/Meta}{Enter} ')
   expect(reached).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['in the rail', '<aside><button>Press</button></aside>', 'Dear Hala,and'],
+  ['in Qiro’s conversation', '<aside data-conversation><button>Press</button></aside>', 'Dear Hala,'],
+  ['in the reader', '', 'Dear Hala,'],
+])('a letter that is pressed on a button %s finds a half-written reply where it should', async (_, rail, text) => {
+  const place = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => place.remove())
+  onTestFinished(returnToText())
+  const reply = '<div data-composer><p contenteditable>Dear Hala,</p></div>'
+  place.innerHTML = `${rail}<main><div data-thread-reader><button>Press</button>${reply}</div></main>`
+  place.querySelector('button')!.focus()
+  await userEvent.keyboard('and')
+  expect(place.querySelector('p')!.textContent).toBe(text)
+})

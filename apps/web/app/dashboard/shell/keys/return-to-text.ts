@@ -41,12 +41,13 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
 }
 
 /**
- * The half-written reply to the mail that is open, for a letter that is pressed beside it: perhaps on a person's button in the
- * rail, after a note or another mail was written there.
+ * The half-written reply to the mail that is open, for a letter that is pressed beside its reader: perhaps on a person's
+ * button in the rail, after a note or another mail was written there. In the reader, and in a conversation with Qiro, letters
+ * have their own meaning.
  */
 function openReply({ key, metaKey, ctrlKey, target, timeStamp }: KeyboardEvent): LeftText | null {
   const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
-  const isElsewhere = isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}`)
+  const isElsewhere = isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, ${PLACE}`)
   if (!isLetter || isElsewhere) return null
   const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
   return field ? { field, isNear: true, atMs: timeStamp } : null
