@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { findUnsentMails, noteSend } from './send-notes.ts'
 
 const SCOPE = { userId: 'user', workspaceId: 'workspace' }
-const pause = () => new Promise(resolve => setTimeout(resolve, 20))
+const pause = () => new Promise(resolve => setTimeout(resolve, 100))
 
 /** What a page finds that starts now. `drafts` are still drafts on the server. */
 async function start(drafts: readonly string[]) {
