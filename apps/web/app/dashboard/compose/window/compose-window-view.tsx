@@ -115,11 +115,15 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
     else core.editor?.commands.focus(caret)
   })
+  const opened = useRef<object>(null)
   useEffect(() => {
-    if (isOpen && core.editor) takeFocus(isSavedDraft ? 'start' : 'end')
+    if (!isOpen || !core.editor) return
+    const firstCaret = isSavedDraft ? 'start' : 'end'
+    // Later, as after an undone send, the caret stays where the user last wrote.
+    takeFocus(opened.current === core.editor ? null : firstCaret)
+    opened.current = core.editor
   }, [isOpen, core.editor, isSavedDraft])
   useEffect(() => {
-    // The caret stays where the user last wrote.
     if (session.recalls > 0) takeFocus(null)
   }, [session.recalls])
 

@@ -34,7 +34,11 @@ function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, 
     stop(event)
     if (layout.menu) layout.setMenu(null)
     else if (shape === 'sheet') layout.toggleSheet()
-    else layout.minimize()
+    else {
+      // A typed address becomes a recipient when its field loses the focus.
+      if (isInside) (focused as HTMLElement).blur()
+      layout.minimize()
+    }
   }
   if (event.key === 'Tab' && shape === 'sheet') wrapTab(event, root)
   if (!isInside || !(event.metaKey || event.ctrlKey)) return
