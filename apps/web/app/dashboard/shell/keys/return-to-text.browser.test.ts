@@ -78,16 +78,22 @@ test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked'
 })
 
 test.each([
-  ['in the rail', '<aside><button>Press</button></aside>', 'Dear Hala,and'],
-  ['in Qiro’s conversation', '<aside data-conversation><button>Press</button></aside>', 'Dear Hala,'],
-  ['in the reader', '', 'Dear Hala,'],
-])('a letter that is pressed on a button %s finds a half-written reply where it should', async (_, rail, text) => {
-  const place = document.body.appendChild(document.createElement('div'))
+  ['a person', '<button>Press</button>', 'Dear all,r'],
+  ['an answer of Qiro’s', '<p data-conversation><button>Press</button></p>', 'Dear all,'],
+  ['the row that opens the mail again', '<button data-inbox-row-id="1">Press</button>', 'Dear all,'],
+])('after a note in the middle of a reply, a letter after a click on %s is where it belongs', async (_, html, text) => {
+  const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
-  const reply = '<div data-composer><p contenteditable>Dear Hala,</p></div>'
-  place.innerHTML = `${rail}<main><div data-thread-reader><button>Press</button>${reply}</div></main>`
-  place.querySelector('button')!.focus()
-  await userEvent.keyboard('and')
-  expect(place.querySelector('p')!.textContent).toBe(text)
+  place.innerHTML = `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`
+  const reply = place.querySelector<HTMLElement>('[contenteditable]')!
+  reply.focus()
+  await userEvent.keyboard('Dear all,')
+  const note = place.querySelector('input')!
+  note.focus()
+  await userEvent.keyboard('Ill')
+  note.remove()
+  await page.getByText('Press').click()
+  await userEvent.keyboard('r')
+  expect(reply.textContent).toBe(text)
 })

@@ -15,6 +15,7 @@ const MENU = '[role=menu]'
 /** Around a composer: the mail that is answered, and Qiro's conversation. */
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
+const MAIL_ROW = '[data-inbox-row-id]'
 const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not date inputs and the like: when they get the focus again, they select their first part. */
@@ -41,13 +42,13 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
 }
 
 /**
- * The half-written reply to the mail that is open, for a letter that is pressed beside its reader: perhaps on a person's
- * button in the rail, after a note or another mail was written there. In the reader, and in a conversation with Qiro, letters
- * have their own meaning.
+ * The half-written reply to the mail that is open, for a letter that is pressed beside it: perhaps on a person's button in the
+ * rail, after a note was written there, or on the mail's heading, after the person's page.
  */
 function openReply({ key, metaKey, ctrlKey, target, timeStamp }: KeyboardEvent): LeftText | null {
   const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
-  const isElsewhere = isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, ${PLACE}`)
+  const isElsewhere =
+    isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
   if (!isLetter || isElsewhere) return null
   const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
   return field ? { field, isNear: true, atMs: timeStamp } : null
@@ -75,9 +76,12 @@ export function returnToText(): Stop {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }
   let left: LeftText | null = null
+  /** Whether the user was writing a reply, and has opened no mail since. In one that was opened again, "r" leads into its reply. */
+  let isAnswering = false
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
+    if (pressed.closest(MAIL_ROW)) isAnswering = false
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
@@ -94,8 +98,10 @@ export function returnToText(): Stop {
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
+    if (target instanceof Element && target.closest(REPLY)) isAnswering = true
+    else if (key === 'Enter' && target instanceof Element && target.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
-    if (!left?.isNear) left = openReply(event) ?? left
+    if (isAnswering && !left?.isNear) left = openReply(event) ?? left
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
