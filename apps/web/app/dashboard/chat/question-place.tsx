@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { LAYERS } from '../shell-signals/typing-target.ts'
+import { isLetter, LAYERS } from '../shell-signals/typing-target.ts'
 
 interface QuestionPlaceProps {
   focusField: () => void
@@ -14,9 +14,9 @@ interface QuestionPlaceProps {
  */
 export function QuestionPlace({ focusField, isPage = false, children }: QuestionPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
-  const handleKey = useEffectEvent(({ key, metaKey, ctrlKey, defaultPrevented, target }: KeyboardEvent) => {
-    if (key.length !== 1 || key === ' ' || metaKey || ctrlKey || defaultPrevented || !(target instanceof Element))
-      return
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const { target } = event
+    if (!isLetter(event) || event.defaultPrevented || !(target instanceof Element)) return
     if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusField()
   })
   useEffect(() => {

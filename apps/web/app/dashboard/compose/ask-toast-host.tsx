@@ -1,6 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import type { AgentChatState } from '../chat-session/chat-state.ts'
 import { useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
@@ -70,27 +70,13 @@ function AskToast() {
   // oxlint-disable-next-line react/exhaustive-effect-dependencies -- the chat comes and goes with the path
   useEffect(() => store.reconsider(), [store, path, composers])
 
-  const focusedBefore = useRef<Element | null>(null)
   const toastId = shown && `ask:${shown.ask.id}`
   useEffect(() => (toastId ? () => void toast.dismiss(toastId) : undefined), [toastId])
   useEffect(() => {
     if (!shown || !toastId) return
     const { ask, phase } = shown
-    /** The window returns the focus later to what has it now, and the card will have gone. */
-    function edit() {
-      const before = focusedBefore.current
-      if (before instanceof HTMLElement && before.checkVisibility()) before.focus({ preventScroll: true })
-      void store.edit(ask, openAskComposer)
-    }
     const card = (
-      <div
-        role="presentation"
-        data-theme={scheme}
-        className="flex w-full justify-end"
-        onFocus={({ currentTarget, relatedTarget }) => {
-          if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget
-        }}
-      >
+      <div data-theme={scheme} className="flex w-full justify-end">
         {/* A changed ask replaces the card, so that no key or click meant for the old version answers the new one. */}
         <AskCard
           key={ask.actionHash}
@@ -99,7 +85,7 @@ function AskToast() {
           phase={phase}
           accepts={ask.accepts}
           busy={busy}
-          onEdit={edit}
+          onEdit={() => void store.edit(ask, openAskComposer)}
           onLeft={() => void store.answer(ask, 'not_now')}
           onKeep={() => void store.answer(ask, 'not_now', true)}
           onVerb={() => void store.answer(ask, 'approve')}

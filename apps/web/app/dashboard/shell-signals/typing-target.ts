@@ -6,6 +6,10 @@ export const isTypingTarget = (target: EventTarget | null): boolean =>
 export const hasText = (field: Element): boolean =>
   ((field as HTMLInputElement).value ?? field.textContent ?? '') !== ''
 
+/** Whether a key by itself writes something. Not the space bar, which also presses buttons. */
+export const isLetter = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
+  key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
+
 /** They have the keys while the focus is in them. */
 export const LAYERS = '[role=dialog], [role=alertdialog], [role=listbox], [role=menu]'
 

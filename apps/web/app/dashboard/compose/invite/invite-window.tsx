@@ -81,9 +81,6 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
-  const titleField = useRef<HTMLInputElement>(null)
-  // Not by `autoFocus`, which would come before the frame notes where the focus was.
-  useEffect(() => titleField.current?.focus(), [])
   const placeId = useId()
   const { timezone, mode } = useTimezone()
   const zone = (mode === null && detectBrowserTimezone()) || timezone
@@ -125,7 +122,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
       <label className={FIELD_ROW}>
         <span className={FIELD_LABEL}>Title</span>
         <input
-          ref={titleField}
+          autoFocus
           value={fields.title}
           readOnly={isClosed}
           onChange={({ target }) => editor.edit({ title: target.value })}

@@ -8,7 +8,7 @@ const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
 /** Letters without a meaning as a shortcut on any page. */
 const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
 /** Who archives, stars or marks a mail looks at that before another such key. As fast as this, "se" begins "see you". */
-const WORD = /^(?:[esu][acfr]|e[su]|s[eu]|u[es])$/
+const WORD = /^([esu])(?!\1)[acefrsu]$/
 const WORD_MS = 250
 
 const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>

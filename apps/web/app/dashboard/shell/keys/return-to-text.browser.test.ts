@@ -2,6 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { returnToText } from './return-to-text.ts'
 
+function openPlace(html: string) {
+  const place = document.body.appendChild(document.createElement('main'))
+  onTestFinished(() => place.remove())
+  onTestFinished(returnToText())
+  place.innerHTML = html
+  return place
+}
+
 test.each([
   ['a button', '<button>Press</button>', 'Dear all, and'],
   ['a button that goes', '<button onclick="this.remove()">Press</button>', 'Dear all, and'],
@@ -15,11 +23,8 @@ test.each([
   ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
   ['a row that opens', '<p data-interactive-row>Press</p>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (pressed, html, text) => {
-  const place = document.body.appendChild(document.createElement('main'))
-  onTestFinished(() => place.remove())
-  onTestFinished(returnToText())
+  const place = openPlace(`<div contenteditable></div>${html}`)
   place.toggleAttribute('data-thread-reader', pressed === 'the mail that is answered')
-  place.innerHTML = `<div contenteditable></div>${html}`
   const field = place.querySelector<HTMLElement>('div')!
   const shortcut = vi.fn()
   const noteShortcut = ({ target }: KeyboardEvent) => target !== field && shortcut()
@@ -34,12 +39,9 @@ test.each([
 })
 
 test('after a click on a button of the text’s own, Enter and the keys that delete and paste belong to the text', async () => {
-  const place = document.body.appendChild(document.createElement('main'))
-  onTestFinished(() => place.remove())
-  onTestFinished(returnToText())
+  const place = openPlace('<p data-composer><textarea></textarea><button>Press</button></p>')
   const press = vi.fn()
   const save = vi.fn()
-  place.innerHTML = '<p data-composer><textarea></textarea><button>Press</button></p>'
   const field = place.querySelector('textarea')!
   place.querySelector('button')!.addEventListener('click', press)
   field.addEventListener('keydown', event => event.key === 'Enter' && event.metaKey && save())
@@ -53,10 +55,7 @@ test('after a click on a button of the text’s own, Enter and the keys that del
 })
 
 test('after a click on a button, keys do not return to a date, which would begin with its month', async () => {
-  const place = document.body.appendChild(document.createElement('main'))
-  onTestFinished(() => place.remove())
-  onTestFinished(returnToText())
-  place.innerHTML = '<input type="date"><button>Press</button>'
+  const place = openPlace('<input type="date"><button>Press</button>')
   place.querySelector('input')!.focus()
   await page.getByText('Press').click()
   await userEvent.keyboard('5')
@@ -64,10 +63,7 @@ test('after a click on a button, keys do not return to a date, which would begin
 })
 
 test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked', async () => {
-  const place = document.body.appendChild(document.createElement('main'))
-  onTestFinished(() => place.remove())
-  onTestFinished(returnToText())
-  place.innerHTML = '<textarea>Tell Nathan that</textarea><button>Press</button>'
+  const place = openPlace('<textarea>Tell Nathan that</textarea><button>Press</button>')
   const field = place.querySelector('textarea')!
   const reached = vi.fn()
   field.addEventListener('keydown', ({ key }) => reached(key))
@@ -82,10 +78,9 @@ test.each([
   ['an answer of Qiro’s', '<p data-conversation><button>Press</button></p>', 'Dear all,'],
   ['the row that opens the mail again', '<button data-inbox-row-id="1">Press</button>', 'Dear all,'],
 ])('after a note in the middle of a reply, a letter after a click on %s is where it belongs', async (_, html, text) => {
-  const place = document.body.appendChild(document.createElement('main'))
-  onTestFinished(() => place.remove())
-  onTestFinished(returnToText())
-  place.innerHTML = `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`
+  const place = openPlace(
+    `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`,
+  )
   const reply = place.querySelector<HTMLElement>('[contenteditable]')!
   reply.focus()
   await userEvent.keyboard('Dear all,')

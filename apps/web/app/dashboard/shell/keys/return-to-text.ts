@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { focusAgain } from '../../navigation/keep-focus.ts'
-import { COMPOSER, hasText, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
 interface LeftText {
@@ -45,11 +45,11 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
  * The half-written reply to the mail that is open, for a letter that is pressed beside it: perhaps on a person's button in the
  * rail, after a note was written there, or on the mail's heading, after the person's page.
  */
-function openReply({ key, metaKey, ctrlKey, target, timeStamp }: KeyboardEvent): LeftText | null {
-  const isLetter = key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
+function openReply(event: KeyboardEvent): LeftText | null {
+  const { target, timeStamp } = event
   const isElsewhere =
     isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
-  if (!isLetter || isElsewhere) return null
+  if (!isLetter(event) || isElsewhere) return null
   const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
   return field ? { field, isNear: true, atMs: timeStamp } : null
 }
