@@ -26,14 +26,34 @@ test.each([
   { typed: 'Dear João', used: [] },
   { typed: 'see if', used: ['s'] },
   { typed: 'jjkeejsx', used: [...'jjkeejsx'] },
+  { typed: 'ljjj', used: ['j', 'j'] },
 ])('of "$typed", typed in no field, $used can be shortcuts', ({ typed, used }) => {
   onTestFinished(ignoreOrphanedTyping())
   const taken = [...typed].filter(key => press(key) && SHORTCUTS.includes(key))
   expect(taken).toEqual(used)
 })
 
-test('shortcuts work again after a pause', async () => {
+test.each([
+  { typed: 'se', worked: 'se' },
+  { typed: 'sej', worked: 'sej' },
+  { typed: 'sea', worked: 's' },
+])('of "$typed", pressed quickly, "$worked" works', async ({ typed, worked }) => {
   onTestFinished(ignoreOrphanedTyping())
+  let pressed = ''
+  const note = (event: KeyboardEvent) => (pressed += event.key)
+  addEventListener('keydown', note)
+  onTestFinished(() => removeEventListener('keydown', note))
+  for (const key of typed) press(key)
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(pressed).toBe(worked)
+})
+
+test('shortcuts work again after a pause, or when one is pressed again', async () => {
+  onTestFinished(ignoreOrphanedTyping())
+  press('d')
+  expect(press('e')).toBe(false)
+  await new Promise(resolve => setTimeout(resolve, 510))
+  expect(press('e')).toBe(true)
   const field = document.body.appendChild(document.createElement('input'))
   press('a', field)
   field.remove()

@@ -3,21 +3,35 @@ import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 const TYPING_PAUSE_MS = 1500
+/** Who saw that a key did nothing presses it again, but no sooner. */
+const AGAIN_MS = 500
+/** The letters of a word follow each other faster than this. */
+const WORD_MS = 250
 
 const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
+const MODIFIERS = ['Shift', 'Alt', 'AltGraph', 'Control', 'Meta', 'CapsLock']
 /** Letters without a meaning as a shortcut on any page. */
 const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
-/** Who archives, stars or marks a mail looks at that before another such key. As fast as this, "se" begins "see you". */
-const WORD = /^([esu])(?!\1)[acefrsu]$/
-const WORD_MS = 250
+/** Two shortcuts, or the beginning of a word such as "see" or "use". */
+const WORD_START = /^([esu])(?!\1)[acefrsu]$/
+const GOES_ON = /^(?![jkx])\p{L}$/u
+/** No word has one of them twice in a row. */
+const MOVES = /^[jk]$/
 
 const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && (key.length === 1 || WRITING_KEYS.includes(key))
+const isStray = (event: KeyboardEvent) =>
+  isWriting(event) && !isTypingTarget(event.target) && !(event.target as Element).closest(LAYERS)
+
+function take(event: KeyboardEvent) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
 
 /**
  * When a field goes away while the user is typing in it, as when its row moves, the rest of the text would act as
- * shortcuts. So would a sentence that was begun in no field at all. Its keys do nothing until the user pauses. After Enter,
- * Escape, Tab or a click the field was left on purpose.
+ * shortcuts. So would a sentence that was begun in no field at all. Its keys do nothing until the user pauses, or presses the
+ * same one again. After Enter, Escape, Tab or a click the field was left on purpose.
  */
 export function ignoreOrphanedTyping(): Stop {
   const controller = new AbortController()
@@ -25,19 +39,38 @@ export function ignoreOrphanedTyping(): Stop {
   /** Whether what is being written has a field. Null while nothing is written. */
   let hasField: (() => boolean) | null = null
   let last = { key: '', atMs: 0 }
-  const isStray = (event: KeyboardEvent) =>
-    isWriting(event) && !isTypingTarget(event.target) && !(event.target as Element).closest(LAYERS)
+  /** A shortcut that waits until no letter has made it part of a word. */
+  let held: KeyboardEvent | null = null
+  let isReleasing = false
+
+  function release() {
+    if (!held) return
+    const { target, type } = held
+    isReleasing = true
+    target!.dispatchEvent(new KeyboardEvent(type, held))
+    isReleasing = false
+    held = null
+  }
   function handleKey(event: KeyboardEvent) {
+    if (isReleasing || MODIFIERS.includes(event.key)) return
     const { target, timeStamp } = event
-    if (event.key === 'Shift') return
     const key = shortcutKey(event)
     const pauseMs = timeStamp - last.atMs
-    if (isStray(event) && pauseMs < WORD_MS && WORD.test(last.key + key)) hasField = () => false
+    const isWord = isStray(event) && pauseMs < WORD_MS
+    const isAgain = key === last.key && (MOVES.test(key) || pauseMs >= AGAIN_MS)
+    if (held && isWord && GOES_ON.test(key)) {
+      held = null
+      hasField = () => false
+    }
+    release()
     if (isTypingTarget(target)) hasField = isWriting(event) ? () => (target as Element).checkVisibility() : null
-    else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS) hasField = null
-    else if (isWriting(event) || key === 'Enter') {
-      event.preventDefault()
-      event.stopImmediatePropagation()
+    else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS || isAgain) hasField = null
+    else if (isWriting(event) || key === 'Enter') take(event)
+    else hasField = null
+    if (!hasField && isWord && WORD_START.test(last.key + key)) {
+      take(event)
+      held = event
+      setTimeout(() => held === event && release(), WORD_MS)
     }
     last = { key, atMs: timeStamp }
   }
