@@ -74,10 +74,10 @@ test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked'
 })
 
 test.each([
-  ['a person', '<button>Press</button>', 'Dear all,r'],
+  ['a person', '<button>Press</button>', 'Dear all, r'],
   ['an answer of Qiro’s', '<p data-conversation><button>Press</button></p>', 'Dear all,'],
   ['the row that opens the mail again', '<button data-inbox-row-id="1">Press</button>', 'Dear all,'],
-])('after a note in the middle of a reply, a letter after a click on %s is where it belongs', async (_, html, text) => {
+])('after a note in the middle of a reply, what follows a click on %s is where it belongs', async (_, html, text) => {
   const place = openPlace(
     `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`,
   )
@@ -89,6 +89,6 @@ test.each([
   await userEvent.keyboard('Ill')
   note.remove()
   await page.getByText('Press').click()
-  await userEvent.keyboard('r')
-  expect(reply.textContent).toBe(text)
+  await userEvent.keyboard(' r')
+  expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
 })
