@@ -52,3 +52,20 @@ test('Tab leads past the chips to the field, and the arrow keys lead from there 
   await expect.poll(chips).toEqual(['Remove bo@acme.example'])
   await expect.element(page.getByRole('combobox')).toHaveFocus()
 })
+
+test('who removes a recipient by a click goes on in the text, unless nobody is left', async () => {
+  const { Dashboard, close } = await openTestPage()
+  onTestFinished(close)
+  render(
+    <Dashboard>
+      <input aria-label="Title" />
+      <Guests />
+    </Dashboard>,
+  )
+  const title = page.getByRole('textbox', { name: 'Title' })
+  await title.fill('Lunch')
+  await page.getByRole('button', { name: 'Remove ann@acme.example' }).click()
+  await expect.element(title).toHaveFocus()
+  await page.getByRole('button', { name: 'Remove bo@acme.example' }).click()
+  await expect.element(page.getByRole('combobox')).toHaveFocus()
+})

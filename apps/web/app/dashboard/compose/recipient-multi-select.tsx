@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
+import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
@@ -78,10 +79,12 @@ export function RecipientMultiSelect({
     setOpen(false)
   }
 
-  function remove(chip: RecipientChip, isByKey: boolean) {
+  function remove(chip: RecipientChip) {
     onChange(value.filter(other => other !== chip))
-    // The pressed button is about to go, and the focus would go with it. After a click the user may write on elsewhere.
-    if (isByKey) input.current?.focus()
+    // Whoever is writing the mail goes on there, unless it has nobody to go to. Otherwise a name follows.
+    const focused = document.activeElement
+    const isWriting = isTypingTarget(focused) && !focused!.matches('[role=combobox]')
+    if (!isWriting || value.length === 1) input.current?.focus()
   }
 
   function pick({ id: contactId, email, name }: RecipientSuggestion) {
@@ -170,7 +173,9 @@ export function RecipientMultiSelect({
               // Tab leads to the input: on a chip, the space in a typed name would remove somebody.
               tabIndex={-1}
               aria-label={`Remove ${chip.email}`}
-              onClick={({ detail: clicks }) => remove(chip, clicks === 0)}
+              // It is about to go, and the focus would go with it.
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => remove(chip)}
               className={cn('rounded-pill p-0.5 text-ink-3 hover:text-ink-1', focusRing, look.remove)}
             >
               <RemoveGlyph size={12} />
