@@ -1,3 +1,4 @@
+import { Selection } from '@tiptap/pm/state'
 import type { Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
@@ -32,10 +33,12 @@ export function useComposerEditor(composer: Composer, className: string, placeho
   const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
   useEffect(() => {
     if (!editor || refreshes === 0) return
+    const { selection, doc } = editor.state
+    const isAtEnd = selection.to >= Selection.atEnd(doc).to
     editor
       .chain()
       .setContent(editableHtml(composer.getState().values.body.html), { emitUpdate: false })
-      .setTextSelection(editor.state.selection.from)
+      .setTextSelection(isAtEnd ? Infinity : selection.from)
       .run()
     composer.change({ prose: proseOf(editor) })
   }, [composer, editor, refreshes])
