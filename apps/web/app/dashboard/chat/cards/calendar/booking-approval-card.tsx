@@ -67,9 +67,11 @@ function BookingBody({ booking, store }: { booking: ReturnType<BookingStore['get
     const onUndo = canUndo(booking) ? store.undo : undefined
     return <CalendarReceiptLines receipt={receipt} isUndone={undo === 'undone'} onUndo={onUndo} />
   }
-  if (approval.status !== 'pending') {
-    return <p role="status">{approval.status === 'rejected' ? 'Cancelled.' : 'The calendar change is unconfirmed.'}</p>
+  if (approval.status === 'rejected') {
+    // "Cancelled." would say that the meeting is off.
+    return <p role="status">{approval.action === 'cancel_meeting' ? 'Not cancelled.' : 'Cancelled.'}</p>
   }
+  if (approval.status !== 'pending') return <p role="status">The calendar change is unconfirmed.</p>
   return (
     <div ref={settle} className="py-1">
       <div className={CARD_RULE_CLASS}>
