@@ -17,6 +17,8 @@ const LOOKALIKES = [
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
+  // "Move Ann from Tuesday to Thursday" is due on neither day.
+  /(?<=\b(?:change|move|postpone|reschedule|shift|switch)\b.*)\bfrom\s(?:\d+\s)?\w+(?:\s\d+)?\sto\s(?:\d+\s)?\w+(?:\s\d+)?/gi,
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
   /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
