@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { ConsentArt } from '@zenqo/ui/icons/consent-art.tsx'
 import { DialogDescription, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -31,7 +32,7 @@ export function ConsentBody({ id, onMac, busy, onGo }: KindProps & { busy: boole
       lede={lede}
       checks={checks}
       action={
-        <button type="button" className={cn(pillClass, 'zenqo-shimmer')} disabled={busy} onClick={onGo}>
+        <button type="button" className={cn(pillClass, 'zenqo-shimmer')} disabled={busy} onClick={onSingleClick(onGo)}>
           {cta}
         </button>
       }
