@@ -19,6 +19,8 @@ const LOOKALIKES = [
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
   // "Move Ann from Tuesday to Thursday" is due on neither day.
   /(?<=\b(?:change|move|postpone|reschedule|shift|switch)\b.*)\bfrom\s(?:\d+\s)?\w+(?:\s\d+)?\sto\s(?:\d+\s)?\w+(?:\s\d+)?/gi,
+  // "Ask Ann whether Thursday at 4 suits her", "confirm Friday 2pm with Ann"
+  /\b(?:(?:if|whether)\s(?:tomorrow|\w+day)|(?:cancel|confirm)\s(?!today)\w+day)\b(?:\s(?:at\s)?\d[\d:.]*(?:\s?[ap]m\b)?)?/gi,
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
   /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,

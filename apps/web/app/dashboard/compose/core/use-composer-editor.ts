@@ -1,4 +1,4 @@
-import { Selection } from '@tiptap/pm/state'
+import type { Node } from '@tiptap/pm/model'
 import type { Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
@@ -8,6 +8,15 @@ import type { Composer } from './composer.ts'
 import { useInlineImages } from './use-inline-images.ts'
 
 const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
+
+/** Where a caret belongs once the text was replaced: at the end if it was there, otherwise beside the same words. */
+function caretAfter({ content: former }: Node, { content }: Node, caret: number): number {
+  if (caret >= former.size - 1) return content.size
+  const start = former.findDiffStart(content)
+  const end = former.findDiffEnd(content)
+  if (start === null || !end || caret <= start) return caret
+  return caret < end.a ? end.b : caret + end.b - end.a
+}
 
 /** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */
 export function useComposerEditor(composer: Composer, className: string, placeholder: string): Editor | null {
@@ -33,13 +42,9 @@ export function useComposerEditor(composer: Composer, className: string, placeho
   const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
   useEffect(() => {
     if (!editor || refreshes === 0) return
-    const { selection, doc } = editor.state
-    const isAtEnd = selection.to >= Selection.atEnd(doc).to
-    editor
-      .chain()
-      .setContent(editableHtml(composer.getState().values.body.html), { emitUpdate: false })
-      .setTextSelection(isAtEnd ? Infinity : selection.from)
-      .run()
+    const { doc: former, selection } = editor.state
+    editor.commands.setContent(editableHtml(composer.getState().values.body.html), { emitUpdate: false })
+    editor.commands.setTextSelection(caretAfter(former, editor.state.doc, selection.from))
     composer.change({ prose: proseOf(editor) })
   }, [composer, editor, refreshes])
 
