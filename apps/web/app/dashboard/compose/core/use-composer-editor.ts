@@ -9,13 +9,14 @@ import { useInlineImages } from './use-inline-images.ts'
 
 const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
 
-/** Where a caret belongs once the text was replaced: at the end if it was there, otherwise beside the same words. */
-function caretAfter({ content: former }: Node, { content }: Node, caret: number): number {
-  if (caret >= former.size - 1) return content.size
-  const start = former.findDiffStart(content)
-  const end = former.findDiffEnd(content)
-  if (start === null || !end || caret <= start) return caret
-  return caret < end.a ? end.b : caret + end.b - end.a
+/** Where a caret belongs once the text was replaced: at the end if it was there, beside the same words, or behind the new ones. */
+function caretAfter(former: Node, doc: Node, caret: number): number {
+  const start = former.content.findDiffStart(doc.content)
+  const end = former.content.findDiffEnd(doc.content)
+  if (start === null || end === null) return caret
+  if (caret >= former.content.size - 1) return doc.content.size
+  if (caret <= start) return caret
+  return caret < end.a ? doc.resolve(end.b).end() : caret + end.b - end.a
 }
 
 /** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */

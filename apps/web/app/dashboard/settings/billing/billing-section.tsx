@@ -1,6 +1,7 @@
 import { SUPPORT_EMAIL } from '@zenqo/contracts/deployment.ts'
 import type { BillingSnapshot, Plan } from '@zenqo/contracts/settings/billing.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { openWebsite } from '../../../window/website.ts'
 import { SettingsGroup, SettingsRow } from '../../pieces/settings-rows.tsx'
 import { useWhenSeen } from '../frame/settings-panel.tsx'
@@ -49,7 +50,12 @@ export function BillingSection() {
         ))}
         {hasCustomer && (
           <SettingsRow label={COPY.billing} description={COPY.portal}>
-            <Button variant="secondary" size="sm" disabled={pending !== null} onClick={billing.openPortal}>
+            <Button
+              variant="secondary"
+              size="sm"
+              disabled={pending !== null}
+              onClick={onSingleClick(billing.openPortal)}
+            >
               {pending === PORTAL ? COPY.opening : COPY.manage}
             </Button>
           </SettingsRow>
@@ -80,7 +86,7 @@ function PlanAction({ plan, snapshot, pending, onUpgrade }: PlanActionProps) {
   }
   if (snapshot.live || plan.unitAmount === 0) return null
   return (
-    <Button size="sm" disabled={pending !== null} onClick={onUpgrade}>
+    <Button size="sm" disabled={pending !== null} onClick={onSingleClick(onUpgrade)}>
       {pending === plan.tier ? COPY.opening : COPY.upgrade}
     </Button>
   )
