@@ -1,4 +1,6 @@
 import { ThemeProvider } from '@zenqo/ui/appearance/theme-provider.tsx'
+// Keeps the second click of a double click from what lies underneath.
+import '@zenqo/ui/buttons/single-click.ts'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { logUnlessRouteControl } from './dashboard/navigation/route-control.ts'

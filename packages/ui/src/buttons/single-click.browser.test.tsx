@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from '../testing/render.ts'
 import { onSingleClick } from './single-click.ts'
@@ -20,6 +20,29 @@ test.each([
   const first = page.getByRole('button')
   await first.click({ clickCount: 2, delay })
   await expect.element(first).toHaveTextContent(left)
+})
+
+test('a double click on what then goes does not press what lies underneath', async () => {
+  const press = vi.fn()
+  function Notice() {
+    const [isOpen, setOpen] = useState(true)
+    return (
+      <div className="relative">
+        <button type="button" className="size-20" onClick={press}>
+          Trash
+        </button>
+        {isOpen && (
+          <button type="button" className="absolute inset-0 size-20" onClick={() => setOpen(false)}>
+            Close
+          </button>
+        )}
+      </div>
+    )
+  }
+  render(<Notice />)
+  await page.getByRole('button', { name: 'Close' }).dblClick()
+  await expect.element(page.getByRole('button', { name: 'Close' })).not.toBeInTheDocument()
+  expect(press).not.toHaveBeenCalled()
 })
 
 test('a double click on the button that opens a field leaves the focus in the field', async () => {

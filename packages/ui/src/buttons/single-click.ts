@@ -1,30 +1,53 @@
 /** Somebody who decides one item after another in the same place is slower, though the clicks count as one series. */
 const DOUBLE_CLICK_MS = 400
-let decidedAtMs = 0
+/** How far the pointer may move within a double click. */
+const PLACE_PIXELS = 10
 
 const PRESS_EVENTS = ['pointerdown', 'mousedown', 'click'] as const
+const CONTROLS = 'a, button, label, input, select, textarea, [role], [contenteditable]'
 
-/** Its press would also take the focus from a field that has just opened, or close a menu. */
-function ignoreSecondClick(event: MouseEvent) {
-  if (event.timeStamp - decidedAtMs >= DOUBLE_CLICK_MS) {
-    for (const type of PRESS_EVENTS) window.removeEventListener(type, ignoreSecondClick, true)
-  } else if (event.type === 'pointerdown') {
-    // It doesn't tell whether it begins a second click, and without it a first one works all the same.
-    event.stopImmediatePropagation()
-  } else if (event.detail > 1) {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }
+/** The latest click. The control is null when the click was all that the user meant. */
+let clicked: { atMs: number; x: number; y: number; control: Element | null } = {
+  atMs: -Infinity,
+  x: 0,
+  y: 0,
+  control: null,
+}
+
+function isForAnother(event: MouseEvent): boolean {
+  const { atMs, x, y, control } = clicked
+  if (event.timeStamp - atMs >= DOUBLE_CLICK_MS) return false
+  if (!control) return true
+  return Math.hypot(event.clientX - x, event.clientY - y) < PLACE_PIXELS && !event.composedPath().includes(control)
 }
 
 /**
- * For a button that decides something and then goes, or closes what it lies in: the second click of a double click
- * would press whatever takes its place, such as the same button of the next item.
+ * Once the first click of a double click has closed or moved something, the second would press what lies underneath, and take
+ * the focus from a field that has just opened.
+ */
+function ignoreSecondClick(event: MouseEvent) {
+  const { type, detail, timeStamp: atMs, clientX: x, clientY: y, target } = event
+  if (isForAnother(event)) {
+    // This one doesn't tell whether it begins a second click, and without it a first one works all the same.
+    if (type === 'pointerdown') event.stopImmediatePropagation()
+    if (detail > 1) {
+      event.preventDefault()
+      return event.stopImmediatePropagation()
+    }
+  }
+  if (type === 'click' && detail > 0) {
+    clicked = { atMs, x, y, control: (target as Element).closest(CONTROLS) ?? (target as Element) }
+  }
+}
+for (const type of PRESS_EVENTS) globalThis.window?.addEventListener(type, ignoreSecondClick, true)
+
+/**
+ * For a button that decides something, also when it stays: the second click of a double click would decide again, or press
+ * the same button of the next item.
  */
 export const onSingleClick =
   <Event extends { timeStamp: number }>(decide?: (event: Event) => unknown) =>
   (event: Event): void => {
-    decidedAtMs = event.timeStamp
-    for (const type of PRESS_EVENTS) window.addEventListener(type, ignoreSecondClick, true)
+    clicked = { ...clicked, atMs: event.timeStamp, control: null }
     decide?.(event)
   }

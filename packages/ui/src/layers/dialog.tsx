@@ -12,20 +12,9 @@ import { useRetainedLayer } from './retained-layer.ts'
 const CLOSE_LABEL = 'Close'
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 
-export function Dialog(props: Primitive.Root.Props) {
-  const change = useKeptWhileCovered(props.onOpenChange)
-  return (
-    <Primitive.Root
-      {...props}
-      onOpenChange={(open, details) => {
-        // The second click of the double click that opened it lands beside it.
-        const isSecondClick = details.reason === 'outside-press' && (details.event as MouseEvent).detail > 1
-        if (isSecondClick) details.cancel()
-        else change(open, details)
-      }}
-    />
-  )
-}
+export const Dialog = (props: Primitive.Root.Props) => (
+  <Primitive.Root {...props} onOpenChange={useKeptWhileCovered(props.onOpenChange)} />
+)
 
 export const DialogTrigger = (props: ComponentProps<'button'> & AsChild) => (
   <Primitive.Trigger {...buttonOrChild(props)} />

@@ -1,5 +1,4 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { Mark } from '@zenqo/ui/icons/mark.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { ReactNode } from 'react'
@@ -64,7 +63,7 @@ export const WelcomeCard = ({ onContinue }: { onContinue: (() => void) | undefin
         )
       })}
     </ul>
-    <Button autoFocus className={WIDE_BUTTON} onClick={onSingleClick(onContinue)}>
+    <Button autoFocus className={WIDE_BUTTON} onClick={onContinue}>
       {WELCOME_CARD.action}
     </Button>
   </Card>

@@ -1,5 +1,4 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { ConsentArt } from '@zenqo/ui/icons/consent-art.tsx'
 import { DialogDescription, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -32,7 +31,7 @@ export function ConsentBody({ id, onMac, busy, onGo }: KindProps & { busy: boole
       lede={lede}
       checks={checks}
       action={
-        <button type="button" className={cn(pillClass, 'zenqo-shimmer')} disabled={busy} onClick={onSingleClick(onGo)}>
+        <button type="button" className={cn(pillClass, 'zenqo-shimmer')} disabled={busy} onClick={onGo}>
           {cta}
         </button>
       }
