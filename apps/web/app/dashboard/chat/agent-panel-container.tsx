@@ -1,8 +1,9 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
+import { returnFocus } from '../navigation/keep-focus.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { ChatTranscript } from './host/chat-transcript.tsx'
@@ -27,6 +28,8 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const isHydrating = useAgentChatSelector(state => state.isHydrating)
   const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
 
+  const [opener] = useState(() => document.activeElement)
+  useLayoutEffect(() => () => returnFocus(opener), [opener])
   const panel = useRef<HTMLElement>(null)
   const focusField = () => focusUnlessTyping(panel.current?.querySelector('textarea') ?? null)
   function startNewChat() {

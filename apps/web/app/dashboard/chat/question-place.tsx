@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { isLetter, LAYERS } from '../shell-signals/typing-target.ts'
+import { goesOnWriting } from '../shell-signals/goes-on-writing.ts'
+import { hasText, isLetter, LAYERS } from '../shell-signals/typing-target.ts'
 
 interface QuestionPlaceProps {
   focusField: () => void
@@ -16,7 +17,9 @@ export function QuestionPlace({ focusField, isPage = false, children }: Question
   const place = useRef<HTMLDivElement>(null)
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const { target } = event
-    if (!isLetter(event) || event.defaultPrevented || !(target instanceof Element)) return
+    const question = place.current!.querySelector('textarea')
+    const isForQuestion = isLetter(event) || (question && hasText(question) && goesOnWriting(event))
+    if (!isForQuestion || event.defaultPrevented || !(target instanceof Element)) return
     if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusField()
   })
   useEffect(() => {

@@ -1,7 +1,8 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { focusAgain } from '../../navigation/keep-focus.ts'
-import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
+import { goesOnWriting } from '../../shell-signals/goes-on-writing.ts'
+import { COMPOSER, hasText, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
 interface LeftText {
@@ -23,7 +24,6 @@ const TEXTS =
   'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
-const WALKING_KEYS = /^(?:Tab|Arrow)/
 /** A sentence goes on with a space or a mark, while a mere letter can be a shortcut for what was clicked. */
 const MARKS = /^[^\p{L}\d/?#]$/u
 const MARK_PAUSE_MS = 15_000
@@ -50,7 +50,7 @@ function openReply(event: KeyboardEvent): LeftText | null {
   const { target, timeStamp } = event
   const isElsewhere =
     isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
-  if (isElsewhere) return null
+  if (!goesOnWriting(event) || isElsewhere) return null
   const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
   return field ? { field, isNear: true, atMs: timeStamp } : null
 }
@@ -79,12 +79,9 @@ export function returnToText(): Stop {
   let left: LeftText | null = null
   /** Whether the user was writing a reply, and has opened no mail since. In one that was opened again, "r" leads into its reply. */
   let isAnswering = false
-  /** Whether the user came to the focused control by key. The space bar presses it then, and writes nothing. */
-  let isWalking = false
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
-    isWalking = false
     if (pressed.closest(MAIL_ROW)) isAnswering = false
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
@@ -102,13 +99,10 @@ export function returnToText(): Stop {
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
-    if (WALKING_KEYS.test(key)) isWalking = true
-    else if (isTypingTarget(target)) isWalking = false
     if (target instanceof Element && target.closest(REPLY)) isAnswering = true
     else if (key === 'Enter' && target instanceof Element && target.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
-    const isWritten = isLetter(event) || (key === ' ' && !isWalking)
-    if (isAnswering && isWritten && !left?.isNear) left = openReply(event) ?? left
+    if (isAnswering && !left?.isNear) left = openReply(event) ?? left
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
