@@ -31,7 +31,8 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const [opener] = useState(() => document.activeElement)
   useLayoutEffect(() => () => returnFocus(opener), [opener])
   const panel = useRef<HTMLElement>(null)
-  const focusField = () => focusUnlessTyping(panel.current?.querySelector('textarea') ?? null)
+  const findField = () => panel.current?.querySelector('textarea') ?? null
+  const focusField = () => focusUnlessTyping(findField())
   function startNewChat() {
     newConversation()
     forgetSentAction()
@@ -40,7 +41,7 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
 
   return (
     <section ref={panel} aria-label={COPY.title} className="flex h-full flex-col">
-      <QuestionPlace focusField={focusField}>
+      <QuestionPlace findField={findField}>
         <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
           <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
           <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>

@@ -1,9 +1,10 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { goesOnWriting } from '../shell-signals/goes-on-writing.ts'
 import { hasText, isLetter, LAYERS } from '../shell-signals/typing-target.ts'
+import { focusUnlessTyping } from './use-reply-focus.ts'
 
 interface QuestionPlaceProps {
-  focusField: () => void
+  findField: () => HTMLTextAreaElement | null
   /** Whether letters are for the question also outside, as beside a person that Home shows in the rail. Default: false. */
   isPage?: boolean
   children: ReactNode
@@ -13,14 +14,14 @@ interface QuestionPlaceProps {
  * Around a conversation. What is typed on a card or beside the text is the next question, and no shortcut: it would lead to
  * another page, or act on the mail beside it.
  */
-export function QuestionPlace({ focusField, isPage = false, children }: QuestionPlaceProps) {
+export function QuestionPlace({ findField, isPage = false, children }: QuestionPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const { target } = event
-    const question = place.current!.querySelector('textarea')
-    const isForQuestion = isLetter(event) || (question && hasText(question) && goesOnWriting(event))
+    const field = findField()
+    const isForQuestion = isLetter(event) || (field && hasText(field) && goesOnWriting(event))
     if (!isForQuestion || event.defaultPrevented || !(target instanceof Element)) return
-    if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusField()
+    if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusUnlessTyping(field)
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => handleKey(event)

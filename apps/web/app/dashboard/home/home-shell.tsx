@@ -127,7 +127,7 @@ export function HomeShell() {
         }
         conversation={
           tab === 'ask' ? (
-            <QuestionPlace isPage focusField={() => focusUnlessTyping(field.current)}>
+            <QuestionPlace isPage findField={() => field.current}>
               {conversation}
             </QuestionPlace>
           ) : (
