@@ -10,10 +10,17 @@ import {
   endCompose,
   minimizeCompose,
   openCompose,
+  openStoredDraft,
   restoreCompose,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { DISCARD_UNDO_MS, dismissComposeToast, showDiscardedToast, showSavedToast } from '../compose-toasts.ts'
+import {
+  DISCARD_UNDO_MS,
+  dismissComposeToast,
+  showDiscardedToast,
+  showNotSentToast,
+  showSavedToast,
+} from '../compose-toasts.ts'
 import { attachmentRefs } from '../core/attachments.ts'
 import { threadingOf } from '../core/draft-payload.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
@@ -66,7 +73,10 @@ export function useWindowEnding(
   const giveWay = useEffectEvent(async () => {
     // Not `minimizeCompose`, which would close the next pill, and so on in a loop.
     const keepAsPill = () => setComposePhase(id, 'minimized')
-    if (!leaveUnsaved(keepAsPill) && !(await core.close())) keepAsPill()
+    if (leaveUnsaved(keepAsPill)) return
+    if (!(await core.close())) return keepAsPill()
+    // Whoever has gone on to another mail may believe that this one still goes out.
+    if (core.issueKind === 'send') showNotSentToast(() => openStoredDraft(core.draftId), undefined, core)
   })
   useEffect(() => {
     if (phase === 'closing') void giveWay()
