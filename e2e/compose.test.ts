@@ -94,16 +94,20 @@ test('a mail goes to everybody whom its address fields name, or not at all', LON
   await button('Delete draft').click()
 })
 
-test('a refused mail comes back with the reason, is reported once another is begun, and can be deleted', LONG, async () => {
-  await write('Refused', 'nobody@refused.example')
-  await button('Send').click()
-  await composer().getByText('Not sent.').waitFor()
-  await page.keyboard.press('ControlOrMeta+n')
-  await toast('Your mail was not sent.').getByRole('button', { name: 'Open' }).click()
-  await soon(() => text().textContent()).toBe('Hello')
-  await button('Delete draft').click()
-  await soon(() => onServer('Refused')).toEqual([])
-})
+test(
+  'a refused mail comes back with the reason, is reported once another is begun, and can be deleted',
+  LONG,
+  async () => {
+    await write('Refused', 'nobody@refused.example')
+    await button('Send').click()
+    await composer().getByText('Not sent.').waitFor()
+    await page.keyboard.press('ControlOrMeta+n')
+    await toast('Your mail was not sent.').getByRole('button', { name: 'Open' }).click()
+    await soon(() => text().textContent()).toBe('Hello')
+    await button('Delete draft').click()
+    await soon(() => onServer('Refused')).toEqual([])
+  },
+)
 
 test('a refused mail waits beside another one that is being written', LONG, async () => {
   await write('Refused again', 'nobody@refused.example')

@@ -280,24 +280,31 @@ test('a mail of an archived conversation that is trashed goes back to the archiv
   await soon(folder).toBe('archive')
 })
 
-test('a reply that was not sent is reported beside a mail that is written over it', LONG, async () => {
-  await openThread(OTHER_THREADS[0]!)
-  await press('r')
-  await page.keyboard.type('Refused as well')
-  await sendJson('PUT', `${application.server}/stand-in/faults`, [
-    { path: '/api/effects/mail.send', status: 503, times: 1 },
-  ])
-  await press('Control+Enter', 'Control+n')
-  await page.keyboard.type('ada')
-  const composeWindow = page.locator('[data-compose-layout]:visible')
-  const report = page.getByText('Your mail was not sent.').locator('..')
-  await report.waitFor()
-  await soon(() => composeWindow.getByRole('combobox', { name: 'To' }).inputValue()).toBe('ada')
-  await report.getByRole('button', { name: 'Open' }).click()
-  await page.keyboard.type('!')
-  await soon(() => editor().innerText()).toBe('Refused as well!')
-  await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
-})
+test(
+  'a reply that was not sent is reported beside a mail that is written over it, and when it is left',
+  LONG,
+  async () => {
+    await openThread(OTHER_THREADS[0]!)
+    await press('r')
+    await page.keyboard.type('Refused as well')
+    await sendJson('PUT', `${application.server}/stand-in/faults`, [
+      { path: '/api/effects/mail.send', status: 503, times: 1 },
+    ])
+    await press('Control+Enter', 'Control+n')
+    await page.keyboard.type('ada')
+    const composeWindow = page.locator('[data-compose-layout]:visible')
+    const report = page.getByText('Your mail was not sent.').locator('..')
+    await report.waitFor()
+    await soon(() => composeWindow.getByRole('combobox', { name: 'To' }).inputValue()).toBe('ada')
+    await report.getByRole('button', { name: 'Open' }).click()
+    await page.keyboard.type('!')
+    await soon(() => editor().innerText()).toBe('Refused as well!')
+    await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
+    await openThread(OTHER_THREADS[1]!)
+    await report.getByRole('button', { name: 'Open' }).click()
+    await soon(() => editor().innerText()).toBe('Refused as well!')
+  },
+)
 
 test('a reply that was not sent opens in a window when its thread has a new reader meanwhile', LONG, async () => {
   const [other = '', subject = '', another = ''] = OTHER_THREADS

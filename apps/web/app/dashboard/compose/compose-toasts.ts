@@ -39,7 +39,9 @@ export function dismissComposeToast(id: number): void {
 /** Returns the toast's id. Without a duration, it stays until it is dismissed. */
 function show(toast: Omit<ComposeToast, 'id'>, durationMs?: number): number {
   const id = ++lastId
-  toasts.setState([...composeToasts(), { ...toast, id }])
+  const { unsent } = toast
+  const others = composeToasts().filter(other => !unsent || other.unsent?.draftId !== unsent.draftId)
+  toasts.setState([...others, { ...toast, id }])
   if (durationMs !== undefined) systemTime.after(durationMs, () => dismissComposeToast(id))
   return id
 }

@@ -2,6 +2,7 @@ import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.t
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { openStoredDraft, showDraftWindow } from '../../compose/compose-sessions.ts'
+import { showNotSentToast } from '../../compose/compose-toasts.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
@@ -128,6 +129,11 @@ export function useReplyDock(props: ReplyDockProps) {
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   // What is typed after Send is for the next reply, and must not go out with this one.
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
+  // Only the reply itself said so, and the user may believe that it still goes out.
+  const reportUnsent = useEffectEvent(() => {
+    if (core.issueKind === 'send' && !isCleared) showNotSentToast(openThread, undefined, core)
+  })
+  useEffect(() => () => reportUnsent(), [])
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
