@@ -1,3 +1,4 @@
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useRef, useState, type CSSProperties, type ReactNode } from 'react'
 import type { ChatTab } from '../../chat/chat-tab.tsx'
 import { HOME_COMPOSER, HOME_FRAME_HEIGHT, HOME_HEAD, homeGeometry, useHeight } from './geometry.ts'
@@ -34,7 +35,11 @@ export function HomeStage({ mode, tab, head, composer, conversation, renderRecen
       ref={stage}
       data-mode={mode}
       data-animated={firstMode ? undefined : ''}
-      className="home-stage relative min-h-0 flex-1 overflow-clip"
+      className={cn(
+        'home-stage relative min-h-0 flex-1 overflow-clip',
+        // The minimised drafts would cover the composer's buttons.
+        !isResting && 'in-[.zenqo-dashboard:has(>[data-draft-pills])]:mb-14',
+      )}
       style={{ '--home-top': `${top}px`, '--home-head': `${headHeight}px` } as CSSProperties}
     >
       <div
