@@ -162,6 +162,10 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await page.locator('[data-ask-id]').getByRole('button', { name: 'Edit' }).click()
   const start = composer().getByLabel('Starts')
+  // The year takes the hour that is typed right behind it.
+  await start.pressSequentially('011520300100PM')
+  await composer().locator('button[title="Send invite"][aria-disabled=true]').waitFor()
+  await composer().getByLabel('Title').focus()
   await start.pressSequentially('01152030')
   await page.keyboard.press('Tab')
   await page.keyboard.type('0100PM')

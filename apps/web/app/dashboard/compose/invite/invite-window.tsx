@@ -36,6 +36,9 @@ import { createInviteEditor, isInviteReady } from './invite-editor.ts'
 
 const INPUT_LENGTH = 'yyyy-MM-ddTHH:mm'.length
 
+/** The value is empty while a part is missing. A year takes six digits, among them an hour that is typed right behind it. */
+const isWhole = (value: string) => value.length === INPUT_LENGTH
+
 function toInput(iso: string, zone: string): string {
   const date = new Date(iso)
   return Number.isNaN(date.getTime()) ? '' : toWallClock(date, zone).toISOString().slice(0, INPUT_LENGTH)
@@ -64,9 +67,9 @@ function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps)
         min={minIso && toInput(minIso, zone)}
         onChange={({ target: { value } }) => {
           setTyped(value)
-          onChange(value ? fromWallClock(new Date(`${value}Z`), zone) : null)
+          onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
         }}
-        onBlur={() => setTyped(typed === '' ? '' : null)}
+        onBlur={() => setTyped(typed === null || isWhole(typed) ? null : typed)}
         className={FIELD_INPUT}
       />
     </label>
