@@ -1,6 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, type Mark } from '@tiptap/react'
+import { Editor, type Mark, type Node } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -9,9 +9,16 @@ import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
 const restrictLink = (link: Mark) =>
   link.extend({ addAttributes: () => ({ href: { default: null } }), addPasteRules: () => [] })
 
+/** A saved draft may end in a space, before the next word. */
+const keepSpaces = (paragraph: Node) =>
+  paragraph.extend({ parseHTML: () => [{ tag: 'p[style*="pre-wrap"]', preserveWhitespace: true }, { tag: 'p' }] })
+
 const MailKit = StarterKit.extend({
   addExtensions() {
-    return (this.parent?.() ?? []).map(part => (part.name === 'link' ? restrictLink(part as Mark) : part))
+    return (this.parent?.() ?? []).map(part => {
+      if (part.name === 'paragraph') return keepSpaces(part as Node)
+      return part.name === 'link' ? restrictLink(part as Mark) : part
+    })
   },
 }).configure({
   heading: { levels: [1, 2, 3] },

@@ -25,6 +25,12 @@ test('the lines of a mail are those of the editor, also when its draft is opened
   expect(heights).toEqual([1, 1, 1, 1, 1, 1, 1, 2])
 })
 
+test('a draft that ends in a space is opened again with it', () => {
+  const { editor } = open('<p>Dear Grace,</p>')
+  editor.view.dispatch(editor.state.tr.insertText(' ', editor.state.doc.content.size - 1))
+  expect(open(mailHtml(editor)).editor.state.doc.textContent).toBe('Dear Grace, ')
+})
+
 test.each([
   ['<div>Hi</div><div><br></div><div>there<br></div>\n<div><b><br></b></div><div>Bye</div>', 'Hi\n\nthere\n\nBye'],
   ['<p>Hi</p><br><p>there<br><br></p><ul><li>one<br></li><li><br></li></ul>', 'Hi\n\nthere\n\n- one\n-'],
