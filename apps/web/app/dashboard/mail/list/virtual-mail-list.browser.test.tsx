@@ -1,6 +1,8 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { setAccountScope } from '../../connections/account-scope.ts'
+import { LocalRouterProvider } from '../../navigation/router-provider.tsx'
 import { VirtualMailList } from './virtual-mail-list.tsx'
 
 const ROW = { subtitle: '', insight: '', timestamp: '', actions: [], onOpen() {} }
@@ -27,4 +29,20 @@ test('a mail that arrives moves no row while the pointer is on its way to one, a
   show(list('Zoe', 'Ann', 'Cem'))
   expect(shown()).toEqual(['Ann', 'Cem'])
   await expect.poll(shown, { timeout: 3000 }).toEqual(['Zoe', 'Ann', 'Cem'])
+})
+
+test('the list of all accounts is where it was after a look at one account’s', async () => {
+  const all = Array.from({ length: 60 }, (_, index) => `Mail ${index}`)
+  const view = (ids: string[]) => <LocalRouterProvider>{list(...ids)}</LocalRouterProvider>
+  const show = render(view(all))
+  const scroller = () => page.getByRole('list', { name: 'Messages' }).element().parentElement!
+  scroller().scrollTop = 920
+  await expect.poll(shown).toContain('Mail 25')
+
+  setAccountScope(crypto.randomUUID())
+  show(view(['Mail 50']))
+  await expect.poll(shown).toEqual(['Mail 50'])
+  setAccountScope(null)
+  show(view(all))
+  await expect.poll(() => scroller().scrollTop).toBe(920)
 })

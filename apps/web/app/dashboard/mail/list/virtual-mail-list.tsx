@@ -1,5 +1,6 @@
 import { type ListView, VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
 import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useAccountScope } from '../../connections/account-scope.ts'
 import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 import type { MailListWindow } from '../../mailbox/inbox-email.ts'
@@ -36,7 +37,12 @@ export interface VirtualMailListProps<Row> {
 
 /** A mail list of any length, with its selection, its scroll memory and the preparation of the rows on screen. */
 export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListProps<Row>) {
-  const { listKey, window, describeRow, header } = props
+  const accountId = useAccountScope()
+  return <AccountMailList key={accountId} accountId={accountId} {...props} />
+}
+
+function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Row> & { accountId: string | null }) {
+  const { listKey, accountId, window, describeRow, header } = props
   const { hasMore, loading, error, loadMore } = window
   const steady = useSteadyWindow({ items: props.rows, offset: window.offset, total: window.total })
   const { items: rows, offset, total, onPointerMove, onPointerLeave } = steady
@@ -44,7 +50,7 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
   const [selection, setSelection] = useState(NO_SELECTION)
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
   const place = useVirtualWindow({
-    name: `inbox.${listKey}`,
+    name: `inbox.${listKey}${accountId ? `.${accountId}` : ''}`,
     ids,
     offset,
     total,
