@@ -303,6 +303,7 @@ test(
     await openThread(OTHER_THREADS[1]!)
     await report.getByRole('button', { name: 'Open' }).click()
     await soon(() => editor().innerText()).toBe('Refused as well!')
+    await editor().press('Control+Enter')
   },
 )
 

@@ -5,6 +5,8 @@ import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 
 const STATUS_PATH = '/api/connections/provider-status'
 const REFRESH_INTERVAL_MS = 30_000
+/** Without the first response nobody can send a mail, as after a failed one when the computer wakes. */
+const FIRST_RETRY_MS = 3000
 /** Until the first response. */
 export const EMPTY_IDENTITIES: readonly ProviderIdentity[] = []
 
@@ -22,6 +24,7 @@ export function createProviderStatusOwner(time: Time) {
   let identities = EMPTY_IDENTITIES
   let inFlight: { controller: AbortController; done: Promise<void> } | null = null
   let interval: Timer | null = null
+  let retry: Timer | null = null
   let holders = 0
 
   /** Joins the request in flight, if there is one. */
@@ -40,7 +43,11 @@ export function createProviderStatusOwner(time: Time) {
     })
     if (signal.aborted) return
     inFlight = null
-    if (!next) return
+    retry?.cancel()
+    if (!next) {
+      if (identities === EMPTY_IDENTITIES) retry = time.after(FIRST_RETRY_MS, refresh)
+      return
+    }
     identities = next
     for (const listener of listeners) listener()
   }
@@ -48,6 +55,7 @@ export function createProviderStatusOwner(time: Time) {
   function suspend() {
     inFlight?.controller.abort()
     interval?.cancel()
+    retry?.cancel()
     inFlight = interval = null
   }
 
