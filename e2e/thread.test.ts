@@ -304,6 +304,8 @@ test(
     await report.getByRole('button', { name: 'Open' }).click()
     await soon(() => editor().innerText()).toBe('Refused as well!')
     await editor().press('Control+Enter')
+    const sent = "SELECT id FROM mailbox_messages WHERE folder = 'sent' AND body_text LIKE 'Refused as well!%'"
+    await soon(async () => (await onServer(sent)).length).toBe(1)
   },
 )
 
