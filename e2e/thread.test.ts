@@ -302,9 +302,10 @@ test(
     await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
     await openThread(OTHER_THREADS[1]!)
     await report.getByRole('button', { name: 'Open' }).click()
-    await soon(() => editor().innerText()).toBe('Refused as well!')
-    await editor().press('Control+Enter')
-    const sent = "SELECT id FROM mailbox_messages WHERE folder = 'sent' AND body_text LIKE 'Refused as well!%'"
+    await soon(() => editor().evaluate(text => text === document.activeElement)).toBe(true)
+    await page.keyboard.type('!')
+    await press('Control+Enter')
+    const sent = "SELECT id FROM mailbox_messages WHERE folder = 'sent' AND body_text LIKE 'Refused as well!!%'"
     await soon(async () => (await onServer(sent)).length).toBe(1)
   },
 )

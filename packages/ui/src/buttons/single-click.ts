@@ -36,7 +36,9 @@ function ignoreSecondClick(event: MouseEvent) {
     }
   }
   if (type === 'click' && detail > 0) {
-    clicked = { atMs, x, y, control: (target as Element).closest(CONTROLS) ?? (target as Element) }
+    const control = (target as Element).closest(CONTROLS) ?? (target as Element)
+    // The second click would close the menu again.
+    clicked = { atMs, x, y, control: control.matches('button[aria-haspopup]') ? null : control }
   }
 }
 for (const type of PRESS_EVENTS) globalThis.window?.addEventListener(type, ignoreSecondClick, true)

@@ -37,7 +37,7 @@ test('a menu opens at the pointer, outside the drag region, and closes when a ra
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
-test('a shortcut of the application closes the menu, and finds the focus on its trigger', async () => {
+test('a menu stays open after a double click; a shortcut of the application closes it, and finds the focus on its trigger', async () => {
   render(
     <DropdownMenu>
       <DropdownMenuTrigger>More</DropdownMenuTrigger>
@@ -46,7 +46,7 @@ test('a shortcut of the application closes the menu, and finds the focus on its 
       </DropdownMenuContent>
     </DropdownMenu>,
   )
-  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('button', { name: 'More' }).dblClick()
   await expect.element(page.getByRole('menu')).toHaveFocus()
   const listener = vi.fn(() => document.activeElement?.textContent)
   window.addEventListener('keydown', listener)

@@ -131,7 +131,12 @@ export function useReplyDock(props: ReplyDockProps) {
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
   // Only the reply itself said so, and the user may believe that it still goes out.
   const reportUnsent = useEffectEvent(() => {
-    if (core.issueKind === 'send' && !isCleared) showNotSentToast(openThread, undefined, core)
+    if (core.issueKind !== 'send' || isCleared) return
+    function openReply() {
+      layout.focus('text')
+      openThread()
+    }
+    showNotSentToast(openReply, undefined, core)
   })
   useEffect(() => () => reportUnsent(), [])
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.

@@ -36,6 +36,7 @@ test.each([
 test.each([
   { typed: 'se', worked: 'se' },
   { typed: 'sej', worked: 'sej' },
+  { typed: 'ueue', worked: 'ueue' },
   { typed: 'sea', worked: 's' },
 ])('of "$typed", pressed quickly, "$worked" works', async ({ typed, worked }) => {
   onTestFinished(ignoreOrphanedTyping())

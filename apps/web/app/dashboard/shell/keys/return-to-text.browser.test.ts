@@ -92,3 +92,16 @@ test.each([
   await userEvent.keyboard(' r')
   expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
 })
+
+test('who has left a reply for another mail goes on there after a click on the mail that is answered', async () => {
+  const editor = '<div data-composer><div contenteditable></div></div>'
+  const place = openPlace(`<div data-thread-reader><p>Press</p>${editor}</div>${editor}`)
+  const [reply, other] = place.querySelectorAll<HTMLElement>('[contenteditable]')
+  for (const field of [reply!, other!]) {
+    field.focus()
+    await userEvent.keyboard('Dear')
+  }
+  await page.getByText('Press').click()
+  await userEvent.keyboard(' Ada')
+  expect([reply!.textContent, other!.textContent.replace('\u00a0', ' ')]).toEqual(['Dear', 'Dear Ada'])
+})

@@ -17,7 +17,8 @@ const MENU = '[role=menu]'
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
 const MAIL_ROW = '[data-inbox-row-id]'
-const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
+const COMPOSED = `${COMPOSER} [contenteditable]`
+const REPLY = `main [data-thread-reader] ${COMPOSED}`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not date inputs and the like: when they get the focus again, they select their first part. */
 const TEXTS =
@@ -44,15 +45,16 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
 
 /**
  * The half-written reply to the mail that is open, for what is pressed beside it: perhaps on a person's button in the rail,
- * after a note was written there, or on the mail's heading, after the person's page.
+ * after a note was written there, or on the mail's heading, after the person's page. Another text that was written in since,
+ * such as a mail's window above the reply, comes first.
  */
-function openReply(event: KeyboardEvent): LeftText | null {
+function openReply(event: KeyboardEvent, latest: Element | null): LeftText | null {
   const { target, timeStamp } = event
   const isElsewhere =
     isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
   if (!goesOnWriting(event) || isElsewhere) return null
-  const field = [...document.querySelectorAll<HTMLElement>(REPLY)].find(each => each.checkVisibility() && hasText(each))
-  return field ? { field, isNear: true, atMs: timeStamp } : null
+  const field = [latest, ...document.querySelectorAll(REPLY)].find(each => each?.checkVisibility() && hasText(each))
+  return field ? { field: field as HTMLElement, isNear: true, atMs: timeStamp } : null
 }
 
 /** Whether something has opened above the text, and has the keys. */
@@ -79,6 +81,8 @@ export function returnToText(): Stop {
   let left: LeftText | null = null
   /** Whether the user was writing a reply, and has opened no mail since. In one that was opened again, "r" leads into its reply. */
   let isAnswering = false
+  /** The composer's text that was written in last. */
+  let latest: Element | null = null
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
@@ -99,10 +103,11 @@ export function returnToText(): Stop {
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
+    latest = (target instanceof Element && target.closest(COMPOSED)) || latest
     if (target instanceof Element && target.closest(REPLY)) isAnswering = true
     else if (key === 'Enter' && target instanceof Element && target.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
-    if (isAnswering && !left?.isNear) left = openReply(event) ?? left
+    if (isAnswering && !left?.isNear) left = openReply(event, latest) ?? left
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
