@@ -1,9 +1,9 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
-import { returnFocus } from '../navigation/keep-focus.ts'
+import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.tsx'
 import { ChatTranscript } from './host/chat-transcript.tsx'
@@ -28,11 +28,9 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const isHydrating = useAgentChatSelector(state => state.isHydrating)
   const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
 
-  const [opener] = useState(() => document.activeElement)
-  useLayoutEffect(() => () => returnFocus(opener), [opener])
+  useLayoutEffect(() => returnFocusUnderneath, [])
   const panel = useRef<HTMLElement>(null)
-  const findField = () => panel.current?.querySelector('textarea') ?? null
-  const focusField = () => focusUnlessTyping(findField())
+  const focusField = () => focusUnlessTyping(panel.current?.querySelector('textarea') ?? null)
   function startNewChat() {
     newConversation()
     forgetSentAction()
@@ -41,7 +39,7 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
 
   return (
     <section ref={panel} aria-label={COPY.title} className="flex h-full flex-col">
-      <QuestionPlace findField={findField}>
+      <QuestionPlace focusField={focusField}>
         <header className="flex h-13 shrink-0 items-center border-b border-hairline pr-2.5 pl-5">
           <h2 className="type-title-3 flex-1 truncate text-ink-1">{COPY.title}</h2>
           <IconButton tooltip={COPY.newChat} disabled={isHydrating} onClick={startNewChat}>

@@ -1,10 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { goesOnWriting } from '../shell-signals/goes-on-writing.ts'
-import { hasText, isLetter, LAYERS } from '../shell-signals/typing-target.ts'
-import { focusUnlessTyping } from './use-reply-focus.ts'
+import { isLetter, LAYERS } from '../shell-signals/typing-target.ts'
 
 interface QuestionPlaceProps {
-  findField: () => HTMLTextAreaElement | null
+  focusField: () => void
   /** Whether letters are for the question also outside, as beside a person that Home shows in the rail. Default: false. */
   isPage?: boolean
   children: ReactNode
@@ -14,14 +12,12 @@ interface QuestionPlaceProps {
  * Around a conversation. What is typed on a card or beside the text is the next question, and no shortcut: it would lead to
  * another page, or act on the mail beside it.
  */
-export function QuestionPlace({ findField, isPage = false, children }: QuestionPlaceProps) {
+export function QuestionPlace({ focusField, isPage = false, children }: QuestionPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const { target } = event
-    const field = findField()
-    const isForQuestion = isLetter(event) || (field && hasText(field) && goesOnWriting(event))
-    if (!isForQuestion || event.defaultPrevented || !(target instanceof Element)) return
-    if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusUnlessTyping(field)
+    if (!isLetter(event) || event.defaultPrevented || !(target instanceof Element)) return
+    if (isPage ? !target.closest(LAYERS) : place.current!.contains(target)) focusField()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => handleKey(event)

@@ -27,7 +27,9 @@ export function ComposeBody({ core, bar = true, account, onSwitchAccount, classN
   const { editor, isLinkedIn } = core
 
   function focusFromEmptySpace(event: MouseEvent) {
-    if (event.target !== event.currentTarget) return
+    // Also beside the quote's button, which stands close under a short text.
+    const isEmptySpace = [event.currentTarget, ...event.currentTarget.children].includes(event.target as Element)
+    if (!isEmptySpace) return
     event.preventDefault()
     editor?.commands.focus('end')
   }
@@ -83,7 +85,7 @@ function QuotedMail({ quote }: { quote: Quote }) {
   const [isOpen, setOpen] = useState(false)
   if (!quote.html) return null
   return (
-    <div className="mt-3 flex cursor-auto flex-col gap-2">
+    <div className="mt-3 flex flex-col gap-2">
       <QuoteToggle expanded={isOpen} onToggle={() => setOpen(!isOpen)} className="h-5 w-8" />
       {isOpen && <EmailBody html={quote.html} text={null} />}
     </div>

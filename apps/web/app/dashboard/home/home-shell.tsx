@@ -127,7 +127,7 @@ export function HomeShell() {
         }
         conversation={
           tab === 'ask' ? (
-            <QuestionPlace isPage findField={() => field.current}>
+            <QuestionPlace isPage focusField={() => focusUnlessTyping(field.current)}>
               {conversation}
             </QuestionPlace>
           ) : (

@@ -43,7 +43,7 @@ export function returnFocus(to: Element | null): void {
 const CONTAINERS = 'main, [data-rail-class]'
 /** The menus and dialogs of a mail's window are not inside it. */
 const LAYERS =
-  '[role=dialog], [role=menu], [role=listbox], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster]'
+  '[role=dialog], [role=menu], [role=listbox], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster], [data-rail-class] [data-conversation]'
 let underneath: Element | null = null
 globalThis.window?.addEventListener('focusin', ({ target }) => {
   const element = target as Element
@@ -51,7 +51,7 @@ globalThis.window?.addEventListener('focusin', ({ target }) => {
 })
 
 /**
- * `returnFocus` for a mail's window, its pill or a toast: to where the user was in the page underneath. One can open the
+ * `returnFocus` for a mail's window, its pill, a toast or Qiro's panel: to where the user was in the page underneath. One can open the
  * other, and has gone by the time that the other closes.
  */
 export const returnFocusUnderneath = (): void => returnFocus(underneath)

@@ -64,6 +64,16 @@ describe('action approval', () => {
     expect(store.getState().receipt).toBeUndefined()
   })
 
+  test('keeps what became of a replacement when the history reports the first approval as rejected', async () => {
+    const receipt = receiptOf(['applied'])
+    stubServer(refusal(409, { approval: replacement }), { ok: true, receipt })
+    const store = createActionApprovalStore(approvalOf({}), server)
+    await store.decide('confirm')
+    await store.decide('confirm')
+    store.receive(approvalOf({ status: 'rejected' }))
+    expect(store.getState()).toMatchObject({ approval: { status: 'confirmed' }, receipt })
+  })
+
   test.each([
     [noConnection, approvalOf({ status: 'confirmed' })],
     [() => ({ ok: true }), replacement],

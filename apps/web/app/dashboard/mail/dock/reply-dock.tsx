@@ -65,8 +65,8 @@ export function ReplyDock(props: ReplyDockProps) {
         ref={root}
         role={isSheet ? 'dialog' : 'group'}
         aria-modal={isSheet || undefined}
-        // A click on the sheet's own surface must not hand the focus to the thread behind it.
-        tabIndex={isSheet ? -1 : undefined}
+        // A click on its own surface must not hand the focus to the thread behind it, where letters are shortcuts.
+        tabIndex={shape === 'bar' ? undefined : -1}
         aria-label={MODE_LOOKS[mode].label}
         inert={isCleared}
         data-layout={shape}

@@ -13,8 +13,9 @@ export function useThreadKeys(keys: ThreadKeys) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const { target } = event
     const key = shortcutKey(event)
-    if (event.defaultPrevented || isTypingTarget(target) || (target instanceof Element && target.closest(LAYERS)))
-      return
+    // Escape in Qiro's panel closes that, not the mail beside it.
+    const isElsewhere = target instanceof Element && target.closest(`${LAYERS}, [data-conversation]`)
+    if (event.defaultPrevented || isTypingTarget(target) || isElsewhere) return
     if (key.length === 1 && !takesShortcuts(target)) return
     const handler = keys[key]
     if (event.repeat && !REPEATING_KEYS.includes(key)) return

@@ -7,10 +7,11 @@ import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { openExternal } from '../../../window/website.ts'
 import { profileHref } from '../../navigation/addresses.ts'
-import { isFocusLost } from '../../navigation/keep-focus.ts'
+import { focusAgain, isFocusLost } from '../../navigation/keep-focus.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import type { KnownHeader } from '../../rail/views.ts'
+import { halfWritten } from '../../shell-signals/half-written.ts'
 import type { ContactRailContact } from '../contact-identity.ts'
 import { noteFields } from '../notes/note-text.ts'
 import { ActionButton, ActionStrip } from '../rail-pieces/action-strip.tsx'
@@ -28,13 +29,18 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
   const noteButton = useRef<HTMLButtonElement>(null)
   const { id, linkedinUrl } = contact
 
+  const hasFocus = () => root.current?.contains(document.activeElement)
+  /** Whether the user has gone on writing elsewhere, and comes back to the note. */
+  const comesBack = useRef(false)
   function toggleNote() {
     pinPreview()
-    setNoteOpen(!isNoteOpen)
+    const note = comesBack.current && root.current?.querySelector<HTMLElement>('[contenteditable]')
+    if (note) focusAgain(note)
+    else setNoteOpen(!isNoteOpen)
   }
   function closeNote() {
     // The text field is about to go, and the focus with it.
-    if (isFocusLost() || root.current?.contains(document.activeElement)) noteButton.current?.focus()
+    if (isFocusLost() || hasFocus()) focusAgain(halfWritten() ?? noteButton.current!)
     setNoteOpen(false)
   }
   async function saveNote(value: MentionValue) {
@@ -60,6 +66,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
           icon={SEMANTIC_ICONS['action.note']}
           label="Note"
           active={isNoteOpen}
+          onPointerDown={() => (comesBack.current = !hasFocus())}
           onClick={toggleNote}
         />
         <ActionButton

@@ -1,8 +1,8 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { focusAgain } from '../../navigation/keep-focus.ts'
-import { goesOnWriting } from '../../shell-signals/goes-on-writing.ts'
-import { COMPOSER, hasText, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
+import { halfWritten } from '../../shell-signals/half-written.ts'
+import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
 interface LeftText {
@@ -17,14 +17,14 @@ const MENU = '[role=menu]'
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
 const MAIL_ROW = '[data-inbox-row-id]'
-const COMPOSED = `${COMPOSER} [contenteditable]`
-const REPLY = `main [data-thread-reader] ${COMPOSED}`
+const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not date inputs and the like: when they get the focus again, they select their first part. */
 const TEXTS =
   'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
+const WALKING_KEYS = /^(?:Tab|Arrow)/
 /** A sentence goes on with a space or a mark, while a mere letter can be a shortcut for what was clicked. */
 const MARKS = /^[^\p{L}\d/?#]$/u
 const MARK_PAUSE_MS = 15_000
@@ -44,17 +44,17 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
 }
 
 /**
- * The half-written reply to the mail that is open, for what is pressed beside it: perhaps on a person's button in the rail,
- * after a note was written there, or on the mail's heading, after the person's page. Another text that was written in since,
- * such as a mail's window above the reply, comes first.
+ * The half-written reply to the mail that is open, for what is pressed beside it: perhaps on a person's button in the rail, or
+ * on the mail's heading, after the person's page. Another mail that was begun since, in the window above, comes first.
  */
-function openReply(event: KeyboardEvent, latest: Element | null): LeftText | null {
+function openReply(event: KeyboardEvent): LeftText | null {
   const { target, timeStamp } = event
   const isElsewhere =
     isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
-  if (!goesOnWriting(event) || isElsewhere) return null
-  const field = [latest, ...document.querySelectorAll(REPLY)].find(each => each?.checkVisibility() && hasText(each))
-  return field ? { field: field as HTMLElement, isNear: true, atMs: timeStamp } : null
+  if (isElsewhere) return null
+  const replies = [...document.querySelectorAll<HTMLElement>(REPLY)]
+  const field = halfWritten() ?? replies.find(each => each.checkVisibility() && hasText(each))
+  return field ? { field, isNear: true, atMs: timeStamp } : null
 }
 
 /** Whether something has opened above the text, and has the keys. */
@@ -81,11 +81,12 @@ export function returnToText(): Stop {
   let left: LeftText | null = null
   /** Whether the user was writing a reply, and has opened no mail since. In one that was opened again, "r" leads into its reply. */
   let isAnswering = false
-  /** The composer's text that was written in last. */
-  let latest: Element | null = null
+  /** Whether the user came to the focused control by key. The space bar presses it then, and writes nothing. */
+  let isWalking = false
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
+    isWalking = false
     if (pressed.closest(MAIL_ROW)) isAnswering = false
     const focused = document.activeElement as HTMLElement
     // A menu of the text's own can have fields.
@@ -103,11 +104,13 @@ export function returnToText(): Stop {
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
-    latest = (target instanceof Element && target.closest(COMPOSED)) || latest
+    if (WALKING_KEYS.test(key)) isWalking = true
+    else if (isTypingTarget(target)) isWalking = false
     if (target instanceof Element && target.closest(REPLY)) isAnswering = true
     else if (key === 'Enter' && target instanceof Element && target.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
-    if (isAnswering && !left?.isNear) left = openReply(event, latest) ?? left
+    const isWritten = isLetter(event) || (key === ' ' && !isWalking)
+    if (isAnswering && isWritten && !left?.isNear) left = openReply(event) ?? left
     if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {

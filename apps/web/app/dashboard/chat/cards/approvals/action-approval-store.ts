@@ -21,6 +21,8 @@ function statusAfter(decision: Decision, { status, resolved }: ApprovalAnswer): 
 export function createActionApprovalStore(given: Approval, server: CardServer) {
   /** The history then shows the approval as "confirmed", which must not take its receipt and Undo away. */
   const receipts = new Map<string, MutationReceipt>()
+  /** Proposals that the server replaced. The history shows them as rejected, and doesn't know what came after. */
+  const replaced = new Set<string>()
   const { store, update, run } = createCardStore(given, (approval): ActionApproval => {
     const receipt = approval.status === 'confirmed' ? receipts.get(approval.approvalId) : undefined
     return { approval, receipt, notice: undefined, error: null }
@@ -39,11 +41,17 @@ export function createActionApprovalStore(given: Approval, server: CardServer) {
       if (shown.approvalId !== approval.approvalId || (shown.status !== 'pending' && !reply?.isAccepted)) return
       if (!reply) return update({ error: UNREACHABLE_COPY })
       const { body } = reply
-      if (body.approval) return update({ approval: body.approval, notice: body.message })
+      if (body.approval) {
+        if (body.approval.approvalId !== approval.approvalId) replaced.add(approval.approvalId)
+        return update({ approval: body.approval, notice: body.message })
+      }
       if (!reply.isAccepted) return update({ error: body.message || `Could not ${decision} this action.` })
       if (body.receipt) receipts.set(approval.approvalId, body.receipt)
       update({ approval: { ...approval, status: statusAfter(decision, body) }, receipt: body.receipt })
     })
   }
-  return { ...store, decide, retry: () => decide(lastDecision) }
+  function receive(part: Approval) {
+    if (part.status !== 'rejected' || !replaced.has(part.approvalId)) store.receive(part)
+  }
+  return { ...store, receive, decide, retry: () => decide(lastDecision) }
 }
