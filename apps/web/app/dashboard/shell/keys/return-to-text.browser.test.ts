@@ -95,7 +95,7 @@ test.each([
 
 test('who has left a reply for another mail goes on there after a click on the mail that is answered', async () => {
   const editor = '<div data-composer><div contenteditable></div></div>'
-  const place = openPlace(`<div data-thread-reader><p>Press</p>${editor}</div>${editor}`)
+  const place = openPlace(`<div data-thread-reader><p>Press</p>${editor}</div><div data-compose-layout>${editor}</div>`)
   const [reply, other] = place.querySelectorAll<HTMLElement>('[contenteditable]')
   for (const field of [reply!, other!]) {
     field.focus()
