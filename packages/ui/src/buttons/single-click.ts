@@ -37,8 +37,8 @@ function ignoreSecondClick(event: MouseEvent) {
   }
   if (type === 'click' && detail > 0) {
     const control = (target as Element).closest(CONTROLS) ?? (target as Element)
-    // The second click would close the menu again.
-    clicked = { atMs, x, y, control: control.matches('button[aria-haspopup]') ? null : control }
+    // The second click would close the menu, or open the page twice.
+    clicked = { atMs, x, y, control: control.matches('button[aria-haspopup], a[target=_blank]') ? null : control }
   }
 }
 for (const type of PRESS_EVENTS) globalThis.window?.addEventListener(type, ignoreSecondClick, true)

@@ -144,7 +144,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const isReady = await prepareLatest().catch(error =>
       refuse({ kind: 'send', message: errorMessage(error) || SEND_FAILED }),
     )
-    if (!isReady) cancelSend()
+    if (!isReady) keepAsUnsent()
     return isReady
   }
 
@@ -205,9 +205,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (!result.ok) {
       fail(result)
       update({ hasTriedSending: true })
-      // Nobody sees the reason on a page that is being left: the next one reports the mail.
-      if (options.leaving) forgetSend = undefined
-      cancelSend()
+      keepAsUnsent()
       if (result.message === CONFIRM_LOST && state().values.channel === 'email') void followLostConfirm()
       return false
     }
@@ -223,6 +221,12 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     environment().onSent?.()
     environment().onClose()
     return true
+  }
+
+  /** Says why only as long as this page lives. The next one reports the mail, unless it was sent or deleted since. */
+  function keepAsUnsent(): void {
+    forgetSend = undefined
+    cancelSend()
   }
 
   function cancelSend(): void {
