@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { type Application, openForFile, signIn } from './open.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
@@ -126,6 +126,19 @@ test('asking for Qiro leads into its panel, also when that is open, and a clicke
   }
   await row().click()
   await page.getByRole('button', { name: 'Mark done' }).waitFor()
+})
+
+test('closing Qiro’s panel leads back to where the user was, each time', LONG, async () => {
+  await link('Reminders').click()
+  const field = page.getByRole('region', { name: 'Ask Qiro' }).getByRole('textbox')
+  const isFocused = (element: Locator) => element.evaluate(each => each === document.activeElement)
+  for (const place of [link('Feed'), link('Groups')]) {
+    await place.focus()
+    for (const key of 'nq') await page.keyboard.press(key)
+    await expect.poll(() => isFocused(field), { timeout: TIMEOUT_MS }).toBe(true)
+    await page.keyboard.press('Escape')
+    await expect.poll(() => isFocused(place), { timeout: TIMEOUT_MS }).toBe(true)
+  }
 })
 
 test('the account menu works by keyboard, and the menu bar reaches the page', LONG, async () => {

@@ -13,7 +13,7 @@ const MODIFIERS = ['Shift', 'Alt', 'AltGraph', 'Control', 'Meta', 'CapsLock']
 /** Letters without a meaning as a shortcut on any page. */
 const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
 /** Two shortcuts, or the beginning of a word such as "see" or "use". */
-const WORD_START = /^(?:e[acfrs]|s[acefru]|u[rs])$/
+const WORD_START = /^(?:e[afrs]|s[acefru]|u[rs])$/
 const GOES_ON = /^(?![jkx])\p{L}$/u
 /** No word has one of them twice in a row. */
 const MOVES = /^[jk]$/
