@@ -75,6 +75,15 @@ test('The device appearance lasts as long as its provider and follows other wind
   expect(look()).toEqual([null, null, null])
 })
 
+test('with less motion, a changed size counts at once', async () => {
+  await systemPrefers('prefers-reduced-motion', 'reduce')
+  render(<div id="list" style={{ height: 0 }} />)
+  const list = document.querySelector<HTMLElement>('#list')!
+  expect(list.offsetHeight).toBe(0)
+  list.style.height = '100px'
+  expect(list.offsetHeight).toBe(100)
+})
+
 async function systemPrefers(name: string, value: string) {
   await emulate([{ name, value }])
   onTestFinished(() => emulate([]))
