@@ -1,9 +1,9 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
-import { useSentComposeDraft } from '../mailbox/use-draft.ts'
+import { useDraftOutcome } from '../mailbox/use-draft.ts'
 import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
@@ -11,14 +11,21 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. */
 const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
 
-/** When only the answer to a send was lost, a composer that is hidden or gone can't see that the mail went out. */
-function SentWatch({ id, unsent }: { id: number; unsent: UnsentDraft }) {
-  const sent = useSentComposeDraft(unsent.draftId)
+/** Takes back that a mail was not sent, once its draft is sent or deleted, here or elsewhere. */
+function DraftWatch({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
+  const outcome = useDraftOutcome(draftId)
+  const wasDraft = useRef(false)
   useEffect(() => {
-    if (!sent) return
+    if (!outcome) return
+    const { is_draft: isDraft, sent } = outcome
+    wasDraft.current ||= isDraft
+    // Right after a failed delivery, the mirror may still lack the draft, or have it as scheduled. To a composer, that means
+    // that only the answer to its send was lost.
+    const isOver = wasDraft.current ? !isDraft : sent && reportSent
+    if (!isOver) return
     dismissComposeToast(id)
-    unsent.reportSent(sent)
-  }, [id, unsent, sent])
+    if (sent) reportSent?.(sent)
+  }, [id, outcome, reportSent])
   return null
 }
 
@@ -44,7 +51,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
           data-compose-toast=""
           className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
         >
-          {unsent && <SentWatch id={id} unsent={unsent} />}
+          {unsent && <DraftWatch id={id} unsent={unsent} />}
           <span className="mr-2">{text}</span>
           <Button
             variant="tertiary"

@@ -7,10 +7,11 @@ export const DISCARD_UNDO_MS = 5000
 const SAVED_TOAST_MS = 4000
 const NOTICE_MS = 4000
 
-/** A composer's draft that was reported as not sent. */
+/** A draft that was reported as not sent. */
 export interface UnsentDraft {
   draftId: string
-  reportSent: (sent: SentDraft) => void
+  /** For its composer, which can't see by itself that the mail went out while it is hidden or gone. */
+  reportSent?: (sent: SentDraft) => void
 }
 
 /** A line about mail, with one action. */
@@ -21,7 +22,7 @@ export interface ComposeToast {
   onAction: () => void
   /** Whether it has a close button. */
   dismissible: boolean
-  /** The toast goes once this draft turns out to have been sent. */
+  /** The toast goes with this draft: once it is sent or deleted. */
   unsent?: UnsentDraft | undefined
 }
 

@@ -2,7 +2,7 @@ import { idAcquisitions } from '@zenqo/hooks/live-read/acquisition-descriptors.t
 import { useRows } from '@zenqo/hooks/live-read/use-rows.ts'
 import { useMemo } from 'react'
 import { type DraftByIdRecord, rowToDraftById } from './draft-record.ts'
-import { draftByIdSql, sentComposeDraftSql } from './drafts/draft-queries.ts'
+import { draftByIdSql, draftOutcomeSql, sentComposeDraftSql } from './drafts/draft-queries.ts'
 import { useMessageBody } from './use-message-body.ts'
 
 const DRAFT_MISSING = 'The saved draft is not available on this device yet.'
@@ -63,3 +63,8 @@ export function useSentComposeDraft(draftId: string | null): SentDraft | null {
   })
   return error ? null : (data[0] ?? null)
 }
+
+/** Whether it is among the drafts here, and was sent. Undefined until that is known. */
+export const useDraftOutcome = (draftId: string) =>
+  useRows(scope => draftOutcomeSql(draftId, scope), { acquisitions: idAcquisitions('mailbox_messages', [draftId]) })
+    .data[0]

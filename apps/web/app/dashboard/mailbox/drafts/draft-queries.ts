@@ -27,6 +27,12 @@ export const sentComposeDraftSql = (draftId: string, { userId, workspaceId }: Ac
     WHERE id = ${draftId} AND user_id = ${userId} AND workspace_id = ${workspaceId} AND (folder = 'scheduled'
       OR (folder = 'sent' AND NOT is_draft AND is_outbound AND status = 'sent' AND sent_at IS NOT NULL))`
 
+/** Always one row. Read together, since a notice of the draft would otherwise go before it is known that it was sent. */
+export const draftOutcomeSql = (draftId: string, scope: AccountScope) =>
+  sql<{ is_draft: boolean; sent: { pending: boolean; scheduled: boolean } | null }>`
+    SELECT EXISTS (SELECT ${folderFrom('drafts', null, scope)} AND m.id = ${draftId}) AS is_draft,
+      (SELECT to_json(sent) FROM (${sentComposeDraftSql(draftId, scope)}) sent) AS sent`
+
 /**
  * A rejected save leaves the outbox, and is filed in the conflict log under its own id. `queued` counts the changes up to
  * the last of these saves.
