@@ -1,6 +1,6 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
 import { joinApart, joinPartOfDay } from './join-apart.ts'
-import { dropLookalikes, maskLookalikes } from './lookalikes.ts'
+import { dropLookalikes, dropOtherDays, maskLookalikes } from './lookalikes.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 
@@ -8,6 +8,8 @@ const WEEKDAY =
   '(?:mon(?:day)?|tue(?:s(?:day)?)?|wed(?:s|nesday)?|thu(?:rs?(?:day)?)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?)'
 const DAY = `(?:today|tonight|tomorrow|tmrw?|${WEEKDAY})`
 const PART = '(?:morning|afternoon|evening|night|[ap]m|eve)'
+const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
+const ORDINAL = '(?:st|nd|rd|th)?'
 
 /** "Firday", and "tusday" in the longer names: a letter is missing, or two have changed places. */
 const slipsOf = (day: string): string[] =>
@@ -37,12 +39,22 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:at )?(\d\d?)h([0-5]\d)`, as: 'at $1:$2' },
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
   { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },
+  { phrase: "new year['’]?s eve|nye", as: '31 december' },
+  { phrase: "new year['’]?s day", as: '1 january' },
+  { phrase: 'christmas eve', as: '24 december' },
+  { phrase: 'christmas day', as: '25 december' },
+  { phrase: 'boxing day', as: '26 december' },
+  { phrase: "valentine['’]?s day", as: '14 february' },
   { phrase: 'after the weekend', as: 'monday' },
   { phrase: String.raw`end of (?:the |this )?week(?!\s+\d)`, as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(?<=\b${DAY}(?:\s+${PART})?\s+)(\d)(?=$|[,;!?])`, as: 'at $1' },
-  { phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?)`, as: 'at $1' },
+  // "By 5", but not "before 6 Jan" or "before 6/1"
+  {
+    phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?(?:[:.][0-5]\d)?)(?!\s+${MONTH}\b|[\d/:.-]+\d)`,
+    as: 'at $1',
+  },
   { phrase: String.raw`((?:on|next|this)\s+)?(tue|wed)s`, as: '$1$2' },
   // Slips of the pen.
   { phrase: 'tom+or+[ow]+', as: 'tomorrow' },
@@ -73,7 +85,6 @@ const HOUR_WORD = new RegExp(
 )
 
 const DAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
-const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
 /** "8 in the evening", but not "March 8 in the evening". */
 const behindHour = (hour: string) => String.raw`(?<=(?<!${MONTH}\s+|[\d/.:]|\d{3}-)(?:${hour})\s+)`
 const EVENING_HOUR = new RegExp(
@@ -92,7 +103,7 @@ const PART_OF_DAY = new RegExp(
 
 /** "Monday 2-3". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(
-  String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?|\d\d?\s+${MONTH})[\s∙]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))`,
+  String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH})[\s∙,]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))`,
   'gi',
 )
 /** "Friday the 3rd". */
@@ -117,9 +128,14 @@ const DOTTED_HOUR = new RegExp(
 /** Where a day meets an hour, the library takes them for a date with a year, or "at 15:00 a week from Monday" for "a.m.". */
 const SEAM = new RegExp(
   String.raw`(?<=\bat\s+\d\d?|\d[:.]\d\d)\s(?=a\s|day\s|${MONTH}\s+\d)` +
-    String.raw`|(?<=${MONTH}\s+\d\d?|\d\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|\s?-\s?\d))` +
+    String.raw`|(?<=${MONTH}\s+\d\d?${ORDINAL}|\d${ORDINAL}\s+${MONTH})\s(?=\d\d?(?:[:.]\d\d|\s*[ap]m|\s?-\s?\d))` +
+    String.raw`|(?<=(?:\d${ORDINAL}\s+${MONTH}|${MONTH}\s+\d\d?${ORDINAL}),)\s(?=\d\d?\s?-\s?\d)` +
+    // "9 January, 40 guests"
+    String.raw`|(?<=\b(?:${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH}),?)\s(?=\d\d\s+[a-z]{3,})` +
+    // "Order fish for Saturday tomorrow"
+    String.raw`|(?<=\bfor ${WEEKDAY})\s(?=(?:today|tonight|tomorrow)\b)` +
     // "15 jan 10 to 11", but not "at 10 jan 10 to 15".
-    String.raw`|(?<=${MONTH}\s+\d\d?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?\s+${MONTH})\s(?=\d\d?\s+to\s+\d)`,
+    String.raw`|(?<=${MONTH}\s+\d\d?${ORDINAL},?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?${ORDINAL}\s+${MONTH},?)\s(?=\d\d?\s+to\s+\d)`,
   'gi',
 )
 
@@ -232,7 +248,7 @@ const markPartsOfDay: Refiner = {
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(dropLookalikes, markPartsOfDay)
-dateParser.refiners.push(joinPartOfDay, joinApart, includeSurroundings)
+dateParser.refiners.push(joinPartOfDay, joinApart, dropOtherDays, includeSurroundings)
 
 /**
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which

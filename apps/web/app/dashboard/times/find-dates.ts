@@ -53,7 +53,7 @@ function resolve(result: ParsedResult, input: string, calendar: Calendar) {
   const minutes = hasHour ? start.get('minute')! : 0
   const times = likelyHours(result, input, defaultHour).map(hour => new Date(new Date(day).setUTCHours(hour, minutes)))
   const ahead = times.find(time => time > shownNow)
-  const shown = ahead ?? nextAfter(times[0]!, result, isTimeOnly)
+  const shown = ahead ?? nextAfter(times[0]!, result, isTimeOnly, shownNow)
   const hasTime = hasHour || tags.has('casualReference/morning') || shown.getUTCHours() !== defaultHour
   const daysToMonday = { 6: 2, 0: 1 }[shown.getUTCDay()] ?? 0
   if (!hasTime && isCounted && start.isCertain('day') && !respectWeekends) {
@@ -83,8 +83,10 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
   if (!start.isCertain('hour')) {
     if (has('tonight') || has('evening')) return [20, 22]
     if (has('afternoon')) return [15, 17]
-    // "Friday" is the next one on a Friday, but "Friday 3rd" or "the end of the week" can still be that day.
-    const canBeToday = has('today') || start.isCertain('year') || /\bend of (?:the |this )?week\b/i.test(text)
+    // "Friday" is the next one on a Friday, but "3 May" or "the end of the week" can still be that day.
+    const isFullDate = start.isCertain('month') && start.isCertain('day')
+    const canBeToday =
+      has('today') || start.isCertain('year') || isFullDate || /\bend of (?:the |this )?week\b/i.test(text)
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]
@@ -95,18 +97,21 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
   const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
   // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
   if (isBare && (hour <= 6 || MEANT_LATE.test(input))) return [hour + 12]
-  return isBare && (hour <= 8 || has('today')) ? [hour, hour + 12] : [hour]
+  // On a Monday, "Monday at 8" is not this evening.
+  return isBare && (has('today') || (hour <= 8 && !start.isCertain('weekday'))) ? [hour, hour + 12] : [hour]
 }
 
-/** The next time, for one that comes again. */
-function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: boolean): WallClock {
+/** The next time, for one that comes again. "The invoice of 3 May" is past for two months. */
+function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: boolean, now: WallClock): WallClock {
   const [year, month, day] = [shown.getUTCFullYear(), shown.getUTCMonth(), shown.getUTCDate()]
   const next = new Date(shown)
   if (/\b(?:last|(?<!half |quarter )past|this (?:morning|afternoon|evening|[ap]m|eve))\b/i.test(text)) return next
   if (isTimeOnly) next.setUTCDate(day + 1)
   else if (start.isCertain('year')) return next
-  else if (start.isCertain('month')) next.setUTCFullYear(year + 1)
-  else if (start.isCertain('day')) {
+  else if (start.isCertain('month')) {
+    const isRecent = now.getTime() - shown.getTime() < (start.isCertain('day') ? 60 : 31) * DAY_MS
+    if (!isRecent) next.setUTCFullYear(year + 1)
+  } else if (start.isCertain('day')) {
     next.setUTCMonth(month + 1)
     // February has no 31st, but the month after it has.
     if (next.getUTCDate() !== day) next.setUTCMonth(month + 2, day)

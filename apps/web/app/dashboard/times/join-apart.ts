@@ -1,7 +1,7 @@
 import type { ParsingResult, Refiner } from 'chrono-node'
 
-/** "Prepare the 3pm call tomorrow", "at 5 pack for tomorrow". */
-const OTHER_SUBJECT = /\b(?:an?|the|my|our|about|for|from)\s+$/i
+/** "Prepare the 3pm call tomorrow", "at 5 pack for tomorrow", "tell Ann tomorrow that dinner is at 8". */
+const OTHER_SUBJECT = /(?:\b(?:an?|the|my|our|about|for|from)|\bthat\b.*)\s+$/i
 
 /** The hours that a part of the day can have. */
 const PARTS_OF_DAY: Record<string, [from: number, to: number]> = {

@@ -6,7 +6,7 @@ const LOOKALIKES = [
   // Web and mail addresses, file names.
   /(?<!\S)\S*(?:\w\.[a-z]{2,}|:\/\/)\S*/gi,
   // "Tuesday's notes"
-  /\b\w+['’]s\b/gi,
+  /\b(?!(?:year|valentine)['’]s (?:day|eve)\b)\w+['’]s\b/gi,
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
@@ -25,7 +25,7 @@ const LOOKALIKES = [
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
   /\b\d\/\d\s+(?:inch|cups?|of|price)\b/gi,
   // The name, not "tomorrow eve".
-  /\bEve\b/g,
+  /(?<!\b(?:[Yy]ear['’]?s|[Cc]hristmas) )\bEve\b/g,
   // Behind a time these would be time zones: "at 1pm eat with Ann".
   /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b/g,
 ]
@@ -39,6 +39,8 @@ const PHRASE_END =
   /^\s*(?:$|[<∙,.;:!?()–-]|(?:about|after|and|at|before|but|by|for|from|if|in|near|on|or|so|then|to|via|when|with)\b)/i
 /** What doesn't follow a time: "look at 3 flats", "friday 20 guests come". */
 const NOT_COUNTED = /^(?!\s*(?:[%€£$]|(?:\w+[^s\W]s|people|percent|eur|usd|km|kg)\b))/i
+
+const HOLIDAY = /^(?:new year|nye|christmas|boxing|valentine)/i
 
 /**
  * Words that are a date only behind or before certain others. A neighbouring date reads "<date>" there, a time
@@ -63,8 +65,12 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
     words: /^(?:sun|sat)$/i,
     after: /^(?!\s*(?:bed|block|cream|down|dress|glasses|in|lotion|nav|phone|protection|screen|tv|_+)\b)/i,
   },
-  // "The Sunday Times"
-  { words: /^\w+day$/i, before: /(?<!\b(?:an?|the|my|our|your)\s+)$/i, after: PHRASE_END },
+  // "The Sunday Times", "wine for Saturday dinner", "the 9 January wedding"
+  { words: /^(?!.*\bday$)\w+day$/i, before: /(?<!\b(?:an?|for|re|the|my|our|your)\s+)$/i, after: PHRASE_END },
+  { words: /^(?:\d+[a-z]*\s+[a-z]{3,}|[a-z]{3,}\s+\d+[a-z]*)$/i, before: /(?<!\b(?:for|the)\s+)$/i, after: PHRASE_END },
+  // "Print New Year's Eve menus", "order oysters for New Year's Eve"
+  { words: HOLIDAY, before: /^\s*$|<time>/, after: /^\s*(?:$|[<,:;])/ },
+  { words: HOLIDAY, before: /(?<!\bfor\s+)$/i, after: /^</ },
   // "Plan weekend trip", "clean up after the weekend party"
   {
     words: /^(?:after the )?weekend$/i,
@@ -90,6 +96,11 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /(?:^|^@ ?|–|quarter to )\d+(?: ?ish)?$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
+  // "From 6 Jan", "from 6 to 8 Jan"
+  {
+    words: /^from\s+\d+(?:\s+to\s+\d+)?$/i,
+    after: /^(?!\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\b)/i,
+  },
   // "Talk for 30 minutes", "a day out", "2 days after the party"
   { words: /^[+-]|\b(?:out|forward|before|after|earlier)$/i, after: /^\s*<date>/ },
   { words: /^for\b|(?:hour|hr|min|minute|second)s?\s+(?:before|after|earlier)$/i },
@@ -116,4 +127,26 @@ function neighbours(text: string, result: ParsingResult, results: readonly Parsi
     before: nameOf(results.find(other => isGap(endOf(other), result.index))) ?? text.slice(0, result.index),
     after: nameOf(results.find(other => isGap(endOf(result), other.index))) ?? text.slice(endOf(result)),
   }
+}
+
+/** What a sentence says about another day than its own. */
+const ABOUT_ANOTHER_DAY = [
+  // "Move Ann to Thursday", "postpone the call till Monday"
+  /\b(?:bring|change|move|postpone|push|reschedule|shift|switch)\s+(?!to\b).*\s(?:to|till|until)\s+$/i,
+  // "See if Ann is free on Thursday", but not "call Ann if she hasn't paid by Friday"
+  /\b(?:ask|check|find out|see)\b.*\b(?:if|whether)\b.*\b(?:available|can|could|free|open)\b(?!.*\b(?:by|before)\s+$)[^,;:]*$/i,
+  // "Tell Ann the dinner is at 8 tomorrow", "let Ann know that Friday is off"
+  /\b(?:know|remind|tell)\b.*(?:\bthat|\b(?:are|is|meet|meeting|opens|starts?))\s+(?:on\s+)?$/i,
+  // "Talk to Ann about Friday", "ask Ann if next week suits her"
+  /\b(?:about|if|whether)\s+$/i,
+]
+
+export const dropOtherDays: Refiner = {
+  refine: ({ text }, results) =>
+    results.filter(({ index, start }) => {
+      const before = text.slice(0, index)
+      // "Print menus for the 2pm tasting", "cancel my 4:30"
+      if (start.isOnlyTime() && /\b(?:the|my|our)\s+$/i.test(before)) return false
+      return !ABOUT_ANOTHER_DAY.some(pattern => pattern.test(before))
+    }),
 }

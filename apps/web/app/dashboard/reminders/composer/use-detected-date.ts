@@ -11,13 +11,19 @@ export interface DetectedDate {
   match: string
 }
 
-/** The first future date in the text that can be a due time. */
+/** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
   const detections = await detectTemporals(text, { tz }).catch((error: unknown) => {
     console.warn('Date detection failed.', error)
     return []
   })
-  const found = detections.find(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
+  const dates = detections.filter(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
+  const [first] = dates
+  const isForAnEvent = /^for\b/i.test(first?.raw.text ?? '')
+  const found =
+    dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
+    (isForAnEvent ? dates.find(({ at }) => at! < first!.at!) : undefined) ??
+    first
   return found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null
 }
 
