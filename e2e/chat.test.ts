@@ -142,6 +142,7 @@ test('a card shows its draft as it was edited elsewhere, and cannot open it agai
   await page.getByText('The mails among these are in your Drafts as well.').waitFor()
   const card = page.getByRole('region', { name: 'Email draft' }).first()
   await link('Inbox').click()
+  await page.getByRole('region', { name: 'Inbox' }).waitFor()
   await select("UPDATE mailbox_messages SET body_text = 'Edited elsewhere' WHERE is_draft RETURNING id")
   await page.goBack()
   await card.getByText('Edited elsewhere').waitFor()
