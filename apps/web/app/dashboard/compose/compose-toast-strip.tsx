@@ -1,3 +1,4 @@
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
@@ -5,6 +6,7 @@ import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
 import { useDraftOutcome } from '../mailbox/use-draft.ts'
 import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
+import { noteSend } from './core/send-notes.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
@@ -13,6 +15,9 @@ const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
 
 /** Takes back that a mail was not sent, once its draft is sent or deleted, here or elsewhere. */
 function DraftWatch({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
+  const scope = useDashboardScope()
+  // Should the page end before the notice is answered, the next one shows it again.
+  useEffect(() => (scope ? noteSend(scope, draftId, false) : undefined), [scope, draftId])
   const outcome = useDraftOutcome(draftId)
   const wasDraft = useRef(false)
   useEffect(() => {

@@ -1,17 +1,21 @@
 import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
 
-/** Mails, replies and questions: people look things up and note them in the middle of one. */
-const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, ${COMPOSER} textarea`
+/** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
+const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main ${COMPOSER} textarea`
+/** Whoever chooses one has gone on to something else. */
+const ROWS = 'main [data-interactive-row]'
 
 let written: HTMLElement | null = null
 globalThis.window?.addEventListener(
-  'keydown',
+  'focusin',
   ({ target }) => {
-    if (isTypingTarget(target) && (target as Element).matches(TEXTS)) written = target as HTMLElement
+    const element = target as HTMLElement
+    if (element.closest(ROWS)) written = null
+    else if (isTypingTarget(element) && element.matches(TEXTS)) written = element
   },
   true,
 )
 
-/** Where the user last wrote a mail or a question, as long as that is in sight and has text. */
+/** The mail or question that the user has left in the middle, as long as it is in sight and has text. */
 export const halfWritten = (): HTMLElement | null =>
   written?.checkVisibility() && !written.closest('[inert]') && hasText(written) ? written : null

@@ -9,13 +9,16 @@ const LATE_SEND_MS = 5000
 const storage = createDraftStorage('held-sends')
 const lockOf = (draftId: string) => `zenqo-held-send:${draftId}`
 
-/** Notes a mail that is about to be sent. Returns what to call when its outcome is known. */
+/** Notes a mail that is about to be sent, or that was reported as not sent. Returns what to call when that is settled. */
 export function noteSend(scope: AccountScope, draftId: string, isScheduled: boolean): Stop {
-  storage.keep(scope, draftId, { isScheduled })
+  const noteId = crypto.randomUUID()
+  storage.keep(scope, draftId, { isScheduled, noteId })
   // Tells other windows that this one will know the outcome. Without it, they would only look too early.
   const lock = holdLock(lockOf(draftId)).catch(() => null)
   return () => {
-    storage.remove(scope, draftId)
+    // The mail may be on its way again, with a newer note.
+    const note = storage.readAll(scope)[draftId] as { noteId?: string } | undefined
+    if (note?.noteId === noteId) storage.remove(scope, draftId)
     void lock.then(release => release?.())
   }
 }

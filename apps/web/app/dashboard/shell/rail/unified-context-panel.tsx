@@ -8,12 +8,13 @@ import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { addToDraft } from '../../chat-session/add-to-draft.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
-import { isFocusLost } from '../../navigation/keep-focus.ts'
+import { isFocusLost, returnFocus } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { usePathname } from '../../navigation/router.ts'
 import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
 import { MAP_OVERLAY_INSET, MAP_PANEL_GAP } from '../../rail/overlay-inset.ts'
 import { viewIdentity } from '../../rail/view-keys.ts'
+import { halfWritten } from '../../shell-signals/half-written.ts'
 import { useHomeMode } from '../../shell-signals/home-mode.ts'
 import { useSecurityKey } from '../providers/use-security-key.ts'
 import { PanelErrorBoundary, ViewPanelSlot } from './panel-slot.tsx'
@@ -53,6 +54,9 @@ export function UnifiedContextPanel() {
     // A question that waits for the running answer would be lost with the panel.
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
     panel.hideAgent()
+    // Whoever asked in the middle of a mail goes on with it.
+    const text = halfWritten()
+    if (text) returnFocus(text)
   }
   useEscape((agent && closeAgent) ?? (view && panel.escape))
 
@@ -68,7 +72,12 @@ export function UnifiedContextPanel() {
   useLayoutEffect(() => {
     if (isVisible) settle(frame.current)
   }, [isVisible])
+  const formerKey = useRef(key)
   useLayoutEffect(() => {
+    const wasAgent = formerKey.current === 'agent'
+    formerKey.current = key
+    // Qiro's panel returns the focus itself, to where the user was.
+    if (wasAgent) return
     // The pressed row or button has just given way to another view, or has closed the rail.
     if (!root.current?.contains(document.activeElement) || !isFocusLost()) return
     const next = key ? root.current : document.querySelector('main')
