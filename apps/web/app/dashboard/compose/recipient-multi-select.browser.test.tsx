@@ -31,7 +31,7 @@ test('a name that is entered before its lookup has ended becomes its first match
   await expect.element(page.getByRole('combobox')).toHaveValue('')
 })
 
-test('Tab leads past the chips to the field, and the arrow keys lead from there to the chips', async () => {
+async function openGuests() {
   const { Dashboard, close } = await openTestPage()
   onTestFinished(close)
   render(
@@ -40,6 +40,10 @@ test('Tab leads past the chips to the field, and the arrow keys lead from there 
       <Guests />
     </Dashboard>,
   )
+}
+
+test('Tab leads past the chips to the field, and the arrow keys lead from there to the chips', async () => {
+  await openGuests()
   const chips = () =>
     page
       .getByRole('button', { name: 'Remove' })
@@ -54,14 +58,7 @@ test('Tab leads past the chips to the field, and the arrow keys lead from there 
 })
 
 test('who removes a recipient by a click goes on in the text, unless nobody is left', async () => {
-  const { Dashboard, close } = await openTestPage()
-  onTestFinished(close)
-  render(
-    <Dashboard>
-      <input aria-label="Title" />
-      <Guests />
-    </Dashboard>,
-  )
+  await openGuests()
   const title = page.getByRole('textbox', { name: 'Title' })
   await title.fill('Lunch')
   await page.getByRole('button', { name: 'Remove ann@acme.example' }).click()

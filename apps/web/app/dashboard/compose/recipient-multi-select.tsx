@@ -81,7 +81,7 @@ export function RecipientMultiSelect({
 
   function remove(chip: RecipientChip) {
     onChange(value.filter(other => other !== chip))
-    // Whoever is writing the mail goes on there, unless it has nobody to go to. Otherwise a name follows.
+    // A user who is writing the mail goes on there, unless no recipient is left. Otherwise another name follows.
     const focused = document.activeElement
     const isWriting = isTypingTarget(focused) && !focused!.matches('[role=combobox]')
     if (!isWriting || value.length === 1) input.current?.focus()

@@ -2,7 +2,7 @@ import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
 const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main ${COMPOSER} textarea`
-/** Whoever chooses one has gone on to something else. */
+/** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
 let written: HTMLElement | null = null

@@ -75,7 +75,7 @@ export function useWindowEnding(
     const keepAsPill = () => setComposePhase(id, 'minimized')
     if (leaveUnsaved(keepAsPill)) return
     if (!(await core.close())) return keepAsPill()
-    // Whoever has gone on to another mail may believe that this one still goes out.
+    // The user has gone on to another mail, and may believe that this one still goes out.
     if (core.issueKind === 'send') showNotSentToast(() => openStoredDraft(core.draftId), undefined, core)
   })
   useEffect(() => {

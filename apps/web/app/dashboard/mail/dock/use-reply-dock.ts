@@ -172,7 +172,7 @@ export function useReplyDock(props: ReplyDockProps) {
       return report({ type: 'end', draftId: core.draftId, next: { mode: next, parentId: to, focus: true } })
     }
     layout.expand(true)
-    // Who goes on in a written reply by "r" would lose its copies. The menus change its mode.
+    // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
     if (!retarget) return switchMode(next)
     void core.flushThen(hasSaved => {

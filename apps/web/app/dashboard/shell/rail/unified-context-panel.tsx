@@ -54,7 +54,7 @@ export function UnifiedContextPanel() {
     // A question that waits for the running answer would be lost with the panel.
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
     panel.hideAgent()
-    // Whoever asked in the middle of a mail goes on with it.
+    // A question in the middle of a mail leads back into that mail.
     const text = halfWritten()
     if (text) returnFocus(text)
   }
