@@ -1,4 +1,4 @@
-import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
+import { COMPOSER, isTypingTarget } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
 const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main ${COMPOSER} textarea`
@@ -16,6 +16,6 @@ globalThis.window?.addEventListener(
   true,
 )
 
-/** The mail or question that the user has left in the middle, as long as it is in sight and has text. */
+/** The mail or question that the user has left in the middle, as long as it is in sight. */
 export const halfWritten = (): HTMLElement | null =>
-  written?.checkVisibility() && !written.closest('[inert]') && hasText(written) ? written : null
+  written?.checkVisibility() && !written.closest('[inert]') ? written : null

@@ -76,6 +76,10 @@ const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b0\d[:.]\d\d/i
 const MEANT_LATE =
   /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
 
+/** "Choir rehearsal on Wednesday at 7" is in the evening, at 10 in the morning. */
+const EVENING_EVENT =
+  /^(?:(?:birthday|choir|\w+['’]s)\s+)?(?:choir|cinema|concert|opera|party|rehearsal|theat(?:er|re))\b/i
+
 /** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
 function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {
   const has = (tag: string) => start.tags().has(`casualReference/${tag}`)
@@ -96,7 +100,7 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
   if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
   const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
   // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
-  if (isBare && (hour <= 6 || MEANT_LATE.test(input))) return [hour + 12]
+  if (isBare && (hour <= 6 || MEANT_LATE.test(input) || (hour <= 8 && EVENING_EVENT.test(input)))) return [hour + 12]
   // On a Monday, "Monday at 8" is not this evening.
   return isBare && (has('today') || (hour <= 8 && !start.isCertain('weekday'))) ? [hour, hour + 12] : [hour]
 }

@@ -96,7 +96,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   { words: /(?:^|^@ ?|–|quarter to )\d+(?: ?ish)?$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
   { words: /^by\s+\d+$/i, before: />\s*$/, after: /^\s*</ },
-  // "From 6 Jan", "from 6 to 8 Jan"
+  // "From 6 Jan", "from 6 to 8 June"
   {
     words: /^from\s+\d+(?:\s+to\s+\d+)?$/i,
     after: /^(?!\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\b)/i,
@@ -121,11 +121,15 @@ export const dropLookalikes: Refiner = {
 
 function neighbours(text: string, result: ParsingResult, results: readonly ParsingResult[]) {
   const endOf = ({ index, text: words }: ParsingResult) => index + words.length
+  // In "from 6 to 8 June" the month alone is no neighbour.
+  const isMonth = (other: ParsingResult) =>
+    /^[a-z]+$/i.test(other.text) && other.start.isCertain('month') && !other.start.isCertain('day')
   const isGap = (from: number, to: number) => from <= to && /^[\s∙]*$/.test(text.slice(from, to))
   const nameOf = (other: ParsingResult | undefined) => other && (other.start.isOnlyTime() ? '<time>' : '<date>')
   return {
     before: nameOf(results.find(other => isGap(endOf(other), result.index))) ?? text.slice(0, result.index),
-    after: nameOf(results.find(other => isGap(endOf(result), other.index))) ?? text.slice(endOf(result)),
+    after:
+      nameOf(results.find(other => isGap(endOf(result), other.index) && !isMonth(other))) ?? text.slice(endOf(result)),
   }
 }
 

@@ -52,8 +52,8 @@ function openReply(event: KeyboardEvent): LeftText | null {
   const isElsewhere =
     isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
   if (isElsewhere) return null
-  const replies = [...document.querySelectorAll<HTMLElement>(REPLY)]
-  const field = halfWritten() ?? replies.find(each => each.checkVisibility() && hasText(each))
+  const texts = [halfWritten(), ...document.querySelectorAll<HTMLElement>(REPLY)]
+  const field = texts.find(each => each?.checkVisibility() && hasText(each))
   return field ? { field, isNear: true, atMs: timeStamp } : null
 }
 

@@ -8,7 +8,7 @@ import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { addToDraft } from '../../chat-session/add-to-draft.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
-import { isFocusLost, returnFocus } from '../../navigation/keep-focus.ts'
+import { focusAgain, isFocusLost } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { usePathname } from '../../navigation/router.ts'
 import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
@@ -35,6 +35,12 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 const NARROW_WINDOW =
   'max-[1023px]:fixed max-[1023px]:inset-y-4 max-[1023px]:right-4 max-[1023px]:z-(--layer-rail) max-[1023px]:max-w-[calc(100vw-96px)] max-[1023px]:shadow-popover'
 
+/** Before the rail closes: a question or a note in the middle of a mail leads back into that mail. */
+function returnToMail() {
+  const text = document.activeElement?.closest('[data-rail-class]') && halfWritten()
+  if (text) focusAgain(text)
+}
+
 /** The rail to the right of the page: Qiro's panel, else the visible view, else the open conversation's context. */
 export function UnifiedContextPanel() {
   const rail = useContextPanelState()
@@ -53,12 +59,14 @@ export function UnifiedContextPanel() {
     const waiting = agent?.pendingAction
     // A question that waits for the running answer would be lost with the panel.
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
+    returnToMail()
     panel.hideAgent()
-    // A question in the middle of a mail leads back into that mail.
-    const text = halfWritten()
-    if (text) returnFocus(text)
   }
-  useEscape((agent && closeAgent) ?? (view && panel.escape))
+  function closeView() {
+    returnToMail()
+    panel.escape()
+  }
+  useEscape((agent && closeAgent) ?? (view && closeView))
 
   function content() {
     if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={closeAgent} /> }
