@@ -53,13 +53,18 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
   expect(reported.at(-1)).toEqual(value())
 })
 
-test('a text goes on where it was left, after something else was selected', async () => {
-  const { value, field } = show()
-  await userEvent.keyboard('Half')
-  getSelection()?.selectAllChildren(document.body.appendChild(document.createElement('p')))
-  field.focus()
+test('a text goes on where it was left, after something else was clicked', async () => {
+  const { value, field } = show([], { defaultValue: { plainText: 'Half', mentions: [] } })
+  const elsewhere = document.body.appendChild(document.createElement('p'))
+  elsewhere.textContent = 'Elsewhere'
   await userEvent.keyboard(' a note')
-  expect(value().plainText).toBe('Half a note')
+  await userEvent.click(elsewhere)
+  field.focus()
+  await userEvent.keyboard(' more{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}')
+  await userEvent.click(elsewhere)
+  await userEvent.tab({ shift: true })
+  await userEvent.keyboard('and ')
+  expect(value().plainText).toBe('Half a note and more')
 })
 
 test('an address is typed as it is', async () => {

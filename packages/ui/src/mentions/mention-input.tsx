@@ -35,14 +35,12 @@ export interface MentionInputProps {
 const isTypingElsewhere = () =>
   document.activeElement?.matches('input, textarea, [contenteditable=true]') && document.activeElement.checkVisibility()
 
-/** The browser puts it before a text that was filled in. */
 const moveCaretToEnd = (editor: Node) => getSelection()?.collapse(editor, editor.childNodes.length)
 
-/** The selection goes when the user selects anything elsewhere. */
-function focusWhereLeft(editor: HTMLElement): void {
-  const hasCaret = editor.contains(getSelection()?.anchorNode ?? null)
-  editor.focus()
-  if (!hasCaret) moveCaretToEnd(editor)
+/** The browser would begin at the start. A click still puts the caret where it points. */
+function restoreCaret(editor: Node, left: Range | null): void {
+  if (left) getSelection()?.setBaseAndExtent(left.startContainer, left.startOffset, left.endContainer, left.endOffset)
+  else moveCaretToEnd(editor)
 }
 
 /** A text field in which "@" mentions a person or a company. */
@@ -63,13 +61,13 @@ export function MentionInput({
   const surface = useRef<HTMLDivElement>(null)
   const isFilled = useRef(false)
   const isPicking = useRef(false)
+  const left = useRef<Range | null>(null)
 
   useLayoutEffect(() => {
     if (isFilled.current || !surface.current) return
     isFilled.current = true
     hydrateFromValue(surface.current, defaultValue)
-    if (!autoFocus || isTypingElsewhere()) return
-    focusWhereLeft(surface.current)
+    if (autoFocus && !isTypingElsewhere()) surface.current.focus()
   }, [defaultValue, autoFocus])
 
   const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)
@@ -79,10 +77,11 @@ export function MentionInput({
     reset(value = EMPTY_VALUE) {
       const editor = surface.current
       if (editor) hydrateFromValue(editor, value)
+      left.current = null
       if (editor && editor === document.activeElement) moveCaretToEnd(editor)
       report()
     },
-    focus: () => void (surface.current && focusWhereLeft(surface.current)),
+    focus: () => surface.current?.focus(),
     getValue,
   }))
 
@@ -159,6 +158,8 @@ export function MentionInput({
         disabled && 'cursor-not-allowed opacity-60',
         className,
       )}
+      onFocus={event => restoreCaret(event.currentTarget, left.current)}
+      onBlur={event => (left.current = selectedRange(event.currentTarget)?.cloneRange() ?? null)}
       onInput={event => {
         dropLastBreak(event.currentTarget)
         report()
