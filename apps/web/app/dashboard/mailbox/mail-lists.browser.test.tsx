@@ -129,7 +129,7 @@ test('a save is reported as unsynced after its grace period, and only a new reje
   await until(() => view.result).toBe('rejected')
 })
 
-test('folder counts follow the outbox, and never show another workspace’s numbers', async () => {
+test('folder counts follow the outbox and the drafts, and never show another workspace’s numbers', async () => {
   let answer = { userId: page.userId, workspaceId: page.workspaceId, asOf: '', data: { drafts: 1 } }
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(answer))
   onTestFinished(() => fetch.mockRestore())
@@ -141,10 +141,17 @@ test('folder counts follow the outbox, and never show another workspace’s numb
   await queue('mail.draftDelete', {})
   await until(() => view.result).toMatchObject({ drafts: 2, status: 'stale' })
 
-  answer = { ...answer, workspaceId: page.userId, data: { drafts: 3 } }
   await page.engine.exec('DELETE FROM _outbox')
+  await until(() => view.result).toMatchObject({ status: 'fresh' })
+  answer = { ...answer, data: { drafts: 3 } }
+  await own(`INSERT INTO mailbox_messages (id, user_id, workspace_id, message_id, folder, is_draft)
+    VALUES (gen_random_uuid(), $1, $2, 'm', 'drafts', true)`)
+  await until(() => view.result).toMatchObject({ drafts: 3 })
+
+  answer = { ...answer, workspaceId: page.userId, data: { drafts: 4 } }
+  await page.engine.exec('DELETE FROM mailbox_messages')
   await until(() => client.getQueryCache().getAll()[0]?.state.status).toBe('error')
-  expect(view.result).toMatchObject({ drafts: 2, status: 'stale' })
+  expect(view.result).toMatchObject({ drafts: 3, status: 'stale' })
 })
 
 test.each([
