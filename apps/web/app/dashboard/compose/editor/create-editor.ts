@@ -1,6 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, type Mark, type Node } from '@tiptap/react'
+import { Editor, Extension, InputRule, type Mark, type Node } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -12,6 +12,20 @@ const restrictLink = (link: Mark) =>
 /** A saved draft may end in a space, before the next word. */
 const keepSpaces = (paragraph: Node) =>
   paragraph.extend({ parseHTML: () => [{ tag: 'p[style*="pre-wrap"]', preserveWhitespace: true }, { tag: 'p' }] })
+
+/** Who types the marker of each line gets a list with the first, which marks the others by itself. */
+const dropTypedMarker = new InputRule({
+  find: /^(\d+\.|[-+*])\s$/,
+  handler({ state, range, match }) {
+    const place = state.doc.resolve(range.from)
+    const [list, item] = [place.node(-2), place.index(-2)]
+    const isMarked = place.index(-1) === 0 && list && markOf(list, item) === match[0].replace(/[+*]/, '-')
+    if (!isMarked) return null
+    state.tr.delete(range.from, range.to)
+  },
+})
+
+const TypedMarkers = Extension.create({ name: 'typedMarkers', addInputRules: () => [dropTypedMarker] })
 
 const MailKit = StarterKit.extend({
   addExtensions() {
@@ -46,7 +60,12 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     content: editableHtml(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
-    extensions: [MailKit, Image.configure({ inline: true, allowBase64: true }), Placeholder.configure({ placeholder })],
+    extensions: [
+      MailKit,
+      TypedMarkers,
+      Image.configure({ inline: true, allowBase64: true }),
+      Placeholder.configure({ placeholder }),
+    ],
     editorProps: {
       transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,

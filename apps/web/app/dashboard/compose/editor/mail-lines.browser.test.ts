@@ -61,6 +61,15 @@ test('a typed day that became a list keeps its number in plain text', () => {
   expect(text()).toBe('15. January suits me\n- bring\nthe plan')
 })
 
+test('who numbers each line finds no number twice', async () => {
+  const { editor, text } = open('')
+  editor.view.dom.style.whiteSpace = 'pre-wrap'
+  document.body.append(editor.view.dom)
+  editor.view.focus()
+  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}{Enter}- one{Enter}- two')
+  expect(text()).toBe('1. Rent\n2. Keys\n3. 7. May works\n- one\n- two')
+})
+
 test('a channel without formats keeps what is typed, also when it was chosen later', async () => {
   let isPlain = false
   const editor = createEditor({ html: '', className: '', placeholder: () => '', isPlain: () => isPlain, onChange() {} })
@@ -68,7 +77,7 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   editor.view.dom.style.whiteSpace = 'pre-wrap'
   document.body.append(editor.view.dom)
   isPlain = true
-  editor.commands.focus()
+  editor.view.focus()
   await userEvent.keyboard('# 12 is the room, **please** ring{Enter}1. ')
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/html', '<i>Mary </i>')
