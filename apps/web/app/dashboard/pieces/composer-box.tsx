@@ -3,7 +3,8 @@ import { DialogActionPair } from '@zenqo/ui/buttons/dialog-action-pair.tsx'
 import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { MentionInput, type MentionInputProps } from '@zenqo/ui/mentions/mention-input.tsx'
 import { type ReactNode, useState } from 'react'
-import { isFocusLost } from '../navigation/keep-focus.ts'
+import { focusAgain, isFocusLost } from '../navigation/keep-focus.ts'
+import { halfWritten } from '../shell-signals/half-written.ts'
 
 export interface ComposerBoxProps {
   input: Omit<MentionInputProps, 'onSubmit' | 'onEscape' | 'submitOnEnter' | 'disabled'>
@@ -27,8 +28,10 @@ export function ComposerBox(props: ComposerBoxProps) {
   const [opener] = useState(() => document.activeElement)
   useLifetimeEffect(
     () => () => {
-      // The input went away with the focus, which belongs to the button that opened the composer.
-      if (isFocusLost() && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+      // The input went away with the focus, which belongs to the mail in the middle of which the user wrote this, or to the
+      // button that opened the composer.
+      const next = halfWritten() ?? opener
+      if (isFocusLost() && next instanceof HTMLElement) focusAgain(next)
     },
     [opener],
   )

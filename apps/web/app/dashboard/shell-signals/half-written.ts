@@ -10,7 +10,8 @@ globalThis.window?.addEventListener(
   'focusin',
   ({ target }) => {
     const element = target as HTMLElement
-    if (element.closest(ROWS)) written = null
+    // What opens above a card, such as a note, leads back.
+    if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = null
     else if (isTypingTarget(element) && element.matches(TEXTS)) written = element
   },
   true,

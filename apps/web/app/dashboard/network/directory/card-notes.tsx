@@ -2,7 +2,9 @@ import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { Popover, PopoverContent } from '@zenqo/ui/layers/popover.tsx'
 import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { focusAgain } from '../../navigation/keep-focus.ts'
 import { NoteComposer } from '../../people/note-composer.tsx'
+import { halfWritten } from '../../shell-signals/half-written.ts'
 
 interface CardNotes {
   openId: string | null
@@ -58,6 +60,12 @@ export function CardNotes({ children }: { children: ReactNode }) {
     document.addEventListener('scroll', handleScroll, { capture: true, passive: true })
     return () => document.removeEventListener('scroll', handleScroll, { capture: true })
   }, [])
+  function returnFocus() {
+    const text = halfWritten()
+    if (!text) return unlessFocusMovedOn(button.current?.isConnected ? button.current : document.querySelector('main'))
+    if (unlessFocusMovedOn(text)) focusAgain(text)
+    return false
+  }
   return (
     <CardNotesContext value={notes}>
       {children}
@@ -66,9 +74,7 @@ export function CardNotes({ children }: { children: ReactNode }) {
         <PopoverContent
           anchor={anchor}
           align="end"
-          finalFocus={() =>
-            unlessFocusMovedOn(button.current?.isConnected ? button.current : document.querySelector('main'))
-          }
+          finalFocus={returnFocus}
           aria-label={`Note about ${note.name}`}
           className="w-96 border-0 p-0"
         >
