@@ -172,13 +172,28 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   await composer().getByRole('textbox', { name: 'Title' }).fill('Renamed invite')
   expect(await start.inputValue()).toBe('2030-01-15T13:00')
   const answered = page.locator('[data-compose-layout], [data-ask-id]')
+  await button('Minimize').click()
+  await page.getByRole('button', { name: 'Open draft' }).click()
+  await page.keyboard.type(' again')
   await composer().getByRole('combobox', { name: 'Guests' }).fill('typed@engines.example')
   await page.keyboard.press('ControlOrMeta+Enter')
   await soon(() => answered.count()).toBe(0)
-  const sql = "SELECT title FROM calendar_events WHERE title = 'Renamed invite'"
+  const sql = "SELECT title FROM calendar_events WHERE title = 'Renamed invite again'"
   await soon(async () => (await sendJson('POST', `${application.server}/stand-in/write`, { sql })).json()).toHaveLength(
     1,
   )
+})
+
+test('a proposed mail that is opened in the middle of another takes what is typed next', LONG, async () => {
+  await write('Left for a proposal')
+  await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.locator('[data-ask-id]').getByRole('button', { name: 'Edit' }).click()
+  await composer().getByText('Are you free').waitFor()
+  await page.keyboard.type('even so, ')
+  await soon(() => text().textContent()).toMatch(/^even so, Hi Nathan/)
+  await button('Send').click()
+  await soon(() => page.locator('[data-compose-layout], [data-ask-id]').count()).toBe(0)
 })
 
 test.each(['sent', 'scheduled'])('a mail whose undo window is cut off by a reload is %s', LONG, async folder => {

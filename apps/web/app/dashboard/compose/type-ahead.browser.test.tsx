@@ -2,7 +2,7 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { createEditor } from './editor/create-editor.ts'
-import { keepTypeAhead } from './type-ahead.ts'
+import { isWritingElsewhere, keepTypeAhead } from './type-ahead.ts'
 
 test('what is typed before the window has the focus stands in it, and an address ends where Tab ended it', async () => {
   render(
@@ -32,4 +32,13 @@ test('a window that begins in its text has that typed there too', async () => {
   await expect.poll(() => editor.getText()).toBe('Thank you,\n\nAdaHello')
   await userEvent.keyboard(' B.')
   await expect.poll(() => editor.getText()).toBe('Thank you,\n\nAda B.Hello')
+})
+
+test('a window that gives way keeps no other one from the focus', () => {
+  render(<input defaultValue="Dear Ada" />)
+  const field = document.querySelector('input')!
+  field.focus()
+  expect(isWritingElsewhere()).toBe(true)
+  field.hidden = true
+  expect(isWritingElsewhere()).toBe(false)
 })

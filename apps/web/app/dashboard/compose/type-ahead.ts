@@ -38,11 +38,12 @@ function giveTo({ target }: FocusEvent) {
 
 /**
  * Whether the user is in the middle of another text. A field that appears only now must not take the focus from it, or the
- * rest of the sentence would stand in there. Who waits for the field has written nothing else since.
+ * rest of the sentence would stand in there. Who waits for the field has written nothing else since. Nor is a window that
+ * gives way another text, though it keeps the focus for a moment.
  */
 export function isWritingElsewhere(): boolean {
   const field = document.activeElement
-  return !isKeeping && field !== null && isTypingTarget(field) && hasText(field)
+  return !isKeeping && field !== null && field.checkVisibility() && isTypingTarget(field) && hasText(field)
 }
 
 /** To call when the window will not open after all. */

@@ -10,6 +10,7 @@ import {
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
+import { focusAgain } from '../../navigation/keep-focus.ts'
 import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
@@ -22,6 +23,7 @@ import {
 } from '../compose-sessions.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
+import { isWritingElsewhere } from '../type-ahead.ts'
 import { useWindowKeys } from '../window/use-window-keys.ts'
 import {
   FIELD_INPUT,
@@ -84,6 +86,11 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
+  /** Not a time: focused again, it would take the next digit for its first part. */
+  const written = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (phase === 'open' && written.current && !isWritingElsewhere()) focusAgain(written.current)
+  }, [phase])
   const placeId = useId()
   const { timezone, mode } = useTimezone()
   const zone = (mode === null && detectBrowserTimezone()) || timezone
@@ -108,7 +115,15 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   }, [editor, id, phase])
 
   return (
-    <WindowFrame ref={frame} session={session} aria-label={name} aria-busy={busy}>
+    <WindowFrame
+      ref={frame}
+      session={session}
+      aria-label={name}
+      aria-busy={busy}
+      onFocus={({ target }) => {
+        if (target.matches('input:not([type]), textarea')) written.current = target
+      }}
+    >
       <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>
         <MaximizeControl session={session} />
         <WindowControl label="Minimize" icon="status.indeterminate" onClick={() => minimizeCompose(id)} />
