@@ -19,8 +19,8 @@ const icon = SEMANTIC_ICONS['navigation.chat']
 const FAILED = { icon, title: 'Conversations could not load', body: 'Try opening your saved conversations again.' }
 const EMPTY = { icon, title: 'No conversations yet', body: 'Start a new chat. Your conversations collect here.' }
 
-/** Centered, and scrolled from anywhere across the page. */
-const COLUMN = 'px-[max(24px,calc((100%-720px)/2))]'
+/** Centered, and scrolled from anywhere across the page. The rail, 300 px wide, floats beside it and not above its buttons. */
+const COLUMN = 'px-[max(24px,calc((100%-720px)/2))] min-[1024px]:pr-[max(332px,calc((100%-720px)/2))]'
 
 interface HistoryTabProps {
   activeConversationId: string | null
