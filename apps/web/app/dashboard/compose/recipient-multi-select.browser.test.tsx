@@ -29,6 +29,13 @@ test('a name that is entered before its lookup has ended becomes its first match
   page.getByLabelText('Title').element().focus()
   await expect.element(page.getByRole('button', { name: 'Remove grace@acme.example' })).toBeInTheDocument()
   await expect.element(page.getByRole('combobox')).toHaveValue('')
+
+  await page.getByRole('button', { name: 'Remove grace@acme.example' }).click()
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('grace{Tab}{Shift>}{Tab}{/Shift}{Enter}')
+  await page.getByRole('option', { name: 'Grace Mercer' }).findElement()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove grace@acme.example' })).toBeInTheDocument()
 })
 
 async function openGuests() {

@@ -113,8 +113,11 @@ export function RecipientMultiSelect({
     const address = query.trim().toLowerCase()
     const isTypedOut = isEmailShaped(address) && !highlight.byKey
     const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
-    if (suggestion) pick(suggestion)
-    else if (!flushFreeText() && !isCurrent) awaited.current = query
+    if (suggestion) return pick(suggestion)
+    if (flushFreeText()) return
+    // The user has come back to a name that is no chip yet.
+    setOpen(true)
+    if (!isCurrent) awaited.current = query
   }
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === query
@@ -131,7 +134,8 @@ export function RecipientMultiSelect({
       case 'ArrowDown':
       case 'ArrowUp':
         if (isOpen) highlightAt(highlight.index + (key === 'ArrowDown' ? 1 : -1), true)
-        return isOpen
+        else setOpen(true)
+        return query !== ''
       case 'Enter':
         enter()
         return true
