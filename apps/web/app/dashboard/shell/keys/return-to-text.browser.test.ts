@@ -105,3 +105,30 @@ test('who has left a reply for another mail goes on there after a click on the m
   await userEvent.keyboard(' Ada')
   expect([reply!.textContent, other!.textContent.replace('\u00a0', ' ')]).toEqual(['Dear', 'Dear Ada'])
 })
+
+test.each([
+  ['a dialog', '<p role="dialog"><input></p>', 'x{Escape}', 'Dear all, r'],
+  ['a menu', '<p role="menu" tabindex="-1"></p>', '{Escape}', 'Dear all, r'],
+  ['a dialog from which the user went on by Tab', '<p role="dialog"><input></p>', 'x{Escape}{Tab}', 'Dear all,'],
+])('after %s that a button has opened, what is typed on is in the half-written mail', async (_, layer, keys, text) => {
+  const place = openPlace(
+    '<button>Press</button><button>Next</button><p data-compose-layout data-composer><textarea></textarea></p>',
+  )
+  const button = place.querySelector('button')!
+  const field = place.querySelector('textarea')!
+  button.addEventListener('click', () => {
+    button.insertAdjacentHTML('afterend', layer)
+    const opened = button.nextElementSibling as HTMLElement
+    ;(opened.querySelector('input') ?? opened).focus()
+    opened.addEventListener('keydown', ({ key }) => {
+      if (key !== 'Escape') return
+      button.focus()
+      opened.remove()
+    })
+  })
+  field.focus()
+  await userEvent.keyboard('Dear all,')
+  await page.getByText('Press').click()
+  await userEvent.keyboard(`${keys} r`)
+  expect(field.value).toBe(text)
+})

@@ -18,6 +18,8 @@ const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
 const MAIL_ROW = '[data-inbox-row-id]'
 const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
+/** Not a mail's window in the corner, beside which the page is used. */
+const LAYER = `:is(${LAYERS}):not([aria-modal=false])`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
 /** Not date inputs and the like: when they get the focus again, they select their first part. */
 const TEXTS =
@@ -49,11 +51,13 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
  */
 function openReply(event: KeyboardEvent): LeftText | null {
   const { target, timeStamp } = event
-  const isElsewhere =
-    isTypingTarget(target) || (target as Element).closest(`${ROW}, ${COMPOSER}, ${LAYERS}, [data-conversation]`)
+  const element = target as HTMLElement
+  // Above a row's button something may have opened, such as the person's groups. That leads back.
+  const isRow = element.closest(ROW) && !element.matches('[aria-haspopup]')
+  const isElsewhere = isRow || isTypingTarget(target) || element.closest(`${COMPOSER}, ${LAYERS}, [data-conversation]`)
   if (isElsewhere) return null
   const texts = [halfWritten(), ...document.querySelectorAll<HTMLElement>(REPLY)]
-  const field = texts.find(each => each?.checkVisibility() && hasText(each))
+  const field = texts.find(each => each?.checkVisibility() && (hasText(each) || each.closest('[data-compose-layout]')))
   return field ? { field, isNear: true, atMs: timeStamp } : null
 }
 
@@ -83,12 +87,19 @@ export function returnToText(): Stop {
   let isAnswering = false
   /** Whether the user came to the focused control by key. The space bar presses it then, and writes nothing. */
   let isWalking = false
+  /**
+   * The page on which the user last wrote, or was in a dialog or menu, as long as nothing was pressed on it since. When that
+   * has closed, the focus is on the button that had opened it, or on none.
+   */
+  let leftLayerOn: string | null = null
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
     isWalking = false
     if (pressed.closest(MAIL_ROW)) isAnswering = false
     const focused = document.activeElement as HTMLElement
+    const isClosing = focused.closest(LAYER) && !pressed.closest(`button, ${LINKS}, ${ROW}`)
+    leftLayerOn = isClosing || pressed.closest(LAYER) ? location.href : null
     // A menu of the text's own can have fields.
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
     if (isWriting) left = leave(focused, pressed, timeStamp)
@@ -104,14 +115,19 @@ export function returnToText(): Stop {
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target } = event
+    const element = target instanceof Element ? target : null
     if (WALKING_KEYS.test(key)) isWalking = true
     else if (isTypingTarget(target)) isWalking = false
-    if (target instanceof Element && target.closest(REPLY)) isAnswering = true
-    else if (key === 'Enter' && target instanceof Element && target.closest(MAIL_ROW)) isAnswering = false
+    if (key !== 'Tab' && (isTypingTarget(target) || element?.closest(LAYER))) leftLayerOn = location.href
+    else if (WALKING_KEYS.test(key)) leftLayerOn = null
+    if (element?.closest(REPLY)) isAnswering = true
+    else if (key === 'Enter' && element?.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     const isWritten = isLetter(event) || (key === ' ' && !isWalking)
-    if (isAnswering && isWritten && !left?.isNear) left = openReply(event) ?? left
-    if (!left || key === 'Shift' || (target instanceof Element && target.closest(MENU))) return
+    // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
+    const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
+    if ((isAnswering || isBack) && isWritten && !left?.isNear) left = openReply(event) ?? left
+    if (!left || key === 'Shift' || element?.closest(MENU)) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
       const { field } = left
