@@ -25,7 +25,21 @@ const dropTypedMarker = new InputRule({
   },
 })
 
-const TypedMarkers = Extension.create({ name: 'typedMarkers', addInputRules: () => [dropTypedMarker] })
+/** Dashes below a numbered point are points of their own, one level lower. */
+const bulletBelowNumber = new InputRule({
+  find: /^[-+*]\s$/,
+  handler({ state, range, chain }) {
+    const place = state.doc.resolve(range.from)
+    const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'
+    if (!isNumbered || place.index(-2) === 0 || place.parent.content.size > range.to - range.from) return null
+    chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
+  },
+})
+
+const TypedMarkers = Extension.create({
+  name: 'typedMarkers',
+  addInputRules: () => [dropTypedMarker, bulletBelowNumber],
+})
 
 const MailKit = StarterKit.extend({
   addExtensions() {

@@ -61,13 +61,17 @@ test('a typed day that became a list keeps its number in plain text', () => {
   expect(text()).toBe('15. January suits me\n- bring\nthe plan')
 })
 
-test('who numbers each line finds no number twice', async () => {
+test('who marks each line finds no mark twice, and dashes below their number', async () => {
   const { editor, text } = open('')
   editor.view.dom.style.whiteSpace = 'pre-wrap'
   document.body.append(editor.view.dom)
   editor.view.focus()
   await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}{Enter}- one{Enter}- two')
   expect(text()).toBe('1. Rent\n2. Keys\n3. 7. May works\n- one\n- two')
+
+  editor.commands.clearContent()
+  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}- front{Enter}- back{Enter}{Enter}3. Date')
+  expect(text()).toBe('1. Rent\n2. Keys\n- front\n- back\n3. Date')
 })
 
 test('a channel without formats keeps what is typed, also when it was chosen later', async () => {
