@@ -23,3 +23,27 @@ test("after a mail's window and its menu have gone, the focus is where it was in
   returnFocusUnderneath()
   await expect.poll(() => document.activeElement).toBe(question)
 })
+
+test("after a mail that was opened from Qiro's panel, the next words are for Qiro, and after the panel for the page", async () => {
+  render(
+    <main tabIndex={-1}>
+      <button type="button">Mail</button>
+      <aside data-rail-class="agent">
+        <div data-conversation="">
+          <button type="button">Open in composer</button>
+          <textarea />
+        </div>
+      </aside>
+      <section role="dialog">
+        <button type="button">Send</button>
+      </section>
+    </main>,
+  )
+  for (const button of document.querySelectorAll('button')) button.focus()
+  document.querySelector('section')!.remove()
+  returnFocusUnderneath()
+  await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA')
+  document.querySelector('aside')!.remove()
+  returnFocusUnderneath()
+  await expect.poll(() => document.activeElement?.textContent).toBe('Mail')
+})

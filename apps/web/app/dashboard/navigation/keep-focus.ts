@@ -26,35 +26,35 @@ export function focusAgain(element: HTMLElement): void {
   selection.addRange(caret)
 }
 
-/**
- * To call while what has the focus is about to go: once it has gone, the focus returns to this element, or to the page
- * when that has gone too. Does nothing when the focus has moved on by itself.
- */
-export function returnFocus(to: Element | null): void {
-  // React takes the element out of the page after the handler or the effect that calls this.
-  queueMicrotask(() => {
-    if (!isFocusLost()) return
-    const canReturn = to instanceof HTMLElement && to !== document.body && to.checkVisibility()
-    const target = canReturn ? to : document.querySelector<HTMLElement>('main')
-    if (target) focusAgain(target)
-  })
-}
-
 const CONTAINERS = 'main, [data-rail-class]'
 /** The menus and dialogs of a mail's window are not inside it. */
 const LAYERS =
-  '[role=dialog], [role=menu], [role=listbox], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster], [data-rail-class] [data-conversation]'
-let underneath: Element | null = null
+  '[role=dialog], [role=menu], [role=listbox], [data-draft-pills], [data-compose-toasts], [data-sonner-toaster]'
+const PANEL = '[data-rail-class] [data-conversation]'
+let underneath: HTMLElement | null = null
+/** Qiro's panel, if the user was there last. */
+let panel: Element | null = null
 globalThis.window?.addEventListener('focusin', ({ target }) => {
-  const element = target as Element
-  if (!element.matches(CONTAINERS) && !element.closest(LAYERS)) underneath = element
+  const element = target as HTMLElement
+  if (element.matches(CONTAINERS) || element.closest(LAYERS)) return
+  panel = element.closest(PANEL)
+  if (!panel) underneath = element
 })
 
 /**
- * `returnFocus` for a mail's window, its pill, a toast or Qiro's panel: to where the user was in the page underneath. One can open the
- * other, and has gone by the time that the other closes.
+ * To call while a mail's window, its pill, a toast or Qiro's panel is about to go: once it has gone, the focus returns to the
+ * question in Qiro's panel, to where the user was in the page underneath, or to the page. One of these can open the other, and
+ * has gone by the time that the other closes. Does nothing when the focus has moved on by itself.
  */
-export const returnFocusUnderneath = (): void => returnFocus(underneath)
+export function returnFocusUnderneath(): void {
+  // React takes the element out of the page after the handler or the effect that calls this.
+  queueMicrotask(() => {
+    if (!isFocusLost()) return
+    const places = [panel?.querySelector('textarea'), underneath, document.querySelector<HTMLElement>('main')]
+    const place = places.find(each => each?.checkVisibility())
+    if (place) focusAgain(place)
+  })
+}
 
 /** To call when a button is pressed that its own work removes: the focus moves to the rail or the page around it. */
 export const parkFocus = (): void =>
