@@ -132,3 +132,23 @@ test.each([
   await userEvent.keyboard(`${keys} r`)
   expect(field.value).toBe(text)
 })
+
+test('after a dialog in the middle of a note, its words do not go into the half-written mail', async () => {
+  const place = openPlace(
+    `<button>Press</button><i role="dialog"><input></i><p data-composer><b contenteditable></b></p>
+    <p data-compose-layout data-composer><textarea></textarea></p>`,
+  )
+  const button = place.querySelector('button')!
+  const input = place.querySelector('input')!
+  const note = place.querySelector('b')!
+  const mail = place.querySelector('textarea')!
+  button.addEventListener('click', () => input.focus())
+  input.addEventListener('keydown', () => button.focus())
+  mail.focus()
+  await userEvent.keyboard('Dear all,')
+  note.focus()
+  await userEvent.keyboard('Likes')
+  await page.getByText('Press').click()
+  await userEvent.keyboard('{Escape}-tea')
+  expect([note.textContent, mail.value]).toEqual(['Likes-tea', 'Dear all,'])
+})

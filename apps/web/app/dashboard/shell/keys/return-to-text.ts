@@ -1,7 +1,7 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { focusAgain } from '../../navigation/keep-focus.ts'
-import { halfWritten } from '../../shell-signals/half-written.ts'
+import { lastWritten } from '../../shell-signals/half-written.ts'
 import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
@@ -56,7 +56,7 @@ function openReply(event: KeyboardEvent): LeftText | null {
   const isRow = element.closest(ROW) && !element.matches('[aria-haspopup]')
   const isElsewhere = isRow || isTypingTarget(target) || element.closest(`${COMPOSER}, ${LAYERS}, [data-conversation]`)
   if (isElsewhere) return null
-  const texts = [halfWritten(), ...document.querySelectorAll<HTMLElement>(REPLY)]
+  const texts = [lastWritten(), ...document.querySelectorAll<HTMLElement>(REPLY)]
   const field = texts.find(each => each?.checkVisibility() && (hasText(each) || each.closest('[data-compose-layout]')))
   return field ? { field, isNear: true, atMs: timeStamp } : null
 }
