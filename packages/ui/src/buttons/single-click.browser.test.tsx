@@ -45,6 +45,28 @@ test('a double click on what then goes does not press what lies underneath', asy
   expect(press).not.toHaveBeenCalled()
 })
 
+test('a double click on what then goes leaves the focus in the field that it opened, also above a mail', async () => {
+  function Menu() {
+    const [isOpen, setOpen] = useState(true)
+    return (
+      <div className="relative">
+        <iframe title="Mail" sandbox="" className="size-20" />
+        {isOpen ? (
+          <button type="button" className="absolute inset-0 size-20" onClick={() => setOpen(false)}>
+            Reply
+          </button>
+        ) : (
+          <input autoFocus />
+        )}
+      </div>
+    )
+  }
+  render(<Menu />)
+  await page.getByRole('button', { name: 'Reply' }).dblClick({ delay: 50 })
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+})
+
 test('a double click on the button that opens a field leaves the focus in the field', async () => {
   function Opener() {
     const [isOpen, setOpen] = useState(false)

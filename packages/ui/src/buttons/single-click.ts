@@ -39,7 +39,17 @@ function ignoreSecondClick(event: MouseEvent) {
     const control = (target as Element).closest(CONTROLS) ?? (target as Element)
     // The second click would close the menu, or open the page twice.
     clicked = { atMs, x, y, control: control.matches('button[aria-haspopup], a[target=_blank]') ? null : control }
+    coverFrames()
   }
+}
+
+let uncover: ReturnType<typeof setTimeout> | undefined
+/** A frame, such as a mail's text, has its own events, which would come past this. */
+function coverFrames() {
+  const page = document.documentElement
+  page.dataset['clicked'] = ''
+  clearTimeout(uncover)
+  uncover = setTimeout(() => delete page.dataset['clicked'], DOUBLE_CLICK_MS)
 }
 for (const type of PRESS_EVENTS) globalThis.window?.addEventListener(type, ignoreSecondClick, true)
 
