@@ -78,7 +78,7 @@ const MEANT_LATE =
 
 /** "Choir rehearsal on Wednesday at 7" is in the evening, at 10 in the morning. */
 const EVENING_EVENT =
-  /^(?:(?:birthday|choir|\w+['’]s)\s+)?(?:choir|cinema|concert|opera|party|rehearsal|theat(?:er|re))\b/i
+  /^(?:(?:birthday|choir|\w+['’]s)\s+)?(?:choir|cinema|concert|opera|party|rehearsal|theat(?:er|re))\b(?!:)/i
 
 /** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
 function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {

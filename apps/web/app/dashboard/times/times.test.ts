@@ -159,6 +159,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['this evening write to Ana about lunch at 1pm', 'Mon Dec 28 20:00', 'write to Ana about lunch at 1pm'],
     ['call Tom this evening or tomorrow morning', 'Mon Dec 28 20:00', 'call Tom or tomorrow morning'],
     ['sat dinner with Leo at 8', 'Sat Jan 2 20:00', 'dinner with Leo at 8'],
+    ['Party: order the cake on Tuesday at 8', 'Tue Dec 29 08:00', 'Party: order the cake'],
     ['wed send the deck', 'Wed Dec 30 09:00', 'send the deck'],
     ['sat down with Leo', null],
     ['SAT prep with Leo', null],
