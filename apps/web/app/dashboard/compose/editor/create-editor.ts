@@ -1,6 +1,7 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
 import { Editor, Extension, InputRule, type Mark, type Node } from '@tiptap/react'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -36,9 +37,34 @@ const bulletBelowNumber = new InputRule({
   },
 })
 
+/** The numbered point below which the dash of this place stands. */
+function numberAbove(place: ResolvedPos): { list: DocumentNode; item: number } | null {
+  const list = place.depth > 4 && place.node(-2).type.name === 'bulletList' ? place.node(-4) : null
+  return list?.type.name === 'orderedList' ? { list, item: place.index(-4) } : null
+}
+
+/** The next number leads out of the dashes. */
+const numberAfterBullets = new InputRule({
+  find: /^\d+\.\s$/,
+  handler({ state, range, match, chain }) {
+    const above = numberAbove(state.doc.resolve(range.from))
+    if (!above || markOf(above.list, above.item + 1) !== match[0]) return null
+    chain().deleteRange(range).liftListItem('listItem').run()
+  },
+})
+
 const TypedMarkers = Extension.create({
   name: 'typedMarkers',
-  addInputRules: () => [dropTypedMarker, bulletBelowNumber],
+  // Before the kit's, which would lead from an empty dash only to the next number.
+  priority: 1000,
+  addInputRules: () => [dropTypedMarker, bulletBelowNumber, numberAfterBullets],
+  addKeyboardShortcuts: () => ({
+    Enter({ editor }) {
+      const { $from, empty } = editor.state.selection
+      if (!empty || $from.parent.content.size > 0 || !numberAbove($from)) return false
+      return editor.chain().liftListItem('listItem').liftListItem('listItem').run()
+    },
+  }),
 })
 
 const MailKit = StarterKit.extend({

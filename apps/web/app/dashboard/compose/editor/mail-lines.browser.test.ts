@@ -70,8 +70,9 @@ test('who marks each line finds no mark twice, and dashes below their number', a
   expect(text()).toBe('1. Rent\n2. Keys\n3. 7. May works\n- one\n- two')
 
   editor.commands.clearContent()
-  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}- front{Enter}- back{Enter}{Enter}3. Date')
-  expect(text()).toBe('1. Rent\n2. Keys\n- front\n- back\n3. Date')
+  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}- front{Enter}- back{Enter}3. Date{Enter}- noon{Enter}{Enter}')
+  await userEvent.keyboard('4. Car{Enter}- red{Enter}{Enter}See you')
+  expect(text()).toBe('1. Rent\n2. Keys\n- front\n- back\n3. Date\n- noon\n4. Car\n- red\nSee you')
 })
 
 test('a channel without formats keeps what is typed, also when it was chosen later', async () => {
