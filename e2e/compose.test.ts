@@ -184,17 +184,29 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   )
 })
 
-test('a proposed mail that is opened in the middle of another takes what is typed next', LONG, async () => {
-  await write('Left for a proposal')
-  await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await page.locator('[data-ask-id]').getByRole('button', { name: 'Edit' }).click()
-  await composer().getByText('Are you free').waitFor()
-  await page.keyboard.type('even so, ')
-  await soon(() => text().textContent()).toMatch(/^even so, Hi Nathan/)
-  await button('Send').click()
-  await soon(() => page.locator('[data-compose-layout], [data-ask-id]').count()).toBe(0)
-})
+test(
+  'after a question to Qiro the mail goes on, and a proposed one that is opened takes the next words',
+  LONG,
+  async () => {
+    await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+    await write('Left for a proposal')
+    await page.getByRole('button', { name: 'Search (⌘K)' }).click()
+    await page.keyboard.type('Who is Zoe Kerr?')
+    await page.keyboard.press('Enter')
+    await soon(() => text().evaluate(field => field === document.activeElement)).toBe(true)
+    await page.keyboard.type(' again')
+    await soon(() => text().textContent()).toBe('Hello again')
+
+    await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await page.locator('[data-ask-id]').getByRole('button', { name: 'Edit' }).click()
+    await composer().getByText('Are you free').waitFor()
+    await page.keyboard.type('even so, ')
+    await soon(() => text().textContent()).toMatch(/^even so, Hi Nathan/)
+    await button('Send').click()
+    await soon(() => page.locator('[data-compose-layout], [data-ask-id]').count()).toBe(0)
+  },
+)
 
 test.each(['sent', 'scheduled'])('a mail whose undo window is cut off by a reload is %s', LONG, async folder => {
   const subject = `To be ${folder}`

@@ -3,9 +3,10 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useLayoutEffect, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
-import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
+import { focusAgain, returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.tsx'
+import { halfWritten } from '../shell-signals/half-written.ts'
 import { ChatTranscript } from './host/chat-transcript.tsx'
 import { PanelComposer } from './panel/panel-composer.tsx'
 import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
@@ -26,10 +27,16 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const { newConversation, hydrateConversation } = useAgentChatDispatch()
   const conversationId = useAgentChatSelector(state => state.conversationId)
   const isHydrating = useAgentChatSelector(state => state.isHydrating)
-  const forgetSentAction = usePendingAgentAction(view.pendingAction, clearAgentPendingAction, useChatPageContext())
+  const panel = useRef<HTMLElement>(null)
+  function handleSent() {
+    clearAgentPendingAction()
+    // The window of a half-written mail lies above the next question, and the mail goes on.
+    const mail = halfWritten()
+    if (mail?.closest('[data-compose-layout]') && panel.current?.contains(document.activeElement)) focusAgain(mail)
+  }
+  const forgetSentAction = usePendingAgentAction(view.pendingAction, handleSent, useChatPageContext())
 
   useLayoutEffect(() => returnFocusUnderneath, [])
-  const panel = useRef<HTMLElement>(null)
   const focusField = () => focusUnlessTyping(panel.current?.querySelector('textarea') ?? null)
   function startNewChat() {
     newConversation()
