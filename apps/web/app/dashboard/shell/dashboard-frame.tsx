@@ -15,6 +15,7 @@ import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
+import { submitOneText } from './keys/submit-one-text.ts'
 import { returnToText } from './keys/return-to-text.ts'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
@@ -43,6 +44,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   }
   // Not in an effect that runs later, since the shortcuts' listeners must come after these.
   useLayoutEffect(ignoreOrphanedTyping, [])
+  useLayoutEffect(submitOneText, [])
   useLayoutEffect(returnToText, [])
   useEffect(keepFocusNear, [])
   useEffect(vetoUnload, [])

@@ -1,0 +1,29 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
+
+/** A user who sees nothing happen presses the keys again, but later. */
+const AGAIN_MS = 1000
+
+/**
+ * Held, or pressed twice, Command and Enter would save a note that was written in the middle of a mail, and then send the
+ * half-written mail, to which the cursor has returned.
+ */
+export function submitOneText(): Stop {
+  const controller = new AbortController()
+  let submitted: { text: EventTarget | null; atMs: number } | null = null
+
+  function handleKey(event: KeyboardEvent) {
+    const { key, metaKey, ctrlKey, repeat, target: text, timeStamp: atMs } = event
+    if (key !== 'Enter' || !(metaKey || ctrlKey)) {
+      if (key.length === 1) submitted = null
+      return
+    }
+    const isAnother = submitted !== null && submitted.text !== text && atMs - submitted.atMs < AGAIN_MS
+    if (!repeat && !isAnother) submitted = { text, atMs }
+    else {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+  }
+  window.addEventListener('keydown', handleKey, { capture: true, signal: controller.signal })
+  return () => controller.abort()
+}
