@@ -39,7 +39,10 @@ export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNo
     input.current?.focus()
   }
   return (
-    <div className="flex flex-col gap-1 rounded-lg border border-hairline-strong bg-surface-0 p-3 focus-within:border-focus-border">
+    <div
+      data-composer=""
+      className="flex flex-col gap-1 rounded-lg border border-hairline-strong bg-surface-0 p-3 focus-within:border-focus-border"
+    >
       <MentionInput
         ref={input}
         autoFocus

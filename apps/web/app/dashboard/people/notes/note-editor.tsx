@@ -33,7 +33,7 @@ export function NoteEditor({ stored, draft, onChange, busy, onSave, onClose }: N
     else setNewerText(stored.plainText)
   }
   return (
-    <div className="mt-1.5 flex flex-col gap-2">
+    <div data-composer="" className="mt-1.5 flex flex-col gap-2">
       <MentionInput
         autoFocus
         ariaLabel="Edit note text"
