@@ -30,9 +30,10 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const panel = useRef<HTMLElement>(null)
   function handleSent() {
     clearAgentPendingAction()
-    // The window of a half-written mail lies above the next question, and the mail goes on.
-    const mail = halfWritten()
-    if (mail?.closest('[data-compose-layout]') && panel.current?.contains(document.activeElement)) focusAgain(mail)
+    // A mail's window lies above the next question. The half-written text goes on, there or in the open mail.
+    const text = halfWritten()
+    const isCovered = [...document.querySelectorAll('[data-compose-layout]')].some(window => window.checkVisibility())
+    if (text && isCovered && panel.current?.contains(document.activeElement)) focusAgain(text)
   }
   const forgetSentAction = usePendingAgentAction(view.pendingAction, handleSent, useChatPageContext())
 
