@@ -106,6 +106,18 @@ test('who has left a reply for another mail goes on there after a click on the m
   expect([reply!.textContent, other!.textContent.replace('\u00a0', ' ')]).toEqual(['Dear', 'Dear Ada'])
 })
 
+test('who sets words apart by Tab writes on, while the space bar presses what Tab has led to', async () => {
+  const place = openPlace('<p data-composer><i contenteditable="true"></i><button>Send</button></p>')
+  const field = place.querySelector('i')!
+  const press = vi.fn()
+  place.querySelector('button')!.addEventListener('click', press)
+  field.focus()
+  await userEvent.keyboard('Room{Tab}size in m')
+  expect([field.textContent?.replaceAll('\u00a0', ' '), press.mock.calls.length]).toEqual(['Roomsize in m', 0])
+  await userEvent.keyboard('{Tab} ')
+  expect(press).toHaveBeenCalledOnce()
+})
+
 test.each([
   ['a dialog', '<p role="dialog"><input></p>', 'x{Escape}', 'Dear all, r'],
   ['a menu', '<p role="menu" tabindex="-1"></p>', '{Escape}', 'Dear all, r'],

@@ -92,6 +92,8 @@ export function returnToText(): Stop {
    * has closed, the focus is on the button that had opened it, or on none.
    */
   let leftLayerOn: string | null = null
+  /** The text of a mail that was left by Tab. Who sets words apart with that key writes on. */
+  let tabbed: HTMLElement | null = null
 
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
@@ -127,6 +129,10 @@ export function returnToText(): Stop {
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
     const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
     if ((isAnswering || isBack) && isWritten && !left?.isNear) left = openReply(event) ?? left
+    if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
+    else if (isTypingTarget(target)) tabbed = null
+    else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
+      left = { field: tabbed, isNear: true, atMs: event.timeStamp }
     if (!left || key === 'Shift' || element?.closest(MENU)) return
     if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
