@@ -1,6 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, Extension, InputRule, type Mark, type Node } from '@tiptap/react'
+import { Editor, Extension, InputRule, type Mark, type Node, PasteRule } from '@tiptap/react'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
@@ -13,6 +13,28 @@ const restrictLink = (link: Mark) =>
 /** A saved draft may end in a space, before the next word. */
 const keepSpaces = (paragraph: Node) =>
   paragraph.extend({ parseHTML: () => [{ tag: 'p[style*="pre-wrap"]', preserveWhitespace: true }, { tag: 'p' }] })
+
+const isSpaced = (match: readonly string[]) => /^\s|\s$/.test(match.at(-1)!)
+
+/** "*New*" is a format, and "3 * 4 * 2" a sum. */
+const keepSigns = (mark: Mark) =>
+  mark.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? []
+      return rules.map(
+        ({ find, handler }) =>
+          new InputRule({ find, handler: found => (isSpaced(found.match) ? null : handler(found)) }),
+      )
+    },
+    addPasteRules() {
+      const rules = this.parent?.() ?? []
+      return rules.map(
+        ({ find, handler }) =>
+          new PasteRule({ find, handler: found => (isSpaced(found.match) ? null : handler(found)) }),
+      )
+    },
+  })
+const SIGNED = ['bold', 'code', 'italic', 'strike']
 
 /** Who types the marker of each line gets a list with the first, which marks the others by itself. */
 const dropTypedMarker = new InputRule({
@@ -61,7 +83,11 @@ const TypedMarkers = Extension.create({
   addKeyboardShortcuts: () => ({
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection
-      if (!empty || $from.parent.content.size > 0 || !numberAbove($from)) return false
+      const above = numberAbove($from)
+      if (!empty || $from.parent.content.size > 0 || !above) return false
+      // In the middle of the points, another number follows.
+      const isLastDash = $from.index(-2) === $from.node(-2).childCount - 1
+      if (!isLastDash || above.item < above.list.childCount - 1) return false
       return editor.chain().liftListItem('listItem').liftListItem('listItem').run()
     },
   }),
@@ -71,6 +97,7 @@ const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
+      if (SIGNED.includes(part.name)) return keepSigns(part as Mark)
       return part.name === 'link' ? restrictLink(part as Mark) : part
     })
   },

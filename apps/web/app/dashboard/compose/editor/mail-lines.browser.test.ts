@@ -73,6 +73,20 @@ test('who marks each line finds no mark twice, and dashes below their number', a
   await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}- front{Enter}- back{Enter}3. Date{Enter}- noon{Enter}{Enter}')
   await userEvent.keyboard('4. Car{Enter}- red{Enter}{Enter}See you')
   expect(text()).toBe('1. Rent\n2. Keys\n- front\n- back\n3. Date\n- noon\n4. Car\n- red\nSee you')
+
+  editor.commands.clearContent()
+  await userEvent.keyboard('1. Roof{Enter}- slate{Enter}2. Walls{ArrowUp}{End}{Enter}{Enter}2. Cellar')
+  expect(text()).toBe('1. Roof\n- slate\n2. Cellar\n3. Walls')
+})
+
+test('signs between spaces are no format', async () => {
+  const { editor, text } = open('')
+  editor.view.dom.style.whiteSpace = 'pre-wrap'
+  document.body.append(editor.view.dom)
+  editor.view.focus()
+  await userEvent.keyboard('3 * 4 * 2 is *new*')
+  editor.view.pasteText(' or 12 * 40 * 2')
+  expect(text()).toBe('3 * 4 * 2 is new or 12 * 40 * 2')
 })
 
 test('a channel without formats keeps what is typed, also when it was chosen later', async () => {
