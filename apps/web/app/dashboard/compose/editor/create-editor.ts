@@ -1,10 +1,10 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, Extension, InputRule, type Mark, type Node, PasteRule } from '@tiptap/react'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import { Editor, InputRule, type Mark, type Node, PasteRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
+import { markOf, TypedLists } from './typed-lists.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -14,84 +14,24 @@ const restrictLink = (link: Mark) =>
 const keepSpaces = (paragraph: Node) =>
   paragraph.extend({ parseHTML: () => [{ tag: 'p[style*="pre-wrap"]', preserveWhitespace: true }, { tag: 'p' }] })
 
-const isSpaced = (match: readonly string[]) => /^\s|\s$/.test(match.at(-1)!)
-
 /** "*New*" is a format, and "3 * 4 * 2" a sum. */
+const unlessSpaced =
+  <Found extends { match: readonly string[] }>(format: (found: Found) => void | null) =>
+  (found: Found) =>
+    /^\s|\s$/.test(found.match.at(-1)!) ? null : format(found)
+
 const keepSigns = (mark: Mark) =>
   mark.extend({
     addInputRules() {
       const rules = this.parent?.() ?? []
-      return rules.map(
-        ({ find, handler }) =>
-          new InputRule({ find, handler: found => (isSpaced(found.match) ? null : handler(found)) }),
-      )
+      return rules.map(({ find, handler }) => new InputRule({ find, handler: unlessSpaced(handler) }))
     },
     addPasteRules() {
       const rules = this.parent?.() ?? []
-      return rules.map(
-        ({ find, handler }) =>
-          new PasteRule({ find, handler: found => (isSpaced(found.match) ? null : handler(found)) }),
-      )
+      return rules.map(({ find, handler }) => new PasteRule({ find, handler: unlessSpaced(handler) }))
     },
   })
 const SIGNED = ['bold', 'code', 'italic', 'strike']
-
-/** Who types the marker of each line gets a list with the first, which marks the others by itself. */
-const dropTypedMarker = new InputRule({
-  find: /^(\d+\.|[-+*])\s$/,
-  handler({ state, range, match }) {
-    const place = state.doc.resolve(range.from)
-    const [list, item] = [place.node(-2), place.index(-2)]
-    const isMarked = place.index(-1) === 0 && list && markOf(list, item) === match[0].replace(/[+*]/, '-')
-    if (!isMarked) return null
-    state.tr.delete(range.from, range.to)
-  },
-})
-
-/** Dashes below a numbered point are points of their own, one level lower. */
-const bulletBelowNumber = new InputRule({
-  find: /^[-+*]\s$/,
-  handler({ state, range, chain }) {
-    const place = state.doc.resolve(range.from)
-    const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'
-    if (!isNumbered || place.index(-2) === 0 || place.parent.content.size > range.to - range.from) return null
-    chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
-  },
-})
-
-/** The numbered point below which the dash of this place stands. */
-function numberAbove(place: ResolvedPos): { list: DocumentNode; item: number } | null {
-  const list = place.depth > 4 && place.node(-2).type.name === 'bulletList' ? place.node(-4) : null
-  return list?.type.name === 'orderedList' ? { list, item: place.index(-4) } : null
-}
-
-/** The next number leads out of the dashes. */
-const numberAfterBullets = new InputRule({
-  find: /^\d+\.\s$/,
-  handler({ state, range, match, chain }) {
-    const above = numberAbove(state.doc.resolve(range.from))
-    if (!above || markOf(above.list, above.item + 1) !== match[0]) return null
-    chain().deleteRange(range).liftListItem('listItem').run()
-  },
-})
-
-const TypedMarkers = Extension.create({
-  name: 'typedMarkers',
-  // Before the kit's, which would lead from an empty dash only to the next number.
-  priority: 1000,
-  addInputRules: () => [dropTypedMarker, bulletBelowNumber, numberAfterBullets],
-  addKeyboardShortcuts: () => ({
-    Enter({ editor }) {
-      const { $from, empty } = editor.state.selection
-      const above = numberAbove($from)
-      if (!empty || $from.parent.content.size > 0 || !above) return false
-      // In the middle of the points, another number follows.
-      const isLastDash = $from.index(-2) === $from.node(-2).childCount - 1
-      if (!isLastDash || above.item < above.list.childCount - 1) return false
-      return editor.chain().liftListItem('listItem').liftListItem('listItem').run()
-    },
-  }),
-})
 
 const MailKit = StarterKit.extend({
   addExtensions() {
@@ -129,7 +69,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     injectCSS: false,
     extensions: [
       MailKit,
-      TypedMarkers,
+      TypedLists,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),
     ],
@@ -155,12 +95,6 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
   })
 
 type DocumentNode = Editor['state']['doc']
-
-/** A typed "15. January" is a list too, and must not lose its day. */
-function markOf({ type, attrs }: DocumentNode, index: number): string {
-  if (type.name === 'orderedList') return `${attrs['start'] + index}. `
-  return type.name === 'bulletList' ? '- ' : ''
-}
 
 /** An emoji of another program can be an image with the emoji as its text. */
 const leafText = ({ type, attrs }: DocumentNode): string => (type.name === 'hardBreak' ? '\n' : (attrs['alt'] ?? ''))

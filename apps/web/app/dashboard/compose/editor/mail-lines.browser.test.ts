@@ -9,6 +9,15 @@ function open(html: string) {
   return { editor, text: () => docProseText(editor.state.doc) }
 }
 
+function openForTyping() {
+  const opened = open('')
+  const { view } = opened.editor
+  view.dom.style.whiteSpace = 'pre-wrap'
+  document.body.append(view.dom)
+  view.focus()
+  return opened
+}
+
 test('the lines of a mail are those of the editor, also when its draft is opened again', () => {
   const text = 'Hi,\n\nHarbour Street 5\n12345 Bergen\n\n\nBest\nRobin'
   const { editor, text: written } = open('')
@@ -62,10 +71,7 @@ test('a typed day that became a list keeps its number in plain text', () => {
 })
 
 test('who marks each line finds no mark twice, and dashes below their number', async () => {
-  const { editor, text } = open('')
-  editor.view.dom.style.whiteSpace = 'pre-wrap'
-  document.body.append(editor.view.dom)
-  editor.view.focus()
+  const { editor, text } = openForTyping()
   await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}{Enter}- one{Enter}- two')
   expect(text()).toBe('1. Rent\n2. Keys\n3. 7. May works\n- one\n- two')
 
@@ -80,10 +86,7 @@ test('who marks each line finds no mark twice, and dashes below their number', a
 })
 
 test('signs between spaces are no format', async () => {
-  const { editor, text } = open('')
-  editor.view.dom.style.whiteSpace = 'pre-wrap'
-  document.body.append(editor.view.dom)
-  editor.view.focus()
+  const { editor, text } = openForTyping()
   await userEvent.keyboard('3 * 4 * 2 is *new*')
   editor.view.pasteText(' or 12 * 40 * 2')
   expect(text()).toBe('3 * 4 * 2 is new or 12 * 40 * 2')

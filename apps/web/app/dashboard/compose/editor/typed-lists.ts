@@ -1,0 +1,66 @@
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Extension, InputRule } from '@tiptap/react'
+
+/** A typed "15. January" is a list too, and must not lose its day. */
+export function markOf({ type, attrs }: Node, index: number): string {
+  if (type.name === 'orderedList') return `${attrs['start'] + index}. `
+  return type.name === 'bulletList' ? '- ' : ''
+}
+
+/** Who types the marker of each line gets a list with the first, which marks the others by itself. */
+const dropTypedMarker = new InputRule({
+  find: /^(\d+\.|[-+*])\s$/,
+  handler({ state, range, match }) {
+    const place = state.doc.resolve(range.from)
+    const [list, item] = [place.node(-2), place.index(-2)]
+    const isMarked = place.index(-1) === 0 && list && markOf(list, item) === match[0].replace(/[+*]/, '-')
+    if (!isMarked) return null
+    state.tr.delete(range.from, range.to)
+  },
+})
+
+/** Dashes below a numbered point are points of their own, one level lower. */
+const bulletBelowNumber = new InputRule({
+  find: /^[-+*]\s$/,
+  handler({ state, range, chain }) {
+    const place = state.doc.resolve(range.from)
+    const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'
+    if (!isNumbered || place.index(-2) === 0 || place.parent.content.size > range.to - range.from) return null
+    chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
+  },
+})
+
+/** The numbered point below which the dash of this place stands. */
+function numberAbove(place: ResolvedPos): { list: Node; item: number } | null {
+  const list = place.depth > 4 && place.node(-2).type.name === 'bulletList' ? place.node(-4) : null
+  return list?.type.name === 'orderedList' ? { list, item: place.index(-4) } : null
+}
+
+/** The next number leads out of the dashes. */
+const numberAfterBullets = new InputRule({
+  find: /^\d+\.\s$/,
+  handler({ state, range, match, chain }) {
+    const above = numberAbove(state.doc.resolve(range.from))
+    if (!above || markOf(above.list, above.item + 1) !== match[0]) return null
+    chain().deleteRange(range).liftListItem('listItem').run()
+  },
+})
+
+/** Lists that are written as in plain text, each line with its marker. */
+export const TypedLists = Extension.create({
+  name: 'typedLists',
+  // Before the kit's, which would lead from an empty dash only to the next number.
+  priority: 1000,
+  addInputRules: () => [dropTypedMarker, bulletBelowNumber, numberAfterBullets],
+  addKeyboardShortcuts: () => ({
+    Enter({ editor }) {
+      const { $from, empty } = editor.state.selection
+      const above = numberAbove($from)
+      if (!empty || $from.parent.content.size > 0 || !above) return false
+      // In the middle of the points, another number follows.
+      const isLastDash = $from.index(-2) === $from.node(-2).childCount - 1
+      if (!isLastDash || above.item < above.list.childCount - 1) return false
+      return editor.chain().liftListItem('listItem').liftListItem('listItem').run()
+    },
+  }),
+})
