@@ -32,6 +32,9 @@ export function LinkDialog({ editor }: { editor: Editor }) {
             name="href"
             aria-label={TITLE}
             defaultValue={prompt.href}
+            // Words that were meant for the search, which has the same shortcut outside a mail.
+            pattern="\s*(?:\S*|\w+:.+)\s*"
+            title="An address has no spaces"
             autoComplete="off"
             spellCheck={false}
             // A pasted address replaces what is there.
