@@ -5,27 +5,24 @@ const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main
 /** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
-let written: HTMLElement | null = null
-/** Also a note or reminder. */
-let last: HTMLElement | null = null
+/** Also notes, reminders and questions to Qiro, with the one written last at the front. */
+let written: HTMLElement[] = []
 globalThis.window?.addEventListener(
   'focusin',
   ({ target }) => {
     const element = target as HTMLElement
     // What opens above a card, such as a note, leads back.
-    if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = last = null
-    else if (isTypingTarget(element) && element.closest(COMPOSER)) {
-      last = element
-      if (element.matches(TEXTS)) written = element
-    }
+    if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = []
+    else if (isTypingTarget(element) && element.closest(COMPOSER))
+      written = [element, ...written.filter(text => text !== element && text.isConnected)]
   },
   true,
 )
 
-const inSight = (text: HTMLElement | null) => (text?.checkVisibility() && !text.closest('[inert]') ? text : null)
+const isInSight = (text: HTMLElement) => text.checkVisibility() && !text.closest('[inert]')
 
-/** The mail or question that the user has left in the middle, as long as it is in sight. */
-export const halfWritten = (): HTMLElement | null => inSight(written)
+/** The text that the user has left last in the middle. Its words must not go into another one. */
+export const lastWritten = (): HTMLElement | undefined => written.find(isInSight)
 
-/** The same, or the note in the middle of it that is still open. Its words must not go into the mail. */
-export const lastWritten = (): HTMLElement | null => inSight(last) ?? halfWritten()
+/** The same, but only a mail or question, and no note that was made in the middle of it. */
+export const halfWritten = (): HTMLElement | undefined => written.find(text => text.matches(TEXTS) && isInSight(text))

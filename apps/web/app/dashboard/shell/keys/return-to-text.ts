@@ -125,9 +125,9 @@ export function returnToText(): Stop {
     if (element?.closest(REPLY)) isAnswering = true
     else if (key === 'Enter' && element?.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
-    const isWritten = isLetter(event) || (key === ' ' && !isWalking)
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
     const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
+    const isWritten = isLetter(event) || ((key === ' ' || (key === 'Enter' && isBack)) && !isWalking)
     if ((isAnswering || isBack) && isWritten && !left?.isNear) left = openReply(event) ?? left
     if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
     else if (isTypingTarget(target)) tabbed = null

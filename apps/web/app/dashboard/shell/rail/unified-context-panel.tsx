@@ -5,6 +5,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCover } from '@zenqo/ui/layers/covered.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { addToDraft } from '../../chat-session/add-to-draft.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
@@ -14,7 +15,7 @@ import { usePathname } from '../../navigation/router.ts'
 import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
 import { MAP_OVERLAY_INSET, MAP_PANEL_GAP } from '../../rail/overlay-inset.ts'
 import { viewIdentity } from '../../rail/view-keys.ts'
-import { halfWritten } from '../../shell-signals/half-written.ts'
+import { lastWritten } from '../../shell-signals/half-written.ts'
 import { useHomeMode } from '../../shell-signals/home-mode.ts'
 import { useSecurityKey } from '../providers/use-security-key.ts'
 import { PanelErrorBoundary, ViewPanelSlot } from './panel-slot.tsx'
@@ -35,9 +36,11 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 const NARROW_WINDOW =
   'max-[1023px]:fixed max-[1023px]:inset-y-4 max-[1023px]:right-4 max-[1023px]:z-(--layer-rail) max-[1023px]:max-w-[calc(100vw-96px)] max-[1023px]:shadow-popover'
 
-/** Before the rail closes: a question or a note in the middle of a mail leads back into that mail. */
-function returnToMail() {
-  const text = document.activeElement?.closest('[data-rail-class]') && halfWritten()
+/** What the user has left half-written for the closed panel goes on: the note that is in sight again, or the mail beside it. */
+function closeInto(close: () => void) {
+  const isInside = document.activeElement?.closest('[data-rail-class]')
+  flushSync(close)
+  const text = isInside && lastWritten()
   if (text) focusAgain(text)
 }
 
@@ -59,14 +62,9 @@ export function UnifiedContextPanel() {
     const waiting = agent?.pendingAction
     // A question that waits for the running answer would be lost with the panel.
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
-    returnToMail()
-    panel.hideAgent()
+    closeInto(panel.hideAgent)
   }
-  function closeView() {
-    returnToMail()
-    panel.escape()
-  }
-  useEscape((agent && closeAgent) ?? (view && closeView))
+  useEscape((agent && closeAgent) ?? (view && (() => closeInto(panel.escape))))
 
   function content() {
     if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={closeAgent} /> }
