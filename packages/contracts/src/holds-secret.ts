@@ -1,3 +1,4 @@
+import { decodeLeniently } from './mail/content-id.ts'
 import { parseUrl } from './parse-url.ts'
 
 const PASSWORD = '(?:password|passwd|pwd|passphrase|mot de passe)'
@@ -42,13 +43,13 @@ function linkHoldsSecret(link: string): boolean {
   const text = link.replace(LINK_TAIL, '')
   const url = parseUrl(LINK_SCHEME.test(text) ? text : `https://${text}`)
   if (!url) return false
-  const user = decoded(url.username)
+  const user = decodeLeniently(url.username)
   if (url.password || BARE_TOKEN.test(user) || matchesSecret(user)) return true
 
   const pairs = [...linkPairs(url.search.slice(1)), ...linkPairs(url.hash.slice(1))]
   if (pairs.some(({ name, value }) => namedSecret(name, value) || matchesSecret(value))) return true
 
-  const segments = url.pathname.split('/').filter(Boolean).map(decoded)
+  const segments = url.pathname.split('/').filter(Boolean).map(decodeLeniently)
   return segments.some((segment, index) => {
     const next = segments[index + 1] ?? ''
     return matchesSecret(segment) || (/\d/.test(next) && namedSecret(segment, next))
@@ -66,16 +67,8 @@ const linkPairs = (part: string) =>
     .filter(Boolean)
     .map(piece => {
       const [name = '', ...value] = piece.replaceAll('+', ' ').split('=')
-      return { name: decoded(name), value: decoded(value.join('=')) }
+      return { name: decodeLeniently(name), value: decodeLeniently(value.join('=')) }
     })
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
 
 function passesLuhn(candidate: string): boolean {
   const digits = candidate.match(/\d/g) ?? []

@@ -10,6 +10,15 @@ export function parseJsonAs<Value>(schema: z.ZodType<Value>, text: string | null
   }
 }
 
+/** The value that a JSON text holds; undefined when it is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 /** Whether two JSON values are the same, in whatever order their keys are. They may hold times. */
 export function isSameJson(a: unknown, b: unknown): boolean {
   if (!isObject(a) || !isObject(b)) return Object.is(a, b)
@@ -21,7 +30,8 @@ export function isSameJson(a: unknown, b: unknown): boolean {
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
-/** The value itself when it is an object that is not a list, otherwise null. */
-export function record(value: unknown): Record<string, unknown> | null {
-  return isObject(value) && !Array.isArray(value) ? value : null
-}
+/** Whether it is an object that is not a list. */
+export const isRecord = (value: unknown): value is Record<string, unknown> => isObject(value) && !Array.isArray(value)
+
+/** The value itself when it is a record, otherwise null. */
+export const record = (value: unknown) => (isRecord(value) ? value : null)

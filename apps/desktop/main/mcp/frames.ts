@@ -1,38 +1,27 @@
 import type { Writable } from 'node:stream'
+import { isRecord, parseJson } from '@zenqo/contracts/json.ts'
 import { MCP_ERROR_TAXONOMY } from '@zenqo/contracts/mcp/protocol.ts'
 
 type FrameId = string | number
 
 export const toolsChangedFrame = JSON.stringify({ jsonrpc: '2.0', method: 'notifications/tools/list_changed' })
 
-/** Undefined for text that is no JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Whether it is a JSON-RPC message or a batch, and not a plain refusal such as `{"error":"rate_limited"}`. */
 export const isMessage = (value: unknown) =>
   Array.isArray(value) ||
-  (isObject(value) && (typeof value.method === 'string' || 'result' in value || isObject(value.error)))
+  (isRecord(value) && (typeof value.method === 'string' || 'result' in value || isRecord(value.error)))
 
 const idOf = (message: unknown) =>
-  isObject(message) && (typeof message.id === 'string' || typeof message.id === 'number') ? message.id : undefined
+  isRecord(message) && (typeof message.id === 'string' || typeof message.id === 'number') ? message.id : undefined
 
 /** The few members that routing and error replies need. A batch has none of them. */
 export function inspectFrame(frame: string) {
   const parsed = parseJson(frame)
-  const { method, params } = isObject(parsed) ? parsed : {}
+  const { method, params } = isRecord(parsed) ? parsed : {}
   return {
     id: idOf(parsed),
     method: typeof method === 'string' ? method : undefined,
-    params: isObject(params) ? params : undefined,
+    params: isRecord(params) ? params : undefined,
   }
 }
 
@@ -71,8 +60,8 @@ export function stampMissingErrorIds(frame: string, body: string): string {
 }
 
 function stamp(answer: unknown, id: FrameId | undefined) {
-  if (id === undefined || !isObject(answer)) return answer
-  const lacksId = isObject(answer.error) && typeof answer.method !== 'string' && (answer.id ?? null) === null
+  if (id === undefined || !isRecord(answer)) return answer
+  const lacksId = isRecord(answer.error) && typeof answer.method !== 'string' && (answer.id ?? null) === null
   return lacksId ? { ...answer, id } : answer
 }
 

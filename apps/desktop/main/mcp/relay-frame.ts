@@ -1,4 +1,5 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { isRecord, parseJson } from '@zenqo/contracts/json.ts'
 import {
   MCP_DEVICE_PATH,
   MCP_LEGACY_PROTOCOL_VERSION,
@@ -10,15 +11,7 @@ import {
 } from '@zenqo/contracts/mcp/protocol.ts'
 import { isCredentialRejected } from '../server/credential-rejection.ts'
 import type { ServerTransportRequest, ServerTransportResponse } from '../server/transport.ts'
-import {
-  inspectFrame,
-  isMessage,
-  isObject,
-  mcpStdioUnavailableFrame,
-  parseJson,
-  readEventData,
-  stampMissingErrorIds,
-} from './frames.ts'
+import { inspectFrame, isMessage, mcpStdioUnavailableFrame, readEventData, stampMissingErrorIds } from './frames.ts'
 
 const MCP_LOCAL_DEVICE_RESOURCE = API_ORIGIN + MCP_DEVICE_PATH
 const UNREACHABLE_MESSAGE = 'Open zenqo and try again.'
@@ -62,7 +55,7 @@ const NAME_PARAMETERS = new Map([
 
 function routingHeaders({ frame, state }: McpRelayRequest): Record<string, string> {
   const { method, params = {} } = inspectFrame(frame)
-  const version = isObject(params._meta) ? params._meta[MCP_PROTOCOL_METADATA_KEY] : undefined
+  const version = isRecord(params._meta) ? params._meta[MCP_PROTOCOL_METADATA_KEY] : undefined
   if (typeof version === 'string' && method !== undefined) {
     const parameter = NAME_PARAMETERS.get(method)
     const name = parameter && params[parameter]

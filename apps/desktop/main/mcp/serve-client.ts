@@ -1,7 +1,8 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'node:net'
+import { isRecord, parseJson } from '@zenqo/contracts/json.ts'
 import type { ServerTransport } from '../server/transport.ts'
-import { inspectFrame, isObject, mcpStdioUnavailableFrame, parseJson, writeFrame } from './frames.ts'
+import { inspectFrame, mcpStdioUnavailableFrame, writeFrame } from './frames.ts'
 import { McpStdioLineDecoder, type DecodedLines } from './line-decoder.ts'
 import { relayMcpStdioFrame, type McpRelayState } from './relay-frame.ts'
 
@@ -95,7 +96,7 @@ export function serveClient(socket: Socket, deps: ClientDeps): void {
 
 function tokenMatches(handshake: string, token: string): boolean {
   const parsed = parseJson(handshake)
-  if (!isObject(parsed) || typeof parsed.token !== 'string') return false
+  if (!isRecord(parsed) || typeof parsed.token !== 'string') return false
   const [given, expected] = [Buffer.from(parsed.token), Buffer.from(token)]
   return given.length === expected.length && timingSafeEqual(given, expected)
 }

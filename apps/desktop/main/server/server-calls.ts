@@ -1,4 +1,5 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { z } from 'zod'
@@ -85,7 +86,7 @@ export function createServerCalls(
         if ((status === 403 || status === 404) && !ROUTE_REFUSAL_CODES.has(code)) onTokenRejected(path)
         return err({ kind: 'refused', status, code })
       } catch (error) {
-        return err({ kind: 'transport', message: error instanceof Error ? error.message : String(error) })
+        return err({ kind: 'transport', message: errorMessage(error) })
       }
     },
   }

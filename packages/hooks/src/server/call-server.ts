@@ -1,3 +1,4 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { scopeHeaders } from '../scope-headers.ts'
@@ -88,11 +89,4 @@ function toRequestInit({ method, body, scope, headers, keepalive }: ServerReques
 }
 
 /** Null for an empty body and for one that is not JSON, such as a gateway's error page. */
-async function readJson(response: Response): Promise<unknown> {
-  const text = await response.text()
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
+const readJson = async (response: Response) => parseJson(await response.text()) ?? null

@@ -1,4 +1,4 @@
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 
 /**
  * - "network": the server was not reached, or the connection broke.

@@ -1,6 +1,7 @@
+import { isRecord } from '@zenqo/contracts/json.ts'
 import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import type { Row } from '../engine/engine.ts'
-import { bool, isRecord, labels, list, snippetText, str, ts } from './read-fields.ts'
+import { bool, labels, list, snippetText, str, ts } from './read-fields.ts'
 
 export interface Recipient {
   email: string

@@ -1,5 +1,6 @@
+import { isRecord } from '@zenqo/contracts/json.ts'
 import type { Row } from '../engine/engine.ts'
-import { isRecord, parseList } from './read-fields.ts'
+import { parseList } from './read-fields.ts'
 
 /** Where a text names a person or a company. */
 export interface Mention {

@@ -1,4 +1,5 @@
 import { decodeHtmlEntities } from '@zenqo/contracts/html-entities.ts'
+import { record } from '@zenqo/contracts/json.ts'
 import type { Row } from '../engine/engine.ts'
 
 // A row comes from the engine, with dates and parsed JSON, or as JSON that a query made, with times as text. Either way
@@ -35,13 +36,7 @@ export const list = (row: Row, column: string): unknown[] => {
 export const labels = (row: Row, column: string): string[] =>
   list(row, column).filter(element => typeof element === 'string')
 
-export function obj(row: Row, column: string): Record<string, unknown> | null {
-  const value = row[column]
-  return isRecord(value) ? value : null
-}
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+export const obj = (row: Row, column: string) => record(row[column])
 
 /** The server cuts snippets out of HTML. */
 export const snippetText = (text: string | null) => text && decodeHtmlEntities(text)

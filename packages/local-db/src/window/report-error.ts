@@ -1,4 +1,5 @@
-import { isRecord } from '../display/read-fields.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 
 /** Names the engine, the local database or its storage. */
 const ENGINE_ERROR_SHAPE = /pglite|localdb|local-db|sync_position|idb:\/\//i
@@ -8,7 +9,7 @@ type SendAction = (name: string, attributes: Record<string, string>) => void
 
 /** Reports to monitoring an error that keeps the local database from starting. Other errors are ignored. */
 export function reportError(error: unknown, sendAction: SendAction) {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = errorMessage(error)
   const stack = error instanceof Error ? (error.stack ?? '') : ''
   if (![message, stack].some(text => ENGINE_ERROR_SHAPE.test(text))) return
   const { code, correlationId } = isRecord(error) ? error : {}

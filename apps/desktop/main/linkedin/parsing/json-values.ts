@@ -20,12 +20,3 @@ export const firstText = (...values: unknown[]): string | null => values.map(asT
 /** The value at a path of members; undefined where the path leaves the records. */
 export const member = (value: unknown, ...path: string[]): unknown =>
   path.reduce((parent, name) => asRecord(parent)[name], value)
-
-/** Undefined when the text is not JSON. */
-export function tryParseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}

@@ -1,6 +1,7 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { profileUrn } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
-import { asNumber, asRecord, asText, isRecord, member, tryParseJson } from '../parsing/json-values.ts'
+import { asNumber, asRecord, asText, isRecord, member } from '../parsing/json-values.ts'
 import { indexProfileAnswer, parseProfileResponseByUrn } from '../parsing/profile.ts'
 import type { VoyagerProfile } from '../parsing/records.ts'
 import { ReadsPausedError, voyagerStatusOf } from '../voyager-error.ts'
@@ -33,7 +34,7 @@ export function createLinkedInProfileBatchReader(deps: ProfileReaderDeps, observ
       const { response, body } = await requestProfiles(deps, query, observe)
       if (!response.ok) return err({ kind: 'provider', status: response.status })
       if (Buffer.byteLength(body) > PROFILE_BATCH_MAX_BYTES) return err({ kind: 'oversized', status: 413 })
-      const payload = tryParseJson(body)
+      const payload = parseJson(body)
       if (!isRecord(member(payload, 'data', 'results'))) return err({ kind: 'malformed', status: 502 })
       return ok(parseProfileBatchResponse(payload, urns))
     } catch (error) {

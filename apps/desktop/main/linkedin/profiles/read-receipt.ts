@@ -1,8 +1,9 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { LINKEDIN_HOSTS } from '@zenqo/contracts/linkedin/addresses.ts'
 import type { LinkedInReadReceipt } from '@zenqo/contracts/linkedin/identity-reads.ts'
 import { parseUrl } from '@zenqo/contracts/parse-url.ts'
 import type { LinkedInHttpResponse } from '../http-port.ts'
-import { asText, member, tryParseJson } from '../parsing/json-values.ts'
+import { asText, member } from '../parsing/json-values.ts'
 import { sha256Hex } from '../sha256.ts'
 
 const MAX_FINGERPRINTED_LENGTH = 8_388_608
@@ -30,7 +31,7 @@ export function readResponseReceipt(response: LinkedInHttpResponse, body: string
   const { status } = response
   const url = linkedInUrl(response.finalUrl)
   const challengeMarker = findChallengeMarker(status, url, body)
-  const code = asText(member(tryParseJson(body), 'code'))
+  const code = asText(member(parseJson(body), 'code'))
   return {
     ...emptyReadReceipt(),
     classification: challengeMarker ? 'challenge' : classifyStatus(response),

@@ -1,5 +1,6 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { parseUrl } from '@zenqo/contracts/parse-url.ts'
-import { asRecord, tryParseJson } from '../parsing/json-values.ts'
+import { asRecord } from '../parsing/json-values.ts'
 import type { VoyagerConnection } from '../parsing/records.ts'
 import { shortDigest } from '../sha256.ts'
 
@@ -16,7 +17,7 @@ const PHOTO_EXPIRY_REFRESH_SECONDS = 14 * 86_400
 export type BulkHashCache = Record<string, unknown>
 
 export const parseBulkHashCache = (text: string | null): BulkHashCache =>
-  Object.setPrototypeOf(asRecord(tryParseJson(text ?? '')), null)
+  Object.setPrototypeOf(asRecord(parseJson(text ?? '')), null)
 
 function parsePositiveInteger(text: string | null | undefined): number | null {
   return /^[1-9]\d*$/.test(text ?? '') && Number.isSafeInteger(Number(text)) ? Number(text) : null

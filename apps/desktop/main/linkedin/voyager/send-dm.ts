@@ -1,6 +1,7 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { randomBytes, randomUUID } from 'node:crypto'
 import type { LinkedInHttpResponse } from '../http-port.ts'
-import { asNumber, asRecord, member, tryParseJson } from '../parsing/json-values.ts'
+import { asNumber, asRecord, member } from '../parsing/json-values.ts'
 import { findUrnByPrefix } from '../parsing/urn-map.ts'
 import { wireTimestampIso } from '../parsing/wire-timestamp.ts'
 import { readError, VoyagerError } from '../voyager-error.ts'
@@ -54,7 +55,7 @@ export async function readSendDmResponse(response: LinkedInHttpResponse, now: nu
   const text = await response.text()
   if (!response.ok) throw sendError(response.status, text)
 
-  const answer = tryParseJson(text)
+  const answer = parseJson(text)
   const messageUrn = findUrnByPrefix(answer, MESSAGE_URN_PREFIX)
   // Only the keys: the answer holds the message itself.
   if (!messageUrn)

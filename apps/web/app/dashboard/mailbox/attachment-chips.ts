@@ -2,7 +2,7 @@ import { decodeLeniently, normalizeStoredContentId } from '@zenqo/contracts/mail
 import { ATTACHMENTS_PATH } from '@zenqo/contracts/mail/effects.ts'
 import { MAX_ATTACHMENT_BYTES, MAX_ATTACHMENTS } from '@zenqo/contracts/operations/mail.ts'
 import { shownFileName } from '@zenqo/contracts/shown-names.ts'
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 import type { ResolveCid } from '../mail-body/inline-images.ts'
 import { type AttachmentRef, storedAttachmentRefs } from './attachment-ref.ts'
 

@@ -1,3 +1,4 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { DeviceCredentialState } from '@zenqo/contracts/desktop/device-credential.ts'
 import type { AuthRejectionDelivery, LoginProvider } from '@zenqo/contracts/desktop/sign-in.ts'
 import type { ZenqoDesktop } from '@zenqo/contracts/desktop-bridge.ts'
@@ -57,7 +58,7 @@ export function createCredentialRepairFlow(deps: CredentialRepairDeps): Credenti
   const inTurn = (name: string, work: () => Promise<void>) => {
     lastWork = lastWork
       .then(() => (isDisposed ? undefined : work()))
-      .catch(error => log(`[auth] ${name}: ${text(error)}`))
+      .catch(error => log(`[auth] ${name}: ${errorMessage(error)}`))
   }
   const readCredential = () =>
     host.getDeviceCredentialState().catch((): DeviceCredentialState => ({ kind: 'unavailable' }))
@@ -88,7 +89,7 @@ export function createCredentialRepairFlow(deps: CredentialRepairDeps): Credenti
     if (exchanged.has(nonce)) return void (await host.ackAuthNonce(deliveryId))
     exchanged.add(nonce)
     if (userId === null) {
-      await deps.completeFirstSignIn(nonce).catch(error => log(`[auth] sign-in failed: ${text(error)}`))
+      await deps.completeFirstSignIn(nonce).catch(error => log(`[auth] sign-in failed: ${errorMessage(error)}`))
       return void (await host.ackAuthNonce(deliveryId))
     }
     const credential = await readCredential()
@@ -143,5 +144,3 @@ export function createCredentialRepairFlow(deps: CredentialRepairDeps): Credenti
 
 const deviceOf = (credential: DeviceCredentialState, userId: string) =>
   credential.kind === 'present' && credential.userId === userId ? credential.deviceId : null
-
-const text = (error: unknown) => (error instanceof Error ? error.message : String(error))

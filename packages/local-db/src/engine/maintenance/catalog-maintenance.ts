@@ -1,3 +1,4 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { systemTime, type Time, type Timer } from '@zenqo/contracts/time.ts'
 import type { Engine, EngineExtension } from '../engine.ts'
 import { createLogger, type StructuredLogger } from '../logging/logger.ts'
@@ -143,8 +144,7 @@ function createCatalogMaintenance(engine: Engine, time: Time, logger: Structured
 
   function warn(fields: { stage: string; relation?: string; retryInMs: number }, error: unknown) {
     if (stopped) return
-    const message = error instanceof Error ? error.message : String(error)
-    logger.warn('local-db.catalog-maintenance.failed', { ...fields, error: message })
+    logger.warn('local-db.catalog-maintenance.failed', { ...fields, error: errorMessage(error) })
   }
 
   function schedule(delayMs: number) {

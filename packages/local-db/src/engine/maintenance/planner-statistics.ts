@@ -1,3 +1,4 @@
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { SqlRunner } from '../sql-runner.ts'
 import { createLogger, type StructuredLogger } from '../logging/logger.ts'
 
@@ -34,6 +35,6 @@ export async function refreshPlannerStatistics(
     // One at a time: of a large table it takes about a second, and others can go in between.
     for (const { name } of rows) await engine.query(`ANALYZE ${name}`)
   } catch (error) {
-    logger.warn('local-db.planner-statistics.failed', { error: error instanceof Error ? error.message : String(error) })
+    logger.warn('local-db.planner-statistics.failed', { error: errorMessage(error) })
   }
 }

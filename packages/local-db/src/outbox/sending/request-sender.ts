@@ -1,3 +1,4 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { utf8ByteLength } from '@zenqo/contracts/utf8-length.ts'
 import { isAboutAccess } from '../../engine/admission/access-problem.ts'
@@ -48,7 +49,7 @@ export async function sendRequest(
     })
     const text = await response.text()
     const isWebPage = text !== '' && /^text\/html\b/i.test(response.headers.get('content-type') ?? '')
-    const answer = { status: response.status, body: parse(text), isWebPage }
+    const answer = { status: response.status, body: parseJson(text), isWebPage }
     fence.assert(stamp)
     if (isAboutAccess(answer.body)) return { kind: 'transient', message: 'The server refused access' }
     return classify(answer)
@@ -56,13 +57,5 @@ export async function sendRequest(
     return { kind: 'transient', message: asError(error).message || 'network error' }
   } finally {
     timer.cancel()
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

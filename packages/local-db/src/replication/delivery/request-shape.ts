@@ -1,3 +1,4 @@
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { isAboutAccess } from '../../engine/admission/access-problem.ts'
 import type { AdmissionFence } from '../../engine/admission/admission-fence.ts'
@@ -49,14 +50,7 @@ export async function requestShape(source: ShapeSource, table: string, url: stri
 }
 
 /** Null when it is no JSON. Fails when it breaks off: what it would have said, nobody knows. */
-async function readBody(response: Response): Promise<unknown> {
-  const text = await response.text()
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
+const readBody = async (response: Response) => parseJson(await response.text()) ?? null
 
 function renewLease(fence: AdmissionFence, headers: Headers, requestedAt: number) {
   const verifiedAt = Number(headers.get('x-zenqo-admission-verified-at'))

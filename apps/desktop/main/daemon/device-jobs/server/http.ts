@@ -1,6 +1,6 @@
 import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { toStorableData } from '@zenqo/contracts/storable-text.ts'
-import { tryParseJson } from '../../../linkedin/parsing/json-values.ts'
 import { deviceHeaders } from '../../../server/device-headers.ts'
 import type { ServerTransport } from '../../../server/transport.ts'
 
@@ -23,6 +23,6 @@ export function createDeviceJobTransportHttp(deps: {
       headers: deviceHeaders(token),
       ...(body !== undefined && { body: JSON.stringify(toStorableData(body)) }),
     })
-    return { status: response.status, body: tryParseJson(response.text()) ?? {} }
+    return { status: response.status, body: parseJson(response.text()) ?? {} }
   }
 }

@@ -1,4 +1,4 @@
-import { tryParseJson } from '../../parsing/json-values.ts'
+import { parseJson } from '@zenqo/contracts/json.ts'
 import { hasDanglingRowReference } from './rows.ts'
 import { matchAt, readJsStringLiteral } from './string-literal.ts'
 
@@ -23,7 +23,7 @@ export function readComoFlight(page: string): string | typeof INCOMPLETE_FLIGHT 
   const arrayEnd = arrayStart === -1 ? null : findArrayEnd(page, arrayStart)
   if (arrayEnd === null) return null
 
-  const initial = tryParseJson(page.slice(arrayStart, arrayEnd))
+  const initial = parseJson(page.slice(arrayStart, arrayEnd))
   const pushed = comoPushedChunks(page, arrayEnd)
   if (!Array.isArray(initial) || !pushed) return null
   const flight = [...initial.filter(chunk => typeof chunk === 'string'), ...pushed].join('')

@@ -1,12 +1,12 @@
-import { tryParseJson } from '../../parsing/json-values.ts'
+import { parseJson } from '@zenqo/contracts/json.ts'
 
 /** Parses JSON that may follow a prefix; undefined when there is none. */
 export function tryParseLoose(fragment: string): unknown {
   const text = fragment.trim()
-  const whole = tryParseJson(text)
+  const whole = parseJson(text)
   if (whole !== undefined) return whole
   const start = text.search(/[[{]/)
-  return start > 0 ? tryParseJson(text.slice(start)) : undefined
+  return start > 0 ? parseJson(text.slice(start)) : undefined
 }
 
 /** The JSON values of an action's response: the whole body, or else one per `id:value` line. */

@@ -1,4 +1,4 @@
-import { tryParseJson } from '../../parsing/json-values.ts'
+import { parseJson } from '@zenqo/contracts/json.ts'
 
 // A flight is the payload of a server-rendered page: lines of `<hex id>:<JSON>` that refer to each other as "$L<id>".
 
@@ -55,7 +55,7 @@ export function parseSemanticFlightRows(flight: string): FlightRows {
     seenIds.add(id)
     const payload = flight.slice(frame.index + frame[0].length, frames[position + 1]?.index).trim()
     if (!/^[[{]/.test(payload)) continue
-    const value = tryParseJson(payload)
+    const value = parseJson(payload)
     byId.set(id, value ?? INVALID_SEMANTIC_ROW)
     if (value !== undefined) rows.push({ id, value })
   }

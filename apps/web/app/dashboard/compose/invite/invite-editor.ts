@@ -1,7 +1,7 @@
 import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 import { askInvite } from '../ask-drafts.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import type { AskInvite } from '../compose-sessions.ts'

@@ -1,6 +1,6 @@
 import { callServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
 import { isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 
 export interface Reply {
   ok: boolean

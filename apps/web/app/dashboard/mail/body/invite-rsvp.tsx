@@ -1,7 +1,7 @@
 import { INVITE_RESPONSES, type InviteResponse } from '@zenqo/contracts/mail/effects.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { errorField, isRefusal, ServerError } from '@zenqo/hooks/server/server-error.ts'
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useRef, useState } from 'react'

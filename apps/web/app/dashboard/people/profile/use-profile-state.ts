@@ -1,6 +1,6 @@
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { hasUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
-import { isRecord } from '@zenqo/local-db/display/read-fields.ts'
+import { isRecord } from '@zenqo/contracts/json.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useEffect, useReducer } from 'react'
 import { useLocalRouter } from '../../navigation/router.ts'

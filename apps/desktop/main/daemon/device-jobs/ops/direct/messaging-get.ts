@@ -1,6 +1,7 @@
 import type { DeviceJobReceipt } from '@zenqo/contracts/devices/device-jobs.ts'
+import { parseJson } from '@zenqo/contracts/json.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
-import { asList, member, tryParseJson } from '../../../../linkedin/parsing/json-values.ts'
+import { asList, member } from '../../../../linkedin/parsing/json-values.ts'
 import type { ProfileReaderDeps } from '../../../../linkedin/profiles/profile-request.ts'
 import { readResponseReceipt } from '../../../../linkedin/profiles/read-receipt.ts'
 import { voyagerHeaders } from '../../../../linkedin/voyager/headers.ts'
@@ -37,7 +38,7 @@ export async function getMessagingJson(url: string, deps: DirectReadDeps): Promi
     }
 
     if (!response.ok) return failed(isStaleQuery(response.status, body))
-    const json = tryParseJson(body)
+    const json = parseJson(body)
     if (json === undefined) return failed(false, { ...receipt, classification: 'malformed' })
     if (hasGraphQlErrorsOnly(json)) return failed(true)
     return { kind: 'json', json, receipt: { ...receipt, classification: 'available' } }
