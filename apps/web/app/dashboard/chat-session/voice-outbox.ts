@@ -1,4 +1,5 @@
 import type { TurnPageContext } from '@zenqo/contracts/chat/turn-request.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
@@ -26,39 +27,30 @@ export interface VoiceOutboxEntry {
   cursor?: number
 }
 
-const listeners = new Set<() => void>()
-let entries: readonly VoiceOutboxEntry[] = []
+const { getState: list, setState: publish, subscribe } = createObservable<readonly VoiceOutboxEntry[]>([])
 
-function publish(next: readonly VoiceOutboxEntry[]) {
-  entries = next
-  for (const listener of listeners) listener()
-}
-
-const entriesWithout = (key: string) => entries.filter(entry => entry.key !== key)
+const entriesWithout = (key: string) => list().filter(entry => entry.key !== key)
 
 /** The window's one outbox. It lives in memory, and a reload empties it. */
 export const voiceOutbox = {
-  list: () => entries,
-  find: (key: string) => entries.find(entry => entry.key === key),
+  list,
+  subscribe,
+  find: (key: string) => list().find(entry => entry.key === key),
   put: (entry: VoiceOutboxEntry) => publish([...entriesWithout(entry.key), entry]),
   patch: (key: string, fields: Partial<VoiceOutboxEntry>) =>
-    publish(entries.map(entry => (entry.key === key ? { ...entry, ...fields } : entry))),
+    publish(list().map(entry => (entry.key === key ? { ...entry, ...fields } : entry))),
   take(key: string): VoiceOutboxEntry | undefined {
     const entry = voiceOutbox.find(key)
     if (entry) publish(entriesWithout(key))
     return entry
   },
-  subscribe(listener: () => void): Stop {
-    listeners.add(listener)
-    return () => listeners.delete(listener)
-  },
 }
 
-export const hasUnsentRecordings = () => entries.some(({ state }) => state !== 'no_speech')
+export const hasUnsentRecordings = () => list().some(({ state }) => state !== 'no_speech')
 
 /** For when the user has written the message by hand. */
 export const dropUnheardVoiceMessages = (conversationId: string | null) =>
-  entries
+  list()
     .filter(entry => entry.state === 'no_speech' && entry.conversationId === conversationId)
     .forEach(({ key }) => voiceOutbox.take(key))
 
@@ -76,7 +68,7 @@ export const recordingOrigin = (conversationId: string | null): RecordingOrigin 
 export function assignNewChatVoiceMessages(conversationId: string): void {
   newChat.conversationId = conversationId
   newChat = { conversationId: null }
-  for (const entry of entries) if (entry.conversationId === null) voiceOutbox.patch(entry.key, { conversationId })
+  for (const entry of list()) if (entry.conversationId === null) voiceOutbox.patch(entry.key, { conversationId })
 }
 
 export function usePendingVoiceMessages(conversationId: string | null): VoiceOutboxEntry[] {
@@ -98,12 +90,12 @@ const views = new Set<{ conversationId: string | null }>()
 export function viewVoiceMessages(conversationId: string | null): Stop {
   const view = { conversationId }
   views.add(view)
-  for (const { failureToast, ...entry } of entries)
+  for (const { failureToast, ...entry } of list())
     if (failureToast !== undefined && entry.conversationId === conversationId) toast.dismiss(failureToast)
   return () => {
     views.delete(view)
     // It may have failed under a notice, or as the user went on.
-    for (const entry of entries)
+    for (const entry of list())
       if (entry.state === 'failed' && !entry.failureToast && entry.conversationId === conversationId)
         tellOfFailure(entry)
   }

@@ -1,4 +1,5 @@
-import type { Stop, Time } from '@zenqo/contracts/time.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
+import type { Time } from '@zenqo/contracts/time.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { getDismissKey } from './view-keys.ts'
 import type { ContextPanelView, ResultsListItem, ResultsListView } from './views.ts'
@@ -71,10 +72,9 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     isRecordingInRail = () => false,
     isBesidePage = () => true,
   } = options
-  const listeners = new Set<() => void>()
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
-  let presented = present(rail, layers)
+  const { getState, setState, subscribe } = createObservable(present(rail, layers))
   const { onRailChange, onNavigate, ...hover } = createHoverTimers(time, {
     getRail: () => rail,
     showPreview: preview => apply({ type: 'preview', ...preview }),
@@ -83,10 +83,7 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     isSuspended: () => layers.agent !== null || isTypingInRail(),
   })
 
-  function publish() {
-    presented = present(rail, layers)
-    for (const listener of listeners) listener()
-  }
+  const publish = () => setState(present(rail, layers))
   function apply(action: RailAction) {
     const next = contextPanelRailReducer(rail, action)
     if (next === rail) return
@@ -172,7 +169,7 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     },
     /** Default: the visible view's key. */
     dismiss(key?: string) {
-      const { view } = presented.state
+      const { view } = getState().state
       const dismissed = key ?? (view && getDismissKey(view))
       if (!dismissed) return
       setLayers({ dismissedKeys: new Set(layers.dismissedKeys).add(dismissed) })
@@ -186,11 +183,8 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
 
   return {
     dispatch,
-    getState: () => presented,
-    subscribe(listener: () => void): Stop {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    getState,
+    subscribe,
     capture: () => captureContextPanelRouteState(rail),
     restore: (snapshot: RailSnapshot) => navigate({ type: 'restore-route', snapshot }),
     reset() {
