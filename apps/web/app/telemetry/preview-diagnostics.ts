@@ -15,7 +15,8 @@ const INACTIVE: Measurement = { ready() {}, cancel() {} }
 let started = 0
 
 /** On for a window of a development or preview host that was once opened with `?zenqo-perf=1`. */
-export function previewDiagnostics({ hostname, search }: Pick<Location, 'hostname' | 'search'> = location): boolean {
+export function previewDiagnostics(): boolean {
+  const { hostname, search } = location
   const isPreview =
     hostname === '127.0.0.1' || `.${hostname}`.endsWith('.localhost') || hostname.endsWith(`.${PREVIEW_DOMAIN}`)
   if (!isPreview) return false

@@ -1,4 +1,4 @@
-import { readServer, type ServerRequest } from '@zenqo/hooks/server/call-server.ts'
+import { readServer } from '@zenqo/hooks/server/call-server.ts'
 
 /** Enough for a large file on a slow line. The host ends a download that falls silent. */
 export const DOWNLOAD_TIMEOUT_MS = 30 * 60_000
@@ -12,7 +12,7 @@ export async function saveFile(name: string, content: Blob): Promise<boolean> {
 }
 
 /** Fetches a file from the product server and saves it. A download link would miss the proxy and save the index page. */
-export async function saveServerFile(path: string, name: string, request: ServerRequest = {}): Promise<boolean> {
-  const content = await readServer(path, { timeoutMs: DOWNLOAD_TIMEOUT_MS, ...request }, response => response.blob())
+export async function saveServerFile(path: string, name: string): Promise<boolean> {
+  const content = await readServer(path, { timeoutMs: DOWNLOAD_TIMEOUT_MS }, response => response.blob())
   return saveFile(name, content)
 }

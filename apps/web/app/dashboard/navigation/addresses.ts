@@ -27,7 +27,7 @@ export const companyHref = recordHref(COMPANIES_PATH)
 export const groupHref = recordHref(GROUPS_HREF)
 export const fileHref = recordHref(FILES_HREF)
 
-export const networkHref = (tab: string, query?: Query) => withQuery(NETWORK_HREF, { tab, ...query })
+export const networkHref = (tab: string) => withQuery(NETWORK_HREF, { tab })
 export const feedEventHref = (eventId: string) => withQuery(FEED_HREF, { event: eventId })
 export const taskHref = (taskId: string, query?: Query) => withQuery(REMINDERS_HREF, { task: taskId, ...query })
 

@@ -22,8 +22,6 @@ export type Teardown = 'deleted' | 'preserved' | 'unavailable' | 'superseded'
 export interface TeardownOptions {
   /** Deletes also what the server doesn't have. Default: false. */
   discardUnsentChanges?: boolean
-  /** Whether the caller still wants it. */
-  isWanted?: () => boolean
 }
 
 /**
@@ -52,9 +50,9 @@ export async function tearDownLocalSession(
 
 async function tearDownSessionStores(
   identity: SessionIdentity,
-  { discardUnsentChanges = false, isWanted = () => true }: TeardownOptions,
+  { discardUnsentChanges = false }: TeardownOptions,
 ): Promise<Teardown> {
-  const isCurrent = () => isWanted() && isStillSession(identity)
+  const isCurrent = () => isStillSession(identity)
   if (!isCurrent()) return 'superseded'
 
   const preserveUnsentChanges = !discardUnsentChanges

@@ -29,11 +29,7 @@ export const CodeStep = ({ state, flow }: { state: PhoneSignInState; flow: Phone
 
 /** Empties until another code can be asked for. */
 const ResendProgress = ({ leftMs }: { leftMs: number }) => (
-  <div
-    aria-hidden="true"
-    data-done={leftMs === 0 || undefined}
-    className="h-0.5 overflow-hidden rounded-pill bg-hairline"
-  >
+  <div aria-hidden="true" className="h-0.5 overflow-hidden rounded-pill bg-hairline">
     <div
       className="h-full origin-left rounded-pill bg-ink-4 transition-transform duration-1000 ease-linear"
       style={{ transform: `scaleX(${leftMs / RESEND_AFTER_MS})` }}

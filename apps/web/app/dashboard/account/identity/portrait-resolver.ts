@@ -3,19 +3,16 @@ import { portraitVariantUrl } from '@zenqo/contracts/portrait-variant.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { PortraitResource, PortraitSourceResolver } from '@zenqo/ui/people/portrait-source.ts'
 import { scopeHeaders } from '@zenqo/hooks/scope-headers.ts'
-import { createPersonPhotoCache, isPersonPhotoPath, type PersonPhotoCache } from './person-photo-cache.ts'
+import { createPersonPhotoCache, isPersonPhotoPath } from './person-photo-cache.ts'
 
 const OWN_PORTRAITS = '/api/identity/portraits/'
 const TIMEOUT_MS = 30_000
 
 /** Lasts as long as the page. It keeps the photos of several users apart. */
-const sharedPersonPhotoCache = createPersonPhotoCache()
+const cache = createPersonPhotoCache()
 
 /** Gets the pictures that only the signed-in user may see. Without a user nobody sees any. */
-export function createPortraitResolver(
-  scope: AccountScope | null,
-  cache: PersonPhotoCache = sharedPersonPhotoCache,
-): PortraitSourceResolver {
+export function createPortraitResolver(scope: AccountScope | null): PortraitSourceResolver {
   return {
     accepts: source => isPersonPhotoPath(source) || isOwnPortrait(source),
     peek: source => (scope && isPersonPhotoPath(source) ? cache.peek(scope.userId, source) : null),

@@ -26,12 +26,11 @@ export interface WarmupOptions {
   keep: TranscriptKeep
   openConversationId: () => string | null
   signal: AbortSignal
-  readHistory?: typeof readCanonicalHistory
 }
 
 /** Refreshes the copies of the newest conversations, and returns their ids. */
 export async function warmKeptTranscripts(options: WarmupOptions): Promise<string[]> {
-  const { db, keep, signal, readHistory = readCanonicalHistory } = options
+  const { db, keep, signal } = options
   const { store, owner } = keep
   const scope = [owner.userId, owner.workspaceId]
   const kept = new Map((await store.list(owner)).map(meta => [meta.conversationId, meta]))
@@ -52,7 +51,7 @@ export async function warmKeptTranscripts(options: WarmupOptions): Promise<strin
       if (!id || signal.aborted) return
       if (id === options.openConversationId()) continue
       // A conversation that fails here is read again when the user opens it.
-      if (await readHistory({ id, signal, keep }).catch(() => null)) warmed.push(id)
+      if (await readCanonicalHistory({ id, signal, keep }).catch(() => null)) warmed.push(id)
     }
   }
   await Promise.all(Array.from({ length: WARM_CONCURRENCY }, readQueue))

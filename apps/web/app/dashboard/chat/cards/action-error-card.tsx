@@ -15,7 +15,7 @@ function RetryButton({ onRetry }: { onRetry: () => void }) {
 export function ActionErrorCard({ error, onRetry }: { error: ActionError; onRetry?: (() => void) | undefined }) {
   const retry = error.retry === 'safe' && onRetry && <RetryButton onRetry={onRetry} />
   return (
-    <div role="status" data-action-error={error.code} className="text-ink-2">
+    <div role="status" className="text-ink-2">
       <CardLine action={retry}>{error.message}</CardLine>
     </div>
   )

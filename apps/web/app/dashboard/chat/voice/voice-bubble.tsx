@@ -21,7 +21,7 @@ interface VoiceMessageBubbleProps {
 export function VoiceMessageBubble({ voice, state = 'ready', onRetry }: VoiceMessageBubbleProps) {
   const { playing, progress, toggle, seek } = useVoicePlayer(voice)
   return (
-    <div data-voice={state} className="flex min-w-0 flex-col items-end gap-1.5">
+    <div className="flex min-w-0 flex-col items-end gap-1.5">
       <div className="flex max-w-full items-center gap-3 rounded-2xl bg-surface-2 py-1.5 pr-4 pl-1.5 text-ink-1">
         <ComposerButton {...(playing ? PAUSE : PLAY)} look="filled" className="[&_svg]:fill-current" onClick={toggle} />
         <span className={cn('min-w-0 overflow-hidden', state === 'transcribing' && 'animate-breathe')}>

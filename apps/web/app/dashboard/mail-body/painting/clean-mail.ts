@@ -2,7 +2,7 @@ import { mailContentSplit, withoutMailHistory } from '@zenqo/contracts/mail/cont
 import { mailPreview } from '@zenqo/contracts/mail/preview.ts'
 import { bodyFrom, hasReadableContent, textFrom } from '../html-text.ts'
 import type { RawMail } from '../mail-look.ts'
-import { sanitizeEmailHtml, type SanitizeOptions } from '../sanitize.ts'
+import { sanitizeEmailHtml } from '../sanitize.ts'
 
 /** A mail body with its quoted history told apart. */
 export interface CleanMail {
@@ -17,7 +17,7 @@ export interface CleanMail {
   sanitized(showQuoted: boolean): string
 }
 
-export function cleanMail(raw: RawMail, options: Pick<SanitizeOptions, 'resolveCid'> = {}): CleanMail {
+export function cleanMail(raw: RawMail): CleanMail {
   const split = mailContentSplit(raw.contentSplit)
 
   const wholeBody = bodyFrom(raw.html ?? '')
@@ -41,7 +41,7 @@ export function cleanMail(raw: RawMail, options: Pick<SanitizeOptions, 'resolveC
     preview: split?.preview || mailPreview(html ? textFrom(isFolded ? foldedBody : wholeBody) : visibleText),
     sanitized(showQuoted) {
       const input = showQuoted ? html : visibleHtml
-      const output = documents.get(input) ?? sanitizeEmailHtml(input, { ...options, wholeDocument: true }).html
+      const output = documents.get(input) ?? sanitizeEmailHtml(input, { wholeDocument: true }).html
       documents.set(input, output)
       return output
     },

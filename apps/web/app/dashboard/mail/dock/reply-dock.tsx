@@ -71,8 +71,6 @@ export function ReplyDock(props: ReplyDockProps) {
         inert={isCleared}
         data-layout={shape}
         data-mode={mode}
-        data-holding={dock.isHolding || undefined}
-        data-discarding={dock.isDiscarding || undefined}
         data-composer={shape === 'bar' ? undefined : ''}
         data-zenqo-shortcut-scope={shape === 'bar' ? undefined : 'off'}
         className={cn(

@@ -197,7 +197,6 @@ export function useReplyDock(props: ReplyDockProps) {
     prompt,
     isBlank,
     isTouched,
-    isHolding: sending.isHolding,
     isDiscarding: discarding.isDiscarding,
     /** A send is under way, or a discard is waiting for its undo; the dock looks empty and takes no input. */
     isCleared,

@@ -6,8 +6,8 @@ function createElement(tag: 'div' | 'span', className: string, attributes: Recor
   return element
 }
 
-export function createTileElement(key: string, label: string): HTMLElement {
-  const attributes = { 'data-tile-key': key, role: 'button', tabindex: '0', 'aria-label': label }
+export function createTileElement(label: string): HTMLElement {
+  const attributes = { role: 'button', tabindex: '0', 'aria-label': label }
   return createElement('div', 'zenqo-map-tile is-entering', attributes)
 }
 

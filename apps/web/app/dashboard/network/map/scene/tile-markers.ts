@@ -50,7 +50,7 @@ export function createTileMarkers(
 
   function create(tile: MapTile, lens: Lens) {
     const { key } = tile
-    const element = createTileElement(key, labelOf(tile))
+    const element = createTileElement(labelOf(tile))
     element.classList.toggle('is-pinned', key === pinnedKey)
     element.addEventListener('pointerenter', () => onEnter(key))
     element.addEventListener('pointerleave', () => onLeave(key))
