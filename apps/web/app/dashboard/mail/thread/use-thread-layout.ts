@@ -72,7 +72,6 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
     revealed,
     /** Null until the user moves it. */
     cursor,
-    cursorPosition,
     cursorId: window.ids.get(cursorPosition),
     /** The remembered view, until the list has scrolled there. */
     restoring: typeof restore === 'string' ? null : restore,
