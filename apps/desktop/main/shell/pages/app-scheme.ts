@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
+import { decodeLeniently } from '@zenqo/contracts/mail/content-id.ts'
 import type { SchemeResponse, ShellSession, ShellWindows } from '../../../platform/desktop-shell.ts'
 import type { Devlog } from '../development-log.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
@@ -49,7 +50,8 @@ export function handleAppScheme(session: ShellSession, { directory, devlog }: { 
   const root = normalize(directory)
 
   session.handleScheme(APP_SCHEME, async address => {
-    const path = decodePath(new URL(address).pathname)
+    // A malformed escape names no file; as a route it gets the page, which says that nothing is there.
+    const path = decodeLeniently(new URL(address).pathname)
     const asked = path === '' || path === '/' ? '/index.html' : path
     const file = join(root, asked)
     if (file !== root && !file.startsWith(root + sep)) return refusal(403, 'Forbidden')
@@ -72,15 +74,6 @@ export function handleAppScheme(session: ShellSession, { directory, devlog }: { 
       body: found.bytes,
     }
   })
-}
-
-/** A malformed escape names no file; as a route it gets the page, which says that nothing is there. */
-function decodePath(path: string) {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
 }
 
 async function readPageFile(path: string) {

@@ -3,8 +3,8 @@ import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import { columnsOf, sql, type Sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { mailboxMessages, VISIBLE_RECIPIENTS_SQL } from '@zenqo/local-db/schema/tables/mail/mailbox-messages.ts'
 import { MAILBOX_METADATA_COLUMNS } from './metadata-columns.ts'
+import { MAIL_TIME } from './threads/thread-queries.ts'
 
-const MAIL_TIME = sql`COALESCE(m.received_at, m.sent_at, m.created_at)`
 const UUID_PATTERN = '^[0-9a-fA-F]{8}(-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$'
 
 const isExchangedMail = ({ userId, workspaceId }: AccountScope) => sql`

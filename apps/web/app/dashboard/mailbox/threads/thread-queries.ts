@@ -20,7 +20,7 @@ export const threadWindowStart = (position: number) =>
 
 const COLUMNS = columnsOf(mailboxMessages, MAILBOX_METADATA_COLUMNS, 'm')
 const IS_MESSAGE = sql`NOT m.is_draft AND m.folder <> 'drafts'`
-const MAIL_TIME = sql`COALESCE(m.received_at, m.sent_at, m.created_at)`
+export const MAIL_TIME = sql`COALESCE(m.received_at, m.sent_at, m.created_at)`
 /** No index serves this form, so the planner has to take the far more selective one of the link. */
 const IN_SEED_MAILBOX = sql`(m.user_id, m.workspace_id, m.connection_id)
   IS NOT DISTINCT FROM (seed.user_id, seed.workspace_id, seed.connection_id)`

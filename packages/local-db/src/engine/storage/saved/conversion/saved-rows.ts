@@ -1,3 +1,5 @@
+import { quoteIdentifier } from '../../../statements/quote-identifier.ts'
+
 /** What both engines offer, the older one and this one. */
 export interface RowSource {
   query<R>(sql: string, params?: unknown[]): Promise<{ rows: R[]; blob?: Blob }>
@@ -16,9 +18,8 @@ export interface CopyTable {
 
 const ROWS_AT_A_TIME = 512
 
-const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`
 export const qualifiedName = ({ schema, name }: Pick<CopyTable, 'schema' | 'name'>) =>
-  `${quoted(schema)}.${quoted(name)}`
+  `${quoteIdentifier(schema)}.${quoteIdentifier(name)}`
 
 /** One text that says how many rows each relation has and what is in them. Equal texts mean equal rows. */
 export async function fingerprint(engine: RowSource): Promise<string> {
@@ -53,7 +54,7 @@ export async function persistentCopyTables(engine: RowSource): Promise<CopyTable
 export async function copyPersistentTables(source: RowSource, target: RowTarget, tables: CopyTable[]): Promise<void> {
   for (const table of tables) {
     const name = qualifiedName(table)
-    const columns = table.columns.map(quoted).join(',')
+    const columns = table.columns.map(quoteIdentifier).join(',')
     let after = '(0,0)'
     for (;;) {
       const { rows } = await source.query<{ position: string }>(
