@@ -87,7 +87,7 @@ export function createResync(
         runResync(context, { ...deps, fetchConnectionsPage }, own),
       )
       if (ending === 'completed') failures = 0
-      if (signal.aborted || !ending || ending === 'completed' || ending === 'ended') return
+      if (signal.aborted || ending === 'completed' || ending === 'ended') return
       isPaused = ending !== 'failed'
       return await scheduleRetry()
     } finally {

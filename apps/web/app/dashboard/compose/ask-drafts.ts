@@ -15,8 +15,8 @@ async function readOpenAsk(askId: string, query: string): Promise<WireAsk | null
   return answer?.ask?.id === askId && answer.ask.state === 'open' ? answer.ask : null
 }
 
-export async function askMessages(askId: string, query: string): Promise<AskMessagePreview[] | null> {
-  const ask = await readOpenAsk(askId, query)
+export async function askMessages(askId: string): Promise<AskMessagePreview[] | null> {
+  const ask = await readOpenAsk(askId, 'messages=summary')
   return ask && (ask.messagePreviews ?? [])
 }
 
@@ -51,7 +51,7 @@ export async function openNewestAskDraft(
   { askId, draftId, owner }: Omit<AskDraftRef, 'revision'>,
   after = -1,
 ): Promise<ComposerHandoff | null> {
-  const messages = await askMessages(askId, 'messages=summary')
+  const messages = await askMessages(askId)
   const revision = messages?.find(message => message.draftId === draftId)?.revision ?? -1
   return revision > after ? openAskDraft({ askId, draftId, revision, owner }) : null
 }

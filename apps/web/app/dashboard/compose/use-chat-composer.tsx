@@ -40,7 +40,7 @@ async function loadAsk(
   askId: string,
   release: (owner: AccountScope, draftId: string) => Promise<void>,
 ): Promise<ComposeRequest> {
-  const read = async () => (await askMessages(askId, 'messages=summary')) ?? []
+  const read = async () => (await askMessages(askId)) ?? []
   for (const { draftId } of await read()) await release(owner, draftId)
   const messages = await read()
   const [first] = messages
