@@ -241,7 +241,7 @@ async function takeSmoothness(page: Page, gesture: () => Promise<void>): Promise
 }
 
 /** Drags the map to and fro, and zooms out and in again, over everybody in Europe. */
-export async function moveMap(page: Page) {
+async function moveMap(page: Page) {
   await link(page, 'Home').click()
   const [map, nearby] = [page.getByRole('region', { name: 'Network map' }), page.locator('[data-home-nearby]')]
   await map.or(nearby).first().waitFor()
@@ -295,7 +295,7 @@ async function showPhotos(page: Page, portraits: Locator) {
   )
 }
 
-export async function scrollDirectory(page: Page) {
+async function scrollDirectory(page: Page) {
   await link(page, 'Network').click()
   const list = page.getByRole('list', { name: 'Contacts directory' })
   await list.getByRole('listitem').first().waitFor()

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** A group that the server suggests. */
-export const groupClusterSchema = z.object({
+const groupClusterSchema = z.object({
   key: z.string(),
   name: z.string(),
   memberCount: z.int(),

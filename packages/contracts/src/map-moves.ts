@@ -7,7 +7,7 @@ const longitude = z.number().min(-180).max(180)
 const optionalText = z.string().nullable().default(null)
 
 /** A contact's change of place. Labels read "City, Country". */
-export const moveSchema = z.object({
+const moveSchema = z.object({
   contactId: z.string(),
   movedAt: optionalText,
   fromLat: latitude,

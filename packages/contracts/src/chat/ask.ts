@@ -6,20 +6,11 @@ import { messageChannelSchema } from './outbound-draft.ts'
 // An ask is a question that the assistant puts to the user outside the flow of a conversation.
 
 export type AskState = z.infer<typeof askStateSchema>
-export const askStateSchema = z.enum([
-  'open',
-  'claimed',
-  'done',
-  'failed',
-  'dismissed',
-  'withdrawn',
-  'expired',
-  'superseded',
-])
+const askStateSchema = z.enum(['open', 'claimed', 'done', 'failed', 'dismissed', 'withdrawn', 'expired', 'superseded'])
 
 /** "session" is the signed-in application; the other proofs are given on the phone. */
 export type AskProof = z.infer<typeof askProofSchema>
-export const askProofSchema = z.enum(['face', 'tap', 'session'])
+const askProofSchema = z.enum(['face', 'tap', 'session'])
 
 const text = z.string()
 const texts = z.array(text)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 export type CalendarReceipt = z.infer<typeof calendarReceiptSchema>
-export const calendarReceiptSchema = z.object({
+const calendarReceiptSchema = z.object({
   outcome: z.enum(['booked', 'updated', 'cancelled', 'responded', 'failed', 'unresolved']),
   title: z.string(),
   /** Both addresses can be an inviter's text: check them before they become links. */

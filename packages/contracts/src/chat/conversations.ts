@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { boundedText } from '../fields.ts'
 
 export type ConversationSummary = z.infer<typeof conversationSummarySchema>
-export const conversationSummarySchema = z.object({
+const conversationSummarySchema = z.object({
   id: z.string().min(1),
   title: z.string().nullable(),
   updatedAt: z.string(),

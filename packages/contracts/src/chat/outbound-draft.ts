@@ -32,7 +32,7 @@ const recipients = z.array(z.object({ email: z.string(), name: z.string().nullis
 
 /** The fields of a draft that a compose window saves. All but `body` are for mail alone. */
 export type DraftEdits = z.infer<typeof draftEditsSchema>
-export const draftEditsSchema = z.object({
+const draftEditsSchema = z.object({
   body: z.string().optional(),
   bodyHtml: z.string().nullish(),
   subject: z.string().optional(),

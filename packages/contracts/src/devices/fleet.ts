@@ -67,7 +67,7 @@ export const FleetJobAssignment = z.object({
 export type FleetJobAssignment = z.infer<typeof FleetJobAssignment>
 
 /** The first pass over new connections that the device should adopt. */
-export const FleetFirstPass = z.object({ sweepId: uuid, sourceProfileUrn: z.string() })
+const FleetFirstPass = z.object({ sweepId: uuid, sourceProfileUrn: z.string() })
 
 /** Which syncs the server considers due. */
 export const FleetSync = z.object({

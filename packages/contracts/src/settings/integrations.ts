@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** An agent's access from before AI apps connected by consent. */
-export const mcpGrantSchema = z.object({
+const mcpGrantSchema = z.object({
   grantId: z.string(),
   clientId: z.string(),
   scopes: z.array(z.string()),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-export const vaultSiteSchema = z.object({
+const vaultSiteSchema = z.object({
   origin: z.string(),
   label: z.string(),
   /** Anything but "signing_out" counts as signed in. */

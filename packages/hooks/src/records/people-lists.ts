@@ -4,7 +4,7 @@ import type { ListQuery } from '../live-read/use-rows.ts'
 import { inNetworkSql } from './network.ts'
 
 /** A list of people, whom `from` calls `c`. It is read again after every change of any person, so it selects little. */
-export const peopleList = (from: ListQuery<Row>['from']): ListQuery<Row> => ({
+const peopleList = (from: ListQuery<Row>['from']): ListQuery<Row> => ({
   from,
   rows: (from, page) => sql`
     SELECT c.id, c.full_name, c.photo_url, c.current_title, c.current_company_name, c.headline, c.last_touch_at ${from}

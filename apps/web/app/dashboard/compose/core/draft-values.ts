@@ -68,7 +68,7 @@ export const isEmptyDraft = (values: DraftValues) =>
   values.attachments.length === 0
 
 /** A carried file over the limit counts until it is removed, so that merely opening its draft doesn't drop it. */
-export const attachmentKeys = ({ attachments }: DraftValues) =>
+const attachmentKeys = ({ attachments }: DraftValues) =>
   attachments.filter(entry => entry.ref || isCarried(entry)).map(({ key }) => key)
 
 const CONTENT: readonly ((values: DraftValues) => string)[] = [

@@ -23,7 +23,7 @@ export const folderKind = {
   values: ['inbox', 'sent', 'drafts', 'archive', 'trash', 'spam', 'snoozed', 'scheduled', 'other'],
 } as const
 
-export const messageStatus = {
+const messageStatus = {
   name: 'message_status',
   values: ['received', 'draft', 'sent', 'archived', 'deleted'],
 } as const

@@ -2,9 +2,9 @@ import { MemoryFS } from 'released-engine'
 import { PGDATA } from 'released-engine/basefs'
 import type { Snapshot } from './capture-storage.ts'
 
-export const TYPE_BITS = 0o170_000
-export const DIRECTORY = 0o040_000
-export const REGULAR_FILE = 0o100_000
+const TYPE_BITS = 0o170_000
+const DIRECTORY = 0o040_000
+const REGULAR_FILE = 0o100_000
 
 /** The older engine's files in memory, which begin as what it once saved. */
 export function snapshotMemoryFilesystem(files: Snapshot['files']): MemoryFS {
