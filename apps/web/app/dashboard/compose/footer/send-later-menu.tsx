@@ -66,7 +66,6 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
     >
       <Input
         type="date"
-        max="9999-12-31"
         aria-label="Date"
         autoFocus
         min={toDateField(earliest)}

@@ -67,8 +67,6 @@ function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps)
         readOnly={readOnly}
         value={typed ?? toInput(iso, zone)}
         min={minIso && toInput(minIso, zone)}
-        // Without it the year takes six digits, and typing doesn't go on to the hour.
-        max="9999-12-31T23:59"
         onChange={({ target: { value } }) => {
           setTyped(value)
           onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
