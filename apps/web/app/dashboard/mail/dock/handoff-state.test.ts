@@ -27,12 +27,13 @@ test('a dock with the user’s work is asked to change, and an untouched one is 
   expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, parentId: 'old', retarget: true })
 })
 
-test('only a minimised, untouched dock that nobody aimed follows a newer message', () => {
+test('only an untouched dock that the user is not in, and did not aim, follows a newer message', () => {
   const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'] }
   const follows = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown) !== null
   const open: HandoffEvent = { type: 'open', isOpen: true }
-  expect(follows()).toBe(true)
-  for (const events of [[TYPED], [ask('old'), latch('old')], [open], [{ type: 'focused', isFocused: true } as const]]) {
+  const [enter, leave] = [true, false].map(isFocused => ({ type: 'focused', isFocused }) as const)
+  for (const events of [[], [open], [enter!, leave!]]) expect(follows(...events)).toBe(true)
+  for (const events of [[TYPED], [ask('old'), latch('old')], [enter!], [open, enter!, leave!]]) {
     expect(follows(...events)).toBe(false)
   }
   expect(offeredDraftId(after(open), grown)).toBe('saved')

@@ -46,7 +46,8 @@ export interface HandoffState {
   /** The dock holds the user's work, so it is asked to change and never just replaced. */
   isTouched: boolean
   isFocused: boolean
-  /** The user has its recipients before them, so no newer message changes those. */
+  /** The user has been in it. After a reply was sent, the next dock is open without that. */
+  wasFocused: boolean
   isOpen: boolean
   request: DockRequest | null
   /** Draft ids: not to be offered again, and chosen to be continued. */
@@ -84,6 +85,7 @@ export const INITIAL_HANDOFF: HandoffState = {
   latches: 0,
   isTouched: false,
   isFocused: false,
+  wasFocused: false,
   isOpen: false,
   request: null,
   dismissed: [],
@@ -97,6 +99,7 @@ const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
   dock: null,
   isTouched: false,
   isFocused: false,
+  wasFocused: false,
   isOpen: false,
   intent,
 })
@@ -142,7 +145,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'touched':
       return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
     case 'focused':
-      return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
+      return state.isFocused === event.isFocused
+        ? state
+        : { ...state, isFocused: event.isFocused, wasFocused: state.wasFocused || event.isFocused }
     case 'open':
       return state.isOpen === event.isOpen ? state : { ...state, isOpen: event.isOpen }
     case 'continue':
@@ -184,7 +189,9 @@ export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): Doc
   // Named by `parent`: the message that was asked for may not be loaded, and its lookup would never find the draft.
   const parentId = dock.parentId && dock.parent
   if (draftFor(state, facts, followed, dock.mode)) return { mode: null, parentId, focus }
-  return followed === dock.parent || state.isOpen || focus ? null : { mode: dock.mode, parentId: null, focus: false }
+  // The user has its recipients before them, so no newer message changes those.
+  const isInUse = focus || (state.isOpen && state.wasFocused)
+  return followed === dock.parent || isInUse ? null : { mode: dock.mode, parentId: null, focus: false }
 }
 
 /** The thread's saved draft, while the dock could take it over. */
