@@ -61,7 +61,12 @@ export function MailSelection(props: MailSelectionProps) {
   return (
     <SelectionContext value={context}>
       {selected.size > 0 && (
-        <SelectionBar count={selected.size} actions={barActions(isArchive)} onRun={run} onClear={clear} />
+        <SelectionBar
+          count={selected.size}
+          actions={barActions(isArchive, ids.flatMap(resolveActions))}
+          onRun={run}
+          onClear={clear}
+        />
       )}
       {children}
     </SelectionContext>

@@ -42,13 +42,22 @@ export interface BarAction {
   state?: boolean
 }
 
-export const barActions = (isArchive: boolean): readonly BarAction[] => [
+const barEntries = (isArchive: boolean): readonly BarAction[] => [
+  { key: 'move-to-inbox', label: 'Move to Inbox' },
+  { key: 'not-spam', label: 'Not Spam' },
   { key: 'archive', label: isArchive ? 'Move to Inbox' : 'Archive' },
   { key: 'trash', label: 'Delete' },
+  { key: 'delete', label: 'Delete' },
   { key: 'read', label: 'Mark read', state: true },
   { key: 'read', label: 'Mark unread', state: false },
   { key: 'star', label: 'Star', state: true },
 ]
+
+/** What the rows of a list can do: those in Trash and Drafts, for example, can't be archived. */
+export function barActions(isArchive: boolean, rowActions: readonly MailAction[]): readonly BarAction[] {
+  const keys = new Set(rowActions.map(({ key }) => key))
+  return barEntries(isArchive).filter(({ key }) => keys.has(key))
+}
 
 /** One action for each ticked row; null when any row has left the list or lacks the action. */
 export function planBarAction(
