@@ -106,8 +106,18 @@ const HOUR_RANGE = new RegExp(
   String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH})[\s∙,]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))`,
   'gi',
 )
-/** "Friday the 3rd". */
-const ARTICLE = new RegExp(String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)`, 'gi')
+/** "Friday the 3rd", "at 10am on the 3rd of March". */
+const ARTICLE = new RegExp(
+  String.raw`(?<=\b${WEEKDAY},?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)\b)` +
+    String.raw`|(?<=(?:\bon|\d|\d\s?[ap]m|\bnoon),?\s+)the(?=\s+\d\d?(?:st|nd|rd|th)?\s+(?:of\s+)?${MONTH}\b)`,
+  'gi',
+)
+
+/** "From the 3rd to the 5th of March", "the 3rd and 4th of March". */
+const LAST_DAY = new RegExp(
+  String.raw`(?<=\b\d\d?${ORDINAL}\s)(?:(?:to|and|until) the|and|&)(?=\s\d\d?${ORDINAL}\s+(?:of\s+)?${MONTH}\b)`,
+  'gi',
+)
 
 /** "15.1. at 10" and "8.1.2027", where the library takes the month first, but not "pay 12.5." */
 const DOTTED_DAY = new RegExp(
@@ -157,6 +167,8 @@ const withKnownWords = (text: string) =>
     .replace(/\bbetween(\s+\S+\s+)and\b/gi, 'from   $1to ')
     .replace(HOUR_RANGE, '–')
     .replace(ARTICLE, '   ')
+    // The library takes no more than three spaces.
+    .replace(LAST_DAY, words => (words === '&' ? '–' : words.length > 3 ? 'until' : 'to').padEnd(words.length))
 
 const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   const pattern = new RegExp(String.raw`(?<!\w)(?:${phrase})\b`, 'i')
