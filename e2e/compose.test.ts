@@ -140,6 +140,7 @@ test('a mail that the server can not be given is reported, although the next one
 async function postpone() {
   await button('Send later').click()
   await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
+  await soon(() => page.getByRole('menu').count()).toBe(0)
 }
 
 test('a postponed mail keeps its time while it is closed, and an address that is still being typed', LONG, async () => {
@@ -213,7 +214,8 @@ test.each(['sent', 'scheduled'])('a mail whose undo window is cut off by a reloa
   const isPostponed = folder === 'scheduled'
   await write(subject)
   if (isPostponed) await postpone()
-  await button(isPostponed ? 'Schedule' : 'Send').click()
+  // After the choice of a time the focus is on its button.
+  await page.keyboard.press('ControlOrMeta+Enter')
   await toast(isPostponed ? 'Scheduling…' : 'Sending…').waitFor()
   await page.reload()
   await soon(() => onServer(subject)).toEqual([{ folder, text: 'Hello' }])

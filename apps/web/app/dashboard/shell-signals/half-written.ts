@@ -1,4 +1,4 @@
-import { COMPOSER, isTypingTarget } from './typing-target.ts'
+import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
 const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main ${COMPOSER} textarea`
@@ -26,3 +26,17 @@ export const lastWritten = (): HTMLElement | undefined => written.find(isInSight
 
 /** The same, but only a mail or question, and no note that was made in the middle of it. */
 export const halfWritten = (): HTMLElement | undefined => written.find(text => text.matches(TEXTS) && isInSight(text))
+
+/**
+ * The text to which a word belongs that is typed in no field, although the user has looked at something else since. Null when
+ * there are several: it could go to somebody else.
+ */
+export function openText(): HTMLElement | null {
+  // There it may be the next question.
+  if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
+  const last = lastWritten()
+  if (last && hasText(last)) return last
+  const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
+  const open = [...texts].filter(text => isInSight(text) && hasText(text))
+  return open.length === 1 ? open[0]! : null
+}

@@ -1,5 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
+import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 
 const TYPING_PAUSE_MS = 1500
@@ -68,7 +69,7 @@ export function ignoreOrphanedTyping(): Stop {
     else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS || isAgain) hasField = null
     else if (isWriting(event) || key === 'Enter') take(event)
     else hasField = null
-    if (!hasField && isWord && WORD_START.test(last.key + key)) {
+    if (!hasField && isWord && WORD_START.test(last.key + key) && !openText()) {
       take(event)
       held = event
       setTimeout(() => held === event && release(), WORD_MS)
