@@ -1,6 +1,7 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
 import { joinApart, joinPartOfDay } from './join-apart.ts'
 import { dropLookalikes, dropOtherDays, maskLookalikes } from './lookalikes.ts'
+import { includeZones } from './named-zones.ts'
 import { includeSurroundings } from './surroundings.ts'
 import type { WallClock } from './wall-clock.ts'
 
@@ -259,7 +260,7 @@ const markPartsOfDay: Refiner = {
 
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
-dateParser.refiners.unshift(dropLookalikes, markPartsOfDay)
+dateParser.refiners.unshift(includeZones, dropLookalikes, markPartsOfDay)
 dateParser.refiners.push(joinPartOfDay, joinApart, dropOtherDays, includeSurroundings)
 
 /**

@@ -1,6 +1,7 @@
 import { DAY_MS } from '@zenqo/contracts/time.ts'
 import type { ParsedComponents, ParsedResult } from 'chrono-node'
 import { parseDates, parseDuration } from './date-parser.ts'
+import { zoneOf } from './named-zones.ts'
 import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
 
 interface FoundDate {
@@ -43,8 +44,9 @@ function resolve(result: ParsedResult, input: string, calendar: Calendar) {
     return { at: new Date(now.getTime() + parseDuration(text)), hasTime: true }
   }
   const hasHour = start.isCertain('hour')
-  // "3pm GMT" is read on a clock in that zone.
-  const zone = hasHour && start.isCertain('timezoneOffset') ? offsetName(start.get('timezoneOffset')!) : calendar.zone
+  const offset = hasHour && start.isCertain('timezoneOffset') ? offsetName(start.get('timezoneOffset')!) : null
+  // "3pm GMT" and "3pm London time" are read on a clock there.
+  const zone = zoneOf(start) ?? offset ?? calendar.zone
   const shownNow = toWallClock(now, zone)
   const isCounted = tags.has('casualReference/tomorrow') || tags.has('result/relativeDate')
   const isTimeOnly = !isCounted && !(['year', 'month', 'day', 'weekday'] as const).some(part => start.isCertain(part))

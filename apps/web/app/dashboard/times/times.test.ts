@@ -252,6 +252,21 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['send it by the end of the week', 'Fri Jan 1 09:00', 'send it'],
     ['send it by the end of next week', 'Fri Jan 8 09:00', 'send it'],
   ],
+  '2026-12-28T10:00:00-05:00 America/New_York': [
+    ['Ring Gil at 9am London time tomorrow', 'Tue Dec 29 04:00', 'Ring Gil'],
+    ['tomorrow ring Gil at 9am London time', 'Tue Dec 29 04:00', 'ring Gil at 9am London time'],
+    ['call the hotel in Tokyo tomorrow at 3pm Tokyo time', 'Tue Dec 29 01:00', 'call the hotel in Tokyo'],
+    // Summer time has begun in New York, but not in London.
+    ['ring Gil on 15 March at 9:30 (UK time)', 'Mon Mar 15 05:30', 'ring Gil'],
+    ['ring Gil on 15 June at 10 são paulo time', 'Tue Jun 15 09:00', 'ring Gil'],
+    ['ring Gil at 8 Los Angeles time', 'Mon Dec 28 11:00', 'ring Gil'],
+    ['ring Gil friday 2-3pm (US Pacific Standard Time)', 'Fri Jan 1 17:00', 'ring Gil'],
+    ['ring Gil 3pm east coast time', 'Mon Dec 28 15:00', 'ring Gil'],
+    ['see Paris at 9', 'Tue Dec 29 09:00', 'see Paris'],
+    ['call Jordan at 5 time permitting', 'Mon Dec 28 17:00', 'call Jordan time permitting'],
+    ['at 3pm this time call Paris', 'Mon Dec 28 15:00', 'this time call Paris'],
+    ['bake at 5pm Christmas time', 'Mon Dec 28 17:00', 'bake Christmas time'],
+  ],
   '2026-01-31T10:00:00-08:00 America/Los_Angeles': [
     ['in a month', 'Sat Feb 28 09:00'],
     ['next month', 'Sat Feb 28 09:00'],
