@@ -136,11 +136,14 @@ test('a LinkedIn message is handed to the client once, and its outcome is taken 
   expect(await decide('resolve', approvalId, { outcome: 'sent' })).toMatchObject({ http: 409 })
 })
 
-test('a slot that was booked is no longer offered, until that is undone', async () => {
+test('a slot that was booked from another time zone is no longer offered, until that is undone', async () => {
+  const moveTo = (timezone: string) => json('PATCH /api/settings/preferences', { timezone })
   const name = await someone()
   const firstSlot = async () => (await ask(`Find a time with ${name}`)).outputs[0].slots[0].bookingPhrase
   const phrase = await firstSlot()
+  await moveTo('America/New_York')
   const [{ approvalId }] = (await ask(`Book ${phrase}`)).outputs
+  await moveTo('UTC')
   const path = `/api/chat/actions/operation-status/${(await decide('confirm', approvalId)).operationId}`
   expect(await json(`POST ${path}`, { operation: 'undo' })).toMatchObject({ http: 409 })
   await eventually(async () =>

@@ -33,8 +33,11 @@ export const startOfPhrase = (asking: Asking, phrase: string) =>
     start => start > asking.now && momentText(start, asking.timezone).toLowerCase() === phrase.toLowerCase(),
   )
 
+/** Names the zone, since the user may travel before they book. */
+export const zonedText = (start: number, timezone: string) => `${momentText(start, timezone)} (${timezone})`
+
 export function slotOf(start: number, timezone: string): SlotsResult['slots'][number] {
   const label = momentText(start, timezone)
   const timeLabel = `${label.replace(' at ', ', ')}–${clockText(start + SLOT_MS, timezone)}`
-  return { id: asText(start), label, timeLabel, timezoneLabel: timezone, bookingPhrase: label }
+  return { id: asText(start), label, timeLabel, timezoneLabel: timezone, bookingPhrase: zonedText(start, timezone) }
 }

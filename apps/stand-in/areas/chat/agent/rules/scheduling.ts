@@ -1,11 +1,10 @@
 import type { ChatActionKey } from '@zenqo/contracts/chat/action-catalogue.ts'
 import type { SlotsResult } from '@zenqo/contracts/chat/tool-results.ts'
-import { momentText } from '../../../../sample/world/local-time.ts'
 import { asText } from '../../../../sample/world/moments.ts'
 import { type Effect, fieldsPreview, propose } from '../../../actions/approval-records.ts'
 import type { CalendarWork } from '../../../actions/calendar/calendar-change.ts'
 import { type Contact, contactReference, findOne } from '../lookup/people.ts'
-import { findFreeStarts, SLOT_MS, slotOf, startOfPhrase } from '../lookup/slots.ts'
+import { findFreeStarts, SLOT_MS, slotOf, startOfPhrase, zonedText } from '../lookup/slots.ts'
 import { rule } from '../play.ts'
 import type { LiveTurn } from '../turn.ts'
 import { plain } from '../wording.ts'
@@ -40,9 +39,10 @@ export const findTime = rule(
 
 /** What a click on a slot sends. */
 export const book = rule<LiveTurn>(
-  /^book (.+?)(?: with (.+))?$/i,
+  /^book (.+?)(?:(?<=:\d\d) \((\S+)\))?(?: with (.+))?$/i,
   'Propose the booking',
-  async (turn, phrase, name) => {
+  async (asked, phrase, timezone, name) => {
+    const turn = timezone ? { ...asked, timezone } : asked
     const start = startOfPhrase(turn, phrase)
     if (!start)
       return turn.say('I can book only a time that I have offered. Ask me to “find a time with” someone first.')
@@ -72,7 +72,7 @@ export function proposeBooking(turn: LiveTurn, start: number, guest?: Contact, e
     { kind: 'calendar', work: { title, change, ...(ending && { ending }) } },
     {
       What: title,
-      When: `${momentText(start, turn.timezone)}, 30 minutes`,
+      When: `${zonedText(start, turn.timezone)}, 30 minutes`,
       ...(guest?.email && { Guest: guest.email }),
     },
   )

@@ -1,9 +1,8 @@
 import type { SlotsResult } from '@zenqo/contracts/chat/tool-results.ts'
-import { momentText } from '../../../../sample/world/local-time.ts'
 import { asText } from '../../../../sample/world/moments.ts'
 import type { Effect } from '../../../actions/approval-records.ts'
 import type { CalendarChange } from '../../../actions/calendar/calendar-change.ts'
-import { findFreeStarts, SLOT_MS, slotOf } from '../lookup/slots.ts'
+import { findFreeStarts, SLOT_MS, slotOf, zonedText } from '../lookup/slots.ts'
 import { proposeBooking, proposeCalendarChange } from '../rules/scheduling.ts'
 import { castOf, pick, scene, showCards } from './scene.ts'
 
@@ -39,7 +38,7 @@ export const slotScenes = [
       proposeBooking(turn, pick(starts, 1)),
       proposeCalendarChange(turn, 'update_meeting', move, {
         What: moved.title,
-        'New time': momentText(start, turn.timezone),
+        'New time': zonedText(start, turn.timezone),
       }),
       proposeCalendarChange(
         turn,
