@@ -27,17 +27,13 @@ test('a dock with the user’s work is asked to change, and an untouched one is 
   expect(after(TYPED, ask('old'), ask('old', true)).request).toMatchObject({ seq: 2, parentId: 'old', retarget: true })
 })
 
-test('only an untouched dock that the user is not in, and did not aim, follows a newer message', () => {
+test('an untouched dock that nobody aimed follows a newer message, and keeps the cursor', () => {
   const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'] }
-  const follows = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown) !== null
-  const open: HandoffEvent = { type: 'open', isOpen: true }
-  const [enter, leave] = [true, false].map(isFocused => ({ type: 'focused', isFocused }) as const)
-  for (const events of [[], [open], [enter!, leave!]]) expect(follows(...events)).toBe(true)
-  for (const events of [[TYPED], [ask('old'), latch('old')], [enter!], [open, enter!, leave!]]) {
-    expect(follows(...events)).toBe(false)
-  }
-  expect(offeredDraftId(after(open), grown)).toBe('saved')
-  expect(follows(open, { type: 'continue', draftId: 'saved' })).toBe(true)
+  const next = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown)
+  const enter: HandoffEvent = { type: 'focused', isFocused: true }
+  expect([next()?.focus, next(enter)?.focus]).toEqual([false, true])
+  expect([next(TYPED), next(ask('old'), latch('old'))]).toEqual([null, null])
+  expect(offeredDraftId(after(enter), grown)).toBe('saved')
 })
 
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {

@@ -46,9 +46,6 @@ export interface HandoffState {
   /** The dock holds the user's work, so it is asked to change and never just replaced. */
   isTouched: boolean
   isFocused: boolean
-  /** The user has been in it. After a reply was sent, the next dock is open without that. */
-  wasFocused: boolean
-  isOpen: boolean
   request: DockRequest | null
   /** Draft ids: not to be offered again, and chosen to be continued. */
   dismissed: readonly string[]
@@ -69,7 +66,6 @@ export type HandoffEvent =
   | { type: 'pending'; reply: PendingReply | null }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
-  | { type: 'open'; isOpen: boolean }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
@@ -85,8 +81,6 @@ export const INITIAL_HANDOFF: HandoffState = {
   latches: 0,
   isTouched: false,
   isFocused: false,
-  wasFocused: false,
-  isOpen: false,
   request: null,
   dismissed: [],
   continued: [],
@@ -99,8 +93,6 @@ const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
   dock: null,
   isTouched: false,
   isFocused: false,
-  wasFocused: false,
-  isOpen: false,
   intent,
 })
 
@@ -145,11 +137,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'touched':
       return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
     case 'focused':
-      return state.isFocused === event.isFocused
-        ? state
-        : { ...state, isFocused: event.isFocused, wasFocused: state.wasFocused || event.isFocused }
-    case 'open':
-      return state.isOpen === event.isOpen ? state : { ...state, isOpen: event.isOpen }
+      return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
@@ -189,9 +177,7 @@ export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): Doc
   // Named by `parent`: the message that was asked for may not be loaded, and its lookup would never find the draft.
   const parentId = dock.parentId && dock.parent
   if (draftFor(state, facts, followed, dock.mode)) return { mode: null, parentId, focus }
-  // The user has its recipients before them, so no newer message changes those.
-  const isInUse = focus || (state.isOpen && state.wasFocused)
-  return followed === dock.parent || isInUse ? null : { mode: dock.mode, parentId: null, focus: false }
+  return followed === dock.parent ? null : { mode: dock.mode, parentId: null, focus }
 }
 
 /** The thread's saved draft, while the dock could take it over. */

@@ -78,8 +78,11 @@ export function ReplyDock(props: ReplyDockProps) {
           SHAPES[shape],
         )}
         onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
-        onFocus={() => reportFocus(true)}
-        onBlur={(event: FocusEvent) => reportFocus(event.currentTarget.contains(event.relatedTarget))}
+        onFocus={() => reportFocus(shape !== 'bar')}
+        // Of a window that is left, the field remains active.
+        onBlur={({ currentTarget, relatedTarget }: FocusEvent) =>
+          reportFocus(currentTarget.contains(relatedTarget ?? document.activeElement))
+        }
         {...fileDrop}
       >
         {shape === 'bar' ? (

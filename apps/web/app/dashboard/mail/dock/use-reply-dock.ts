@@ -142,8 +142,6 @@ export function useReplyDock(props: ReplyDockProps) {
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
-  const isOpen = layout.shape !== 'bar'
-  useEffect(() => report({ type: 'open', isOpen }), [report, isOpen])
 
   function addressFor(next: ReplyMode) {
     const { to, cc } = replyRecipients(parent.row, next, myEmails)
