@@ -71,6 +71,8 @@ function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps)
           setTyped(value)
           onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
         }}
+        // It would open the calendar, which takes the "AM" of "9:30 AM".
+        onKeyDown={event => event.key === ' ' && event.preventDefault()}
         onBlur={() => setTyped(typed === null || isWhole(typed) ? null : typed)}
         className={FIELD_INPUT}
       />
