@@ -32,9 +32,9 @@ test('a name that is entered before its lookup has ended becomes its first match
 
   await page.getByRole('button', { name: 'Remove grace@acme.example' }).click()
   await page.getByRole('combobox').click()
-  await userEvent.keyboard('grace{Tab}{Shift>}{Tab}{/Shift}{Enter}')
+  await userEvent.keyboard('grace{Escape}{Tab}{Shift>}{Tab}{/Shift}{Enter}')
   await page.getByRole('option', { name: 'Grace Mercer' }).findElement()
-  await userEvent.keyboard('{Enter}')
+  await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'Remove grace@acme.example' })).toBeInTheDocument()
 })
 

@@ -140,7 +140,10 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        return !shiftKey && flushFreeText()
+        if (shiftKey || flushFreeText()) return !shiftKey
+        // A mere name isn't saved with the draft: reopened, the mail would go to the others alone.
+        if (highlighted) pick(highlighted)
+        return highlighted !== undefined
       case ',':
       case ';':
         flushFreeText()
