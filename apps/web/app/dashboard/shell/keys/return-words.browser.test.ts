@@ -9,6 +9,7 @@ test.each([
   [' I am', editor('Dear'), 'Dear I am', ' '],
   ['e', editor('Dear&nbsp;'), 'Dear ', 'e'],
   ['jjkxejj', editor('Dear&nbsp;'), 'Dear ', 'jjkxejj'],
+  ['nq', editor('Dear&nbsp;'), 'Dear ', 'nq'],
   ['ea', editor(''), '', 'ea'],
   ['ea', editor('Dear&nbsp;') + editor('Hello '), 'Dear ', 'ea'],
 ])(

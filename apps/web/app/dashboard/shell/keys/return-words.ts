@@ -1,14 +1,20 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { openText } from '../../shell-signals/half-written.ts'
-import { LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
+import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 
 /** The letters of a word follow each other faster than this. */
-const WORD_MS = 350
-/** With the next letter, "n" leads to another page. */
-const WORD_START = /^(?!n)[\p{L}\d]$/u
-/** Moves, ticks, and what is done to several mails in a row. No word begins so. */
-const SHORTCUTS = /^(?:[jkx]{2}|x.|[eu][jk]|(.)\1)$/
+const WORD_MS = 250
+/** Not what moves, ticks, answers or opens, which does no harm. */
+const WORD_START = /^(?![cjknorx])[\p{L}\d]$/u
+/** They lead to another page, or to Qiro. */
+const PAIRS = /^n[fhinqst]$/
+/** The same one again, one and a move, or one that opens a reply or forward, and what is written there. */
+const SHORTCUTS = /^(?:.[jk]|f[^aeiloru]|(.)\1|\p{Ll}\p{Lu})$/u
+const REPLIES = /^[af]$/
+const REPLY = '[data-thread-reader] [data-composer]'
+const REPLY_MS = 1000
 
 function take(event: KeyboardEvent) {
   event.preventDefault()
@@ -17,42 +23,59 @@ function take(event: KeyboardEvent) {
 
 /**
  * Single letters are shortcuts, and a word is none: beside a half-written text it goes on there, whatever the user has looked
- * at since. Its first letter would archive the open mail, or send the reply to all. So a letter waits for the next one.
+ * at since. Its first letter would archive the open mail, or send the reply to all. So a letter waits for the next one, until
+ * one has been a shortcut: who works through a list by keyboard goes on so.
  */
 export function returnWords(): Stop {
   const controller = new AbortController()
+  const options = { capture: true, signal: controller.signal }
   let held: KeyboardEvent | null = null
   /** The letter, and a space right before it, which may have scrolled the page or opened a row. */
   let typed = ''
-  let isReleasing = false
+  let areShortcuts = false
+  let isPressing = false
 
+  function press(target: EventTarget, event: KeyboardEvent) {
+    isPressing = true
+    target.dispatchEvent(new KeyboardEvent(event.type, event))
+    isPressing = false
+  }
   function release() {
     const event = held
     if (!event) return
     held = null
-    isReleasing = true
-    event.target!.dispatchEvent(new KeyboardEvent(event.type, event))
-    isReleasing = false
+    areShortcuts = true
+    if (REPLIES.test(event.key)) keepTypeAhead(REPLY, REPLY_MS)
+    press(event.target!, event)
   }
   function handleKey(event: KeyboardEvent) {
     const { key, target, repeat, metaKey, ctrlKey } = event
-    if (isReleasing || key === 'Shift') return
+    if (isPressing || key === 'Shift') return
+    if (isTypingTarget(target)) areShortcuts = false
     const isWriting = key.length === 1 && !repeat && !metaKey && !ctrlKey
     const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
-    const text = isStray ? openText() : null
+    const text = isStray && !areShortcuts ? openText() : null
     if (held && text && !SHORTCUTS.test(held.key + key)) {
       held = null
       take(event)
       focusAgain(text)
       return void document.execCommand('insertText', false, typed + key)
     }
+    if (held && isStray) {
+      take(event)
+      release()
+      // The first may have moved the focus.
+      return void setTimeout(() => press(document.activeElement!, event))
+    }
     release()
+    const isPair = PAIRS.test(typed + key)
     typed = (typed === ' ' ? ' ' : '') + (isStray ? key : '')
-    if (!text || !WORD_START.test(key)) return
+    if (!text || isPair || !WORD_START.test(key)) return
     take(event)
     held = event
     setTimeout(() => held === event && release(), WORD_MS)
   }
-  window.addEventListener('keydown', handleKey, { capture: true, signal: controller.signal })
+  window.addEventListener('keydown', handleKey, options)
+  window.addEventListener('pointerdown', () => (areShortcuts = false), options)
   return () => controller.abort()
 }
