@@ -6,6 +6,7 @@ const editor = (text: string) => `<div data-composer><div contenteditable="true"
 
 test.each([
   ['every year', editor('Dear&nbsp;'), 'Dear every year', ''],
+  ['neither', editor('Dear&nbsp;'), 'Dear neither', ''],
   [' I am', editor('Dear'), 'Dear I am', ' '],
   ['e', editor('Dear&nbsp;'), 'Dear ', 'e'],
   ['jjkxejj', editor('Dear&nbsp;'), 'Dear ', 'jjkxejj'],

@@ -4,15 +4,16 @@ import { focusAgain } from '../../navigation/keep-focus.ts'
 import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 
-/** The letters of a word follow each other faster than this. */
-const WORD_MS = 250
-/** Not what moves, ticks, answers or opens, which does no harm. */
-const WORD_START = /^(?![cjknorx])[\p{L}\d]$/u
-/** They lead to another page, or to Qiro. */
-const PAIRS = /^n[fhinqst]$/
-/** The same one again, one and a move, or one that opens a reply or forward, and what is written there. */
-const SHORTCUTS = /^(?:.[jk]|f[^aeiloru]|(.)\1|\p{Ll}\p{Lu})$/u
-const REPLIES = /^[af]$/
+/** The letters of a word follow each other faster than this, and what is written in a new reply follows its shortcut later. */
+const WORD_MS = 170
+const WORD_START = /^[\p{L}\d]$/u
+/**
+ * Moves, ticks, what leads to another page, the same one again, or one that opens a mail and what is written there. Hardly a
+ * word begins so.
+ */
+const SHORTCUTS =
+  /^(?:x.|j[^aiou]|k[^aeino]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeiloru]|c[^aehiloruy]|(.)\1|\p{Ll}\p{Lu})$/u
+const REPLIES = /^[afr]$/
 const REPLY = '[data-thread-reader] [data-composer]'
 const REPLY_MS = 1000
 
@@ -45,7 +46,6 @@ export function returnWords(): Stop {
     if (!event) return
     held = null
     areShortcuts = true
-    if (REPLIES.test(event.key)) keepTypeAhead(REPLY, REPLY_MS)
     press(event.target!, event)
   }
   function handleKey(event: KeyboardEvent) {
@@ -62,15 +62,16 @@ export function returnWords(): Stop {
       return void document.execCommand('insertText', false, typed + key)
     }
     if (held && isStray) {
+      const opensReply = REPLIES.test(held.key)
       take(event)
       release()
+      if (opensReply) keepTypeAhead(REPLY, REPLY_MS)
       // The first may have moved the focus.
-      return void setTimeout(() => press(document.activeElement!, event))
+      return press(document.activeElement!, event)
     }
     release()
-    const isPair = PAIRS.test(typed + key)
     typed = (typed === ' ' ? ' ' : '') + (isStray ? key : '')
-    if (!text || isPair || !WORD_START.test(key)) return
+    if (!text || !WORD_START.test(key)) return
     take(event)
     held = event
     setTimeout(() => held === event && release(), WORD_MS)
