@@ -187,6 +187,16 @@ test('a chip that cannot be stored blocks the send but not the save, and no save
   expect(saved()).toMatchObject([{ cc: [] }, { subject: 'Typed on' }])
 })
 
+test('a name that is no recipient yet blocks the send also after the draft was closed', async () => {
+  const { composer } = open()
+  composer.change({ typed: { to: 'zoe ke', cc: '', bcc: '' } })
+  await composer.close()
+  const { composer: next } = open({ ...READY, draftId: composer.draftId })
+  expect(await next.prepareSend()).toBe(false)
+  next.change({ typed: { to: '', cc: '', bcc: '' } })
+  expect(open({ ...READY, draftId: composer.draftId }).composer.getState().values.typed.to).toBe('')
+})
+
 test('a reply needs no subject, and is sent although its view has gone', async () => {
   const { composer } = open({ ...READY, subject: '', mode: 'new' })
   expect(await composer.prepareSend()).toBe(false)

@@ -19,6 +19,7 @@ import { createDraftSend } from './draft-send.ts'
 import { type DraftValues, initialValues, isEmptyDraft, validateDraft } from './draft-values.ts'
 import { keepSendTime, keptSendTime } from './send-times.ts'
 import { createDraftRefresh } from './stored-draft.ts'
+import { keepNames, keptNames } from './typed-names.ts'
 
 const SAVED_WITHOUT_FILES = 'Saved to Drafts, without the files over the limit'
 const DEPARTURE_POLL_MS = 20
@@ -42,7 +43,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   /** The server stores the time of the assistant's drafts, which can also be opened as mails of their own. */
   const serverTime = initial.chatHandoff && given.scheduledFor
   const keptTime = owner.scope && keptSendTime(owner.scope, draftId, time.now(), serverTime)
-  const first = { ...given, scheduledFor: keptTime ?? given.scheduledFor }
+  const typed = (owner.scope && keptNames(owner.scope, draftId)) ?? given.typed
+  const first = { ...given, scheduledFor: keptTime ?? given.scheduledFor, typed }
   const keepTime = (chosen: string, server?: string) =>
     void (owner.scope && keepSendTime(owner.scope, draftId, chosen, time.now(), server))
   if (serverTime && keptTime === serverTime) keepTime(serverTime, serverTime)
@@ -104,6 +106,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     if (issue?.isCorrectable && validateDraft(values, initial) !== issue.message) update({ issue: null })
     const { scheduledFor } = changes
     if (scheduledFor !== undefined) keepTime(scheduledFor, initial.chatHandoff && state().saved.scheduledFor)
+    if (changes.typed && owner.scope) keepNames(owner.scope, draftId, changes.typed)
     saves.schedule()
   }
   attachments.subscribe(() => change({ attachments: attachments.latest() }))
