@@ -9,6 +9,7 @@ import {
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { useState } from 'react'
+import { useTypedDate } from '../typed-date.ts'
 import { formatSendLater, parseLocalDateTime, sendLaterPresets, toDateField, toTimeField } from './send-later.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
@@ -53,6 +54,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
   const [time, setTime] = useState(toTimeField(start))
   const picked = parseLocalDateTime(`${day}T${time}`)
   const isValid = picked !== null && picked > earliest
+  const typedDate = useTypedDate(setDay)
   return (
     <form
       role="presentation"
@@ -71,6 +73,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
         min={toDateField(earliest)}
         value={day}
         onChange={event => setDay(event.target.value)}
+        {...typedDate}
         className="h-8 px-2 text-sm"
       />
       <Input

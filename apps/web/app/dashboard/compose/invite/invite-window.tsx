@@ -34,6 +34,7 @@ import {
   WindowFrame,
   WindowHeader,
 } from '../window/window-frame.tsx'
+import { useTypedDate } from '../typed-date.ts'
 import { createInviteEditor, isInviteReady } from './invite-editor.ts'
 
 const INPUT_LENGTH = 'yyyy-MM-ddTHH:mm'.length
@@ -59,6 +60,11 @@ interface TimeRowProps {
 function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps) {
   /** While the user types. To set the input's value then would drop a leading zero, and the next digit go elsewhere. */
   const [typed, setTyped] = useState<string | null>(null)
+  function take(value: string) {
+    setTyped(value)
+    onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
+  }
+  const typedDate = useTypedDate(take)
   return (
     <label className={FIELD_ROW}>
       <span className={FIELD_LABEL}>{label}</span>
@@ -67,12 +73,8 @@ function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps)
         readOnly={readOnly}
         value={typed ?? toInput(iso, zone)}
         min={minIso && toInput(minIso, zone)}
-        onChange={({ target: { value } }) => {
-          setTyped(value)
-          onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
-        }}
-        // It would open the calendar, which takes the "AM" of "9:30 AM".
-        onKeyDown={event => event.key === ' ' && event.preventDefault()}
+        onChange={event => take(event.target.value)}
+        {...typedDate}
         onBlur={() => setTyped(typed === null || isWhole(typed) ? null : typed)}
         className={FIELD_INPUT}
       />
