@@ -58,8 +58,12 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
   // During the render, so that no frame is painted without a dock.
   const replacement = outdatedDockIntent(state, facts)
   if (replacement) dispatch({ type: 'relatch', intent: replacement })
-  else if (!dock && parentId && entry.status === 'ready')
-    dispatch({ type: 'latch', parent: parentId, draft: entry.draft })
+  else if (!dock && parentId && entry.status === 'ready') {
+    const { draft } = entry
+    // Others may have written since a draft was begun.
+    const answered = draft?.inReplyTo && messages.find(({ row }) => row.rfcMessageId === draft.inReplyTo)
+    dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, draft })
+  }
 
   const isShown = state.isTouched || facts.loadedIds.includes(parentId ?? '')
   return {
