@@ -73,7 +73,11 @@ test('the saved draft is offered, opened with the focus when continued, and not 
     { type: 'continue', draftId: 'saved' },
     { type: 'latch', parent: 'new', draft },
   ]
-  expect(returned.reduce(handoffReducer, INITIAL_HANDOFF).dock?.focus).toBe(true)
+  const reopened = returned.reduce(handoffReducer, INITIAL_HANDOFF)
+  expect(reopened.dock?.focus).toBe(true)
+  const parked = { draftId: 'saved', mode: 'reply' } as const
+  const asked = handoffReducer(reopened, { type: 'retarget', from: 'old', to: 'new', mode: 'reply', parked })
+  expect(draftLookupId(asked, FACTS)).toBeNull()
 
   const cancelled = handoffReducer(opening, { type: 'dismiss', draftId: 'saved' })
   const fresh = handoffReducer(cancelled, latch('new'))

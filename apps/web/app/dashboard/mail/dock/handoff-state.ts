@@ -122,7 +122,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       // A reply to the same message must not open its forward.
       const isForward = event.parked?.mode === 'forward'
       const parked = event.parked && !isForward ? { ...state.parked, [event.from]: event.parked } : state.parked
-      return relatch({ ...state, parked }, { mode: event.mode, parentId: event.to, focus: true })
+      // It would open in the reply that is asked for, and its words would go to somebody else.
+      const continued = state.continued.filter(id => id !== event.parked?.draftId)
+      return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'restart':
       return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? null, focus: true })
