@@ -6,9 +6,6 @@ import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typi
 
 /** The letters of a word follow each other faster than this. */
 const WORD_MS = 300
-/** They open a mail, and its first letter can follow soon. */
-const OPENERS = /^[acfr]$/
-const OPENER_MS = 170
 const WORD_START = /^[\p{L}\d]$/u
 /**
  * Moves, ticks, what leads to another page, the same one again, or one that opens a mail and what is written there. Hardly a
@@ -77,7 +74,7 @@ export function returnWords(): Stop {
     if (!text || !WORD_START.test(key)) return
     take(event)
     held = event
-    setTimeout(() => held === event && release(), OPENERS.test(key) ? OPENER_MS : WORD_MS)
+    setTimeout(() => held === event && release(), WORD_MS)
   }
   window.addEventListener('keydown', handleKey, options)
   window.addEventListener('pointerdown', () => (areShortcuts = false), options)
