@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/react'
 import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { type SentDraft, useSentComposeDraft, useStoredDraft } from '../../mailbox/use-draft.ts'
 import { onAskComposerRefresh } from '../ask-drafts.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
@@ -9,6 +9,7 @@ import type { Composer } from './composer.ts'
 
 /** A caret that has rested for so long was left behind. */
 const CARET_REST_MS = 3000
+const RETRY_MS = 5000
 const USES = ['focusin', 'blur', 'keydown', 'pointerdown']
 
 /** Whether the user is in one of the composer's fields. One keeps the caret while another window or device is in use. */
@@ -40,6 +41,12 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
   useEffect(() => onAskComposerRefresh(refreshId, () => void composer.refresh()), [composer, refreshId])
   const stored = useStoredDraft(watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null
+  const retry = useEffectEvent(() => void (stored.status === 'failure' && stored.retry()))
+  useEffect(() => {
+    // Otherwise an edit made elsewhere, whose text was lost on the way, would be replaced by the older one.
+    const retries = watchedId ? systemTime.every(RETRY_MS, retry) : null
+    return () => retries?.cancel()
+  }, [watchedId])
   useEffect(() => {
     if (!draft || !composer.isOutdated(draft)) return undefined
     let rest: Timer | undefined
