@@ -108,6 +108,13 @@ export function RecipientMultiSelect({
     setQuery(field.value)
   }
 
+  /** The typed addresses, or else the suggested person. */
+  function take(): boolean {
+    if (flushFreeText()) return true
+    if (highlighted) pick(highlighted)
+    return highlighted !== undefined
+  }
+
   /** An address that was typed out wins over a suggestion that merely contains it. */
   function enter() {
     const address = query.trim().toLowerCase()
@@ -140,14 +147,10 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        if (shiftKey || flushFreeText()) return !shiftKey
-        // A mere name isn't saved with the draft: reopened, the mail would go to the others alone.
-        if (highlighted) pick(highlighted)
-        return highlighted !== undefined
+        return !shiftKey && take()
       case ',':
       case ';':
-        flushFreeText()
-        return query.trim() !== ''
+        return take() || query.trim() !== ''
       case 'Backspace':
         if (query === '' && value.length > 0) onChange(value.slice(0, -1))
         return false
