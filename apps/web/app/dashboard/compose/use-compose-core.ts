@@ -183,3 +183,6 @@ export function useComposeCore(options: ComposeCoreOptions) {
     sendDisabled: stage !== 'editing' || blockedMessage !== null || !looksSendable(values, initial, linkedInAvailable),
   }
 }
+
+/** Whether a name is typed there that is no recipient yet. It keeps the mail from being sent, and so must be seen. */
+export const hasTypedName = (core: ComposeCore, field: AddressField): boolean => core.typedIn(field).text.trim() !== ''

@@ -41,9 +41,12 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
   useEffect(() => onAskComposerRefresh(refreshId, () => void composer.refresh()), [composer, refreshId])
   const stored = useStoredDraft(watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null
-  const retry = useEffectEvent(() => void (stored.status === 'failure' && stored.retry()))
+  const retry = useEffectEvent(() => {
+    // The mailbox has none of the assistant's drafts.
+    if (stored.status === 'failure' && !composer.getState().handoff) stored.retry()
+  })
   useEffect(() => {
-    // Otherwise an edit made elsewhere, whose text was lost on the way, would be replaced by the older one.
+    // An edit made elsewhere, whose text was lost on the way, would be replaced by the older one.
     const retries = watchedId ? systemTime.every(RETRY_MS, retry) : null
     return () => retries?.cancel()
   }, [watchedId])

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { RecipientChip } from '../compose-initial.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { addressesOf } from '../recipients/addresses.ts'
-import type { ComposeCore } from '../use-compose-core.ts'
+import { type ComposeCore, hasTypedName } from '../use-compose-core.ts'
 import { FIELD_INPUT, FIELD_ROW } from './window-frame.tsx'
 
 type CopyRow = 'cc' | 'bcc'
@@ -12,8 +12,8 @@ type CopyRow = 'cc' | 'bcc'
 export function useCopyRows(core: ComposeCore) {
   const [rows, setRows] = useState({ cc: core.cc.length > 0, bcc: core.bcc.length > 0, focus: null as CopyRow | null })
   // The assistant, or another device, can add somebody. A row that has shown stays, as the cursor may be in it.
-  const cc = rows.cc || core.cc.length > 0
-  const bcc = rows.bcc || core.bcc.length > 0
+  const cc = rows.cc || core.cc.length > 0 || hasTypedName(core, 'cc')
+  const bcc = rows.bcc || core.bcc.length > 0 || hasTypedName(core, 'bcc')
   if (cc !== rows.cc || bcc !== rows.bcc) setRows({ ...rows, cc, bcc })
   const button = (label: string, focus: CopyRow) => (
     <Button

@@ -3,8 +3,9 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
+import { useState } from 'react'
 import { RecipientMultiSelect } from '../../compose/recipient-multi-select.tsx'
-import type { AddressField, ComposeCore } from '../../compose/use-compose-core.ts'
+import { type ComposeCore, hasTypedName } from '../../compose/use-compose-core.ts'
 import { ModeMenu } from './mode-menu.tsx'
 import { recipientsSummary } from './reply-prefill.ts'
 import type { Dock } from './use-reply-dock.ts'
@@ -23,9 +24,8 @@ interface FieldProps {
   layout: 'inline' | 'row'
 }
 
-const hasText = (core: ComposeCore, field: AddressField) => core.typedIn(field).text.trim() !== ''
 const showsCc = (core: ComposeCore) =>
-  core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasText(core, 'cc') || hasText(core, 'bcc')
+  core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasTypedName(core, 'cc') || hasTypedName(core, 'bcc')
 
 function ToField({ dock, layout }: { dock: Dock; layout: FieldProps['layout'] }) {
   const { core } = dock
@@ -83,8 +83,10 @@ export interface DockHeadProps {
 
 export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps) {
   const { core, layout } = dock
-  // A summary would hide the text that keeps the mail from being sent.
-  const isEditing = wantsFields || hasText(core, 'to') || hasText(core, 'cc') || hasText(core, 'bcc')
+  // A summary would hide the names. Once they are recipients, the cursor is still in the fields.
+  const [hadNames, setHadNames] = useState(false)
+  if (!hadNames && (['to', 'cc', 'bcc'] as const).some(field => hasTypedName(core, field))) setHadNames(true)
+  const isEditing = wantsFields || hadNames
   return (
     <div className="px-2 pt-2">
       <div className="flex items-start gap-1">
