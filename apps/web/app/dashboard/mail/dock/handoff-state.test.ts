@@ -36,6 +36,11 @@ test('an untouched dock that nobody aimed follows a newer message, and keeps the
   expect(offeredDraftId(after(enter), grown)).toBe('saved')
 })
 
+test('a reply that becomes a forward forwards the message that it answers, and not a newer one', () => {
+  const restart: HandoffEvent = { type: 'restart', mode: 'forward' }
+  expect([after(TYPED, restart).intent.parentId, after(restart).intent.parentId]).toEqual(['new', null])
+})
+
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {
   const moved = (mode: ReplyMode): HandoffEvent[] => [
     { type: 'retarget', from: 'new', to: 'old', mode: 'reply', parked: { draftId: 'mine', mode } },

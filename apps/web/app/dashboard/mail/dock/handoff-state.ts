@@ -126,8 +126,11 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const continued = state.continued.filter(id => id !== event.parked?.draftId)
       return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
     }
-    case 'restart':
-      return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? null, focus: true })
+    case 'restart': {
+      // Others may have written since the reply was begun, whose mail must not be forwarded in its place.
+      const begun = state.isTouched && dock ? dock.parent : null
+      return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? begun, focus: true })
+    }
     case 'end':
       return {
         ...relatch(state, event.next ?? NO_INTENT),
