@@ -7,14 +7,22 @@ const ROWS = 'main [data-interactive-row]'
 
 /** Also notes, reminders and questions to Qiro, with the one written last at the front. */
 let written: HTMLElement[] = []
+/** The mail that was open beside that one. */
+let readerThen: Element | null = null
+const openReader = () =>
+  [...document.querySelectorAll('[data-thread-reader]')].find(each => each.checkVisibility()) ?? null
+
+function take(text: HTMLElement) {
+  written = [text, ...written.filter(other => other !== text && other.isConnected)]
+  readerThen = openReader()
+}
 globalThis.window?.addEventListener(
   'focusin',
   ({ target }) => {
     const element = target as HTMLElement
     // What opens above a card, such as a note, leads back.
     if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = []
-    else if (isTypingTarget(element) && element.closest(COMPOSER))
-      written = [element, ...written.filter(text => text !== element && text.isConnected)]
+    else if (isTypingTarget(element) && element.closest(COMPOSER)) take(element)
   },
   true,
 )
@@ -28,15 +36,17 @@ export const lastWritten = (): HTMLElement | undefined => written.find(isInSight
 export const halfWritten = (): HTMLElement | undefined => written.find(text => text.matches(TEXTS) && isInSight(text))
 
 /**
- * The text to which a word belongs that is typed in no field, although the user has looked at something else since. Null when
- * there are several: it could go to somebody else.
+ * The text to which a word belongs that is typed in no field, although the user has looked at something else since: the one
+ * written last, but in a mail that was opened since its own half-written reply, or else the only text in sight. Null when that
+ * isn't clear: the word could go to somebody else.
  */
 export function openText(): HTMLElement | null {
   // There it may be the next question.
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
-  if (last && hasText(last)) return last
+  const reader = openReader()
+  if (last && hasText(last) && reader === readerThen) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   const open = [...texts].filter(text => isInSight(text) && hasText(text))
-  return open.length === 1 ? open[0]! : null
+  return open.find(text => reader?.contains(text)) ?? (open.length === 1 ? open[0]! : null)
 }

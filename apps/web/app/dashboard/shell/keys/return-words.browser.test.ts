@@ -13,6 +13,7 @@ test.each([
   ['nq', editor('Dear&nbsp;'), 'Dear ', 'nq'],
   ['ea', editor(''), '', 'ea'],
   ['ea', editor('Dear&nbsp;') + editor('Hello '), 'Dear ', 'ea'],
+  ['each', `<i data-thread-reader>${editor('Dear&nbsp;')}</i>${editor('Hello ')}`, 'Dear each', ''],
 ])(
   'after another mail was opened beside a text, "%s" writes and presses what is meant',
   async (keys, html, written, pressed) => {
