@@ -102,7 +102,9 @@ export function createBodyRequests({ time, fetch, onChange }: BodyRequestsOption
   function serve(row: ContentRow) {
     const { id } = row
     const cached = recent.get(id)
-    if (!requests.has(id) && cached?.key === messageBodyIdentityKey(row)) {
+    // Who opens it once more tries again.
+    const isOver = selected.has(id) && cached?.outcome.status === 'failure'
+    if (!requests.has(id) && cached?.key === messageBodyIdentityKey(row) && !isOver) {
       requests.set(id, { ...cached, controller: new AbortController(), wasDeferredInFull: false })
     }
     const request = requests.get(id)
