@@ -37,8 +37,9 @@ test('an untouched dock that nobody aimed follows a newer message, and keeps the
 })
 
 test('a reply that becomes a forward forwards the message that it answers, and not a newer one', () => {
-  const restart: HandoffEvent = { type: 'restart', mode: 'forward' }
-  expect([after(TYPED, restart).intent.parentId, after(restart).intent.parentId]).toEqual(['new', null])
+  const restart = (mode: ReplyMode): HandoffEvent => ({ type: 'restart', mode })
+  const states = [after(restart('forward')), after(TYPED, restart('reply')), after(restart('reply'))]
+  expect(states.map(({ intent }) => intent.parentId)).toEqual(['new', 'new', null])
 })
 
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {

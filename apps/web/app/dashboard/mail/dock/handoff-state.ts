@@ -128,8 +128,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     }
     case 'restart': {
       // Others may have written since the reply was begun, whose mail must not be forwarded in its place.
-      const begun = state.isTouched && dock ? dock.parent : null
-      return relatch(state, { mode: event.mode, parentId: dock?.parentId ?? begun, focus: true })
+      const isAimed = dock && (state.isTouched || event.mode === 'forward')
+      const parentId = isAimed ? dock.parent : (dock?.parentId ?? null)
+      return relatch(state, { mode: event.mode, parentId, focus: true })
     }
     case 'end':
       return {
