@@ -1,13 +1,19 @@
 import { expect, test } from 'vitest'
 import { readTypedDate } from './typed-date.ts'
 
+const NOW = new Date('2026-12-28T12:00:00')
+
 test.each([
-  ['1/15/2027', 'en-US', '2027-01-15'],
-  ['1/5/2027', 'en-GB', '2027-05-01'],
-  ['15.1.2027', 'de', '2027-01-15'],
-  ['15/1/2027', 'en-US', null],
-  ['2/30/2027', 'en-US', null],
-  ['1/15/202', 'en-US', null],
-])('"%s" in %s is %s', (typed, language, value) => {
-  expect(readTypedDate(typed, language)).toBe(value)
+  ['1/15/2027', 'en-US', '2027-01-15', null],
+  ['1/15', 'en-US', '2027-01-15', null],
+  ['12/30', 'en-US', '2026-12-30', null],
+  ['1/5/27, 2 PM', 'en-GB', '2027-05-01', 'T14:00'],
+  ['15.1.2027 9:30', 'de', '2027-01-15', 'T09:30'],
+  ['011520270930AM', 'en-US', '2027-01-15', 'T09:30'],
+  ['15/1/2027', 'en-US', undefined, undefined],
+  ['2/30/2027', 'en-US', undefined, undefined],
+  ['1/', 'en-US', undefined, undefined],
+])('"%s" in %s is %s %s', (typed, language, day, hour) => {
+  const date = readTypedDate(typed, language, NOW)
+  expect([date?.day, date?.hour]).toEqual([day, hour])
 })

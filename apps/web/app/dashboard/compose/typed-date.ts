@@ -1,29 +1,43 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { nextField } from './tab-to-field.ts'
 
-const DATE = /^(\d\d?)[/.-](\d\d?)[/.-](\d{4})/
+/** "1/15", "1/15/27", "1/15/2027" or "01152027". */
+const DATE = /^(?:(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?|(\d\d)(\d\d)(\d{4}))/
 const HOUR = /^[, ]*(\d\d?)(?::?(\d\d))? ?([ap])?m?$/i
 const KEYS = /^[\d/.\-:, apm]$/i
 
-/** "1/15/2027", or "15.1.2027" where the day comes first, as the value of a date input. Null while it is no date. */
-export function readTypedDate(typed: string, language: string): string | null {
-  const [, first = '', second = '', year = ''] = DATE.exec(typed) ?? []
-  const isMonthFirst = new Intl.DateTimeFormat(language).formatToParts(0)[0]!.type === 'month'
-  const [month, day] = isMonthFirst ? [first, second] : [second, first]
-  const value = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
-  const date = new Date(value)
-  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value) ? value : null
+export interface TypedDate {
+  /** As "2027-01-15". */
+  day: string
+  /** As "T09:30". Null while none is typed. */
+  hour: string | null
 }
 
-/** The "9:30 AM" behind a typed date. Null while it is no hour. */
-export function readTypedHour(typed: string): string | null {
-  const [words, hour, minute = '00', half] = HOUR.exec(typed.replace(DATE, '')) ?? []
+function readHour(typed: string): string | null {
+  const [words, hour, minute = '00', half] = HOUR.exec(typed) ?? []
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
 }
 
+/** A date as it is typed in this language, perhaps with an hour behind it. Without a year it is the next such day. */
+export function readTypedDate(typed: string, language: string, now: Date): TypedDate | null {
+  const match = DATE.exec(typed)
+  if (!match) return null
+  const [first = '', second = '', year] = match.slice(match[1] ? 1 : 4)
+  const isMonthFirst = new Intl.DateTimeFormat(language).formatToParts(now)[0]!.type === 'month'
+  const [month, day] = isMonthFirst ? [first, second] : [second, first]
+  const dateIn = (fullYear: number | string) => [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
+  const today = now.toISOString().slice(0, 'yyyy-MM-dd'.length)
+  const thisYear = dateIn(now.getFullYear())
+  const value = year ? dateIn(year.padStart(4, '20')) : thisYear < today ? dateIn(now.getFullYear() + 1) : thisYear
+  const date = new Date(value)
+  if (Number.isNaN(date.getTime()) || !date.toISOString().startsWith(value)) return null
+  return { day: value, hour: readHour(typed.slice(match[0].length)) }
+}
+
 /**
- * For a date input. In the browser's own, no key ends a part: "1/15" begins with November, and the space in "9:30 AM" opens
- * the calendar, which takes the "AM". What is typed out as a date is taken as a whole, with the hour that follows.
+ * For a date input. In the browser's own no key ends a part, so that "1/15" begins with November, and the space in "9:30 AM"
+ * opens the calendar, which takes the "AM". What is typed out as a date is taken as a whole, with the hour that follows.
  */
 export function useTypedDate(onChange: (value: string) => void) {
   const typed = useRef('')
@@ -34,15 +48,29 @@ export function useTypedDate(onChange: (value: string) => void) {
     onFocus: restart,
     onPointerDown: restart,
     onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-      const { key, currentTarget: field } = event
+      const { key, shiftKey, currentTarget: field } = event
       if (key === ' ') event.preventDefault()
-      if (key === 'Shift') return
+      if (key === 'Shift' || field.type === 'time') return
+      const read = () => readTypedDate(typed.current, navigator.language, new Date())
       if (typed.current === '') hour.current = field.value.slice('yyyy-MM-dd'.length) || hour.current
-      typed.current = KEYS.test(key) ? typed.current + key : ''
-      const day = readTypedDate(typed.current, navigator.language)
-      if (!day) return
+      const before = read()
+      const isTab = key === 'Tab' && !shiftKey
+      // The browser would lead to its own next part, or to its calendar.
+      if (before && (isTab || key === 'ArrowRight') && hour.current && !before.hour && !typed.current.endsWith(' ')) {
+        typed.current += ' '
+        return event.preventDefault()
+      }
+      const next = before && isTab ? nextField(field, field.closest('form, [data-compose-layout]')!) : null
+      if (next) {
+        next.focus()
+        return event.preventDefault()
+      }
+      if (before && key === 'Backspace') typed.current = typed.current.slice(0, -1)
+      else typed.current = KEYS.test(key) ? typed.current + key : ''
+      const date = read()
+      if (!date && !(before && key === 'Backspace')) return
       event.preventDefault()
-      onChange(day + (hour.current && (readTypedHour(typed.current) ?? hour.current)))
+      if (date) onChange(date.day + (hour.current && (date.hour ?? hour.current)))
     },
   }
 }

@@ -55,6 +55,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
   const picked = parseLocalDateTime(`${day}T${time}`)
   const isValid = picked !== null && picked > earliest
   const typedDate = useTypedDate(setDay)
+  const typedTime = useTypedDate(setTime)
   return (
     <form
       role="presentation"
@@ -81,6 +82,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
         aria-label="Time"
         value={time}
         onChange={event => setTime(event.target.value)}
+        {...typedTime}
         className="h-8 w-auto px-2 text-sm"
       />
       <Button type="submit" size="sm" disabled={!isValid}>
