@@ -66,7 +66,8 @@ function ThreadReader(props: ThreadDetailProps) {
   useMessageBodyDemand([cursorId, thread.messages.at(-1)?.row.id].filter(id => id !== undefined))
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
-  const replyKey = (mode: ReplyMode) => atCursor(id => handoff.requestReply(id, mode))
+  // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
+  const replyKey = (mode: ReplyMode) => atCursor(id => handoff.requestReply(id, mode, mode === 'forward'))
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
     k: () => layout.moveCursor(-1),
