@@ -37,10 +37,10 @@ export const halfWritten = (): HTMLElement | undefined => written.find(text => t
 
 /**
  * The text to which a word belongs that is typed in no field, although the user has looked at something else since: the one
- * written last, but in a mail that was opened since its own half-written reply, or else the only text in sight. Null when that
- * isn't clear: the word could go to somebody else.
+ * written last, but in a mail that was opened since its own half-written reply, or else the only text in sight. Among several
+ * others the word could go to somebody else.
  */
-export function openText(): HTMLElement | null {
+export function openText(): HTMLElement | 'unclear' | null {
   // There it may be the next question.
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
@@ -48,5 +48,5 @@ export function openText(): HTMLElement | null {
   if (last && hasText(last) && reader === readerThen) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   const open = [...texts].filter(text => isInSight(text) && hasText(text))
-  return open.find(text => reader?.contains(text)) ?? (open.length === 1 ? open[0]! : null)
+  return open.find(text => reader?.contains(text)) ?? (open.length > 1 ? 'unclear' : (open[0] ?? null))
 }

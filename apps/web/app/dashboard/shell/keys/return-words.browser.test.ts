@@ -12,7 +12,7 @@ test.each([
   ['jjkxejj', editor('Dear&nbsp;'), 'Dear ', 'jjkxejj'],
   ['nq', editor('Dear&nbsp;'), 'Dear ', 'nq'],
   ['ea', editor(''), '', 'ea'],
-  ['ea', editor('Dear&nbsp;') + editor('Hello '), 'Dear ', 'ea'],
+  ['every photo', editor('Dear&nbsp;') + editor('Hello '), 'Dear ', ''],
   ['each', `<i data-thread-reader>${editor('Dear&nbsp;')}</i>${editor('Hello ')}`, 'Dear each', ''],
 ])(
   'after another mail was opened beside a text, "%s" writes and presses what is meant',

@@ -6,6 +6,8 @@ import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typi
 
 /** The letters of a word follow each other faster than this. */
 const WORD_MS = 300
+/** Between two sentences. */
+const PAUSE_MS = 1500
 const WORD_START = /^[\p{L}\d]$/u
 /**
  * Moves, ticks, what leads to another page, the same one again, or one that opens a mail and what is written there. Hardly a
@@ -34,6 +36,8 @@ export function returnWords(): Stop {
   /** The letter, and a space right before it, which may have scrolled the page or opened a row. */
   let typed = ''
   let areShortcuts = false
+  /** When the last letter was pressed of words that have no place. */
+  let lostMs = -PAUSE_MS
   let isPressing = false
 
   function press(target: EventTarget, event: KeyboardEvent) {
@@ -55,9 +59,14 @@ export function returnWords(): Stop {
     const isWriting = key.length === 1 && !repeat && !metaKey && !ctrlKey
     const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
     const text = isStray && !areShortcuts ? openText() : null
+    if (isStray && event.timeStamp - lostMs < PAUSE_MS) {
+      lostMs = event.timeStamp
+      return take(event)
+    }
     if (held && text && !SHORTCUTS.test(held.key + key)) {
       held = null
       take(event)
+      if (text === 'unclear') return void (lostMs = event.timeStamp)
       focusAgain(text)
       return void document.execCommand('insertText', false, typed + key)
     }
@@ -76,7 +85,11 @@ export function returnWords(): Stop {
     held = event
     setTimeout(() => held === event && release(), WORD_MS)
   }
+  function handlePress() {
+    areShortcuts = false
+    lostMs = -PAUSE_MS
+  }
   window.addEventListener('keydown', handleKey, options)
-  window.addEventListener('pointerdown', () => (areShortcuts = false), options)
+  window.addEventListener('pointerdown', handlePress, options)
   return () => controller.abort()
 }
