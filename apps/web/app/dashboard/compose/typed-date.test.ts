@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { readTypedDate } from './typed-date.ts'
 
 const NOW = new Date('2026-12-28T12:00:00')
+
+afterEach(() => void vi.unstubAllEnvs())
 
 test.each([
   ['1/15/2027', 'en-US', '2027-01-15', null],
@@ -16,4 +18,9 @@ test.each([
 ])('"%s" in %s is %s %s', (typed, language, day, hour) => {
   const date = readTypedDate(typed, language, NOW)
   expect([date?.day, date?.hour]).toEqual([day, hour])
+})
+
+test('in the evening in New York, today is not yet past', () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  expect(readTypedDate('12/28', 'en-US', new Date('2026-12-29T01:00:00Z'))?.day).toBe('2026-12-28')
 })

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { toDateField } from './footer/send-later.ts'
 import { nextField } from './tab-to-field.ts'
 
 /** "1/15", "1/15/27", "1/15/2027" or "01152027". */
@@ -27,9 +28,9 @@ export function readTypedDate(typed: string, language: string, now: Date): Typed
   const isMonthFirst = new Intl.DateTimeFormat(language).formatToParts(now)[0]!.type === 'month'
   const [month, day] = isMonthFirst ? [first, second] : [second, first]
   const dateIn = (fullYear: number | string) => [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
-  const today = now.toISOString().slice(0, 'yyyy-MM-dd'.length)
   const thisYear = dateIn(now.getFullYear())
-  const value = year ? dateIn(year.padStart(4, '20')) : thisYear < today ? dateIn(now.getFullYear() + 1) : thisYear
+  const next = thisYear < toDateField(now) ? dateIn(now.getFullYear() + 1) : thisYear
+  const value = year ? dateIn(year.padStart(4, '20')) : next
   const date = new Date(value)
   if (Number.isNaN(date.getTime()) || !date.toISOString().startsWith(value)) return null
   return { day: value, hour: readHour(typed.slice(match[0].length)) }
