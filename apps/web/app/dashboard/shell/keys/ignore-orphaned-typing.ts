@@ -2,6 +2,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
+import { takeKey } from './take-key.ts'
 
 const TYPING_PAUSE_MS = 1500
 /** A user who sees that a key did nothing presses it again, but no sooner. */
@@ -24,11 +25,6 @@ const isWriting = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && (key.length === 1 || WRITING_KEYS.includes(key))
 const isStray = (event: KeyboardEvent) =>
   isWriting(event) && !isTypingTarget(event.target) && !(event.target as Element).closest(LAYERS)
-
-function take(event: KeyboardEvent) {
-  event.preventDefault()
-  event.stopImmediatePropagation()
-}
 
 /**
  * When a field goes away while the user is typing in it, as when its row moves, the rest of the text would act as
@@ -67,10 +63,10 @@ export function ignoreOrphanedTyping(): Stop {
     release()
     if (isTypingTarget(target)) hasField = isWriting(event) ? () => (target as Element).checkVisibility() : null
     else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS || isAgain) hasField = null
-    else if (isWriting(event) || key === 'Enter') take(event)
+    else if (isWriting(event) || key === 'Enter') takeKey(event)
     else hasField = null
     if (!hasField && isWord && WORD_START.test(last.key + key) && !openText()) {
-      take(event)
+      takeKey(event)
       held = event
       setTimeout(() => held === event && release(), WORD_MS)
     }

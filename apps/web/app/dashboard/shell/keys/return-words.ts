@@ -3,6 +3,7 @@ import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
+import { takeKey } from './take-key.ts'
 
 /** The letters of a word follow each other faster than this. */
 const WORD_MS = 300
@@ -18,11 +19,6 @@ const SHORTCUTS =
 const REPLIES = /^[afr]$/
 const REPLY = '[data-thread-reader] [data-composer]'
 const REPLY_MS = 1000
-
-function take(event: KeyboardEvent) {
-  event.preventDefault()
-  event.stopImmediatePropagation()
-}
 
 /**
  * Single letters are shortcuts, and a word is none: beside a half-written text it goes on there, whatever the user has looked
@@ -61,18 +57,18 @@ export function returnWords(): Stop {
     const text = isStray && !areShortcuts ? openText() : null
     if (isStray && event.timeStamp - lostMs < PAUSE_MS) {
       lostMs = event.timeStamp
-      return take(event)
+      return takeKey(event)
     }
     if (held && text && !SHORTCUTS.test(held.key + key)) {
       held = null
-      take(event)
+      takeKey(event)
       if (text === 'unclear') return void (lostMs = event.timeStamp)
       focusAgain(text)
       return void document.execCommand('insertText', false, typed + key)
     }
     if (held && isStray) {
       const opensReply = REPLIES.test(held.key)
-      take(event)
+      takeKey(event)
       release()
       if (opensReply) keepTypeAhead(REPLY, REPLY_MS)
       // The first may have moved the focus.
@@ -81,7 +77,7 @@ export function returnWords(): Stop {
     release()
     typed = (typed === ' ' ? ' ' : '') + (isStray ? key : '')
     if (!text || !WORD_START.test(key)) return
-    take(event)
+    takeKey(event)
     held = event
     setTimeout(() => held === event && release(), WORD_MS)
   }

@@ -1,4 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { takeKey } from './take-key.ts'
 
 /** A user who sees nothing happen presses the keys again, but later. */
 const AGAIN_MS = 1000
@@ -19,10 +20,7 @@ export function submitOneText(): Stop {
     }
     const isAnother = submitted !== null && submitted.text !== text && atMs - submitted.atMs < AGAIN_MS
     if (!repeat && !isAnother) submitted = { text, atMs }
-    else {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
+    else takeKey(event)
   }
   window.addEventListener('keydown', handleKey, { capture: true, signal: controller.signal })
   return () => controller.abort()
