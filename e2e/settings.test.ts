@@ -18,7 +18,10 @@ const heading = (name: string) => page.getByRole('heading', { name, exact: true,
 const shown = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor()
 const choose = (name: string | RegExp) => page.getByRole('menuitem', { name }).click()
 const openSection = (name: string) => page.getByRole('tab', { name }).click()
-const answerGuard = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
+async function answerGuard(name: string) {
+  await page.getByRole('alertdialog').getByRole('button', { name }).click()
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+}
 const setFaults = (faults: object[]) => sendJson('PUT', `${server}/stand-in/faults`, faults)
 const isUnloadVetoed = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
 const readDetails = () => page.evaluate(async () => (await fetch('/api/identity/profile/details')).json())

@@ -4,6 +4,7 @@ import { type Application, openForFile, signIn } from './open.ts'
 import { sendJson } from './send-json.ts'
 import { LONG, TIMEOUT_MS } from './timeouts.ts'
 
+const FORWARDED = 'Pictures from the site visit'
 const OTHER_THREADS = ['Holiday plan for the team', 'Privacy review is done', 'Building berth 4: the running log']
 
 let application: Application
@@ -16,7 +17,21 @@ openForFile(async opened => {
     { path: '/api/data/shapes/inbox_splits', status: 503 },
   ])
   await signIn(page)
-  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  const inbox = page.getByRole('link', { name: 'Inbox', exact: true })
+  await inbox.waitFor()
+  // The list would fetch this body ahead of time.
+  const [forwarded] = await onServer('SELECT id FROM mailbox_messages WHERE subject = $1', FORWARDED)
+  await page.evaluate(id => {
+    const { fetch } = window
+    window.fetch = async (address, options) => {
+      if (!String(address).includes('mail.bodyFetch') || !String(options?.body).includes(id))
+        return fetch(address, options)
+      if (!('isBodyAllowed' in window)) return new Response(null, { status: 500 })
+      await new Promise(resolve => setTimeout(resolve, 1500))
+      return fetch(address, options)
+    }
+  }, forwarded.id)
+  await inbox.click()
 })
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: TIMEOUT_MS })
@@ -180,16 +195,7 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
 })
 
 test('a forward waits for the mail that it forwards, as do the keys for it, and takes its files', LONG, async () => {
-  await page.evaluate(() => {
-    const { fetch } = window
-    window.fetch = async (address, options) => {
-      if (!String(address).includes('mail.bodyFetch')) return fetch(address, options)
-      if (!('isBodyAllowed' in window)) return new Response(null, { status: 500 })
-      await new Promise(resolve => setTimeout(resolve, 1500))
-      return fetch(address, options)
-    }
-  })
-  await openThread('Pictures from the site visit')
+  await openThread(FORWARDED)
   await press('f')
   const failure = page.getByRole('alert').filter({ hasText: 'Couldn’t open this draft.' })
   await failure.waitFor()
