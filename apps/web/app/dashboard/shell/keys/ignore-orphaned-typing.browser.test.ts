@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { ignoreOrphanedTyping } from './ignore-orphaned-typing.ts'
 
 const SHORTCUTS = 'acefjknrsux'
-const click = () => document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+const click = () => document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
 const press = (key: string, target: Element = document.body) =>
   target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
 

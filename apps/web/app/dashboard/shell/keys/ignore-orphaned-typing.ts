@@ -78,6 +78,7 @@ export function ignoreOrphanedTyping(): Stop {
   }
   window.addEventListener('keydown', handleKey, { capture: true, signal })
   window.addEventListener('keydown', handleUnused, { signal })
-  window.addEventListener('pointerdown', () => (hasField = null), { capture: true, signal })
+  // Not `pointerdown`: a click right after another one may come without it.
+  window.addEventListener('mousedown', () => (hasField = null), { capture: true, signal })
   return () => controller.abort()
 }
