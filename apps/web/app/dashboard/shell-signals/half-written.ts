@@ -5,27 +5,34 @@ const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main
 /** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
-/** Also notes, reminders and questions to Qiro, with the one written last at the front. */
+/** The mail written last, behind the notes, reminders and questions to Qiro that were made in the middle of it. */
 let written: HTMLElement[] = []
 /** The mail that was open beside that one. */
 let readerThen: Element | null = null
 const openReader = () =>
   [...document.querySelectorAll('[data-thread-reader]')].find(each => each.checkVisibility()) ?? null
 
-function take(text: HTMLElement) {
-  written = [text, ...written.filter(other => other !== text && other.isConnected)]
+function take(target: EventTarget | null) {
+  const text = target as HTMLElement
+  if (!isTypingTarget(text) || !text.closest(COMPOSER)) return
+  // In the middle of a mail a note or a question is written, but not another mail.
+  written = text.matches(TEXTS) ? [text] : [text, ...written.filter(other => other !== text && other.isConnected)]
   readerThen = openReader()
 }
-globalThis.window?.addEventListener(
-  'focusin',
-  ({ target }) => {
-    const element = target as HTMLElement
-    // What opens above a card, such as a note, leads back.
-    if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = []
-    else if (isTypingTarget(element) && element.closest(COMPOSER)) take(element)
-  },
-  true,
-)
+
+/** Whether the Tab key is down. An empty text through which it leads is none that the user writes. */
+let isWalking = false
+const listen = <Type extends keyof WindowEventMap>(type: Type, handle: (event: WindowEventMap[Type]) => void) =>
+  globalThis.window?.addEventListener(type, handle, true)
+listen('keydown', ({ key }) => (isWalking = key === 'Tab'))
+listen('keyup', () => (isWalking = false))
+listen('input', ({ target }) => take(target))
+listen('focusin', ({ target }) => {
+  const element = target as HTMLElement
+  // What opens above a card, such as a note, leads back.
+  if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = []
+  else if (!isWalking || hasText(element)) take(target)
+})
 
 const isInSight = (text: HTMLElement) => text.checkVisibility() && !text.closest('[inert]')
 
@@ -37,16 +44,13 @@ export const halfWritten = (): HTMLElement | undefined => written.find(text => t
 
 /**
  * The text to which a word belongs that is typed in no field, although the user has looked at something else since: the one
- * written last, but in a mail that was opened since its own half-written reply, or else the only text in sight. Among several
- * others the word could go to somebody else.
+ * written last, unless another mail was opened since. Among other texts the word could go to somebody else.
  */
 export function openText(): HTMLElement | 'unclear' | null {
   // There it may be the next question.
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
-  const reader = openReader()
-  if (last && hasText(last) && reader === readerThen) return last
+  if (last && hasText(last) && openReader() === readerThen) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
-  const open = [...texts].filter(text => isInSight(text) && hasText(text))
-  return open.find(text => reader?.contains(text)) ?? (open.length > 1 ? 'unclear' : (open[0] ?? null))
+  return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null
 }

@@ -1,11 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { returnToText } from './return-to-text.ts'
+import { returnWords } from './return-words.ts'
 
 function openPlace(html: string) {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
+  onTestFinished(returnWords())
   place.innerHTML = html
   return place
 }
@@ -74,9 +76,9 @@ test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked'
 })
 
 test.each([
-  ['a person', '<button>Press</button>', 'Dear all, r'],
+  ['a person', '<button>Press</button>', 'Dear all, right'],
   ['an answer of Qiro’s', '<p data-conversation><button>Press</button></p>', 'Dear all,'],
-  ['the row that opens the mail again', '<button data-inbox-row-id="1">Press</button>', 'Dear all,'],
+  ['the row that opens the mail again', '<button data-interactive-row>Press</button>', 'Dear all,'],
 ])('after a note in the middle of a reply, what follows a click on %s is where it belongs', async (_, html, text) => {
   const place = openPlace(
     `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`,
@@ -89,7 +91,7 @@ test.each([
   await userEvent.keyboard('Ill')
   note.remove()
   await page.getByText('Press').click()
-  await userEvent.keyboard(' r')
+  await userEvent.keyboard(' right')
   expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
 })
 

@@ -16,8 +16,6 @@ const MENU = '[role=menu]'
 /** Around a composer: the mail that is answered, and Qiro's conversation. */
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
-const MAIL_ROW = '[data-inbox-row-id]'
-const REPLY = `main [data-thread-reader] ${COMPOSER} [contenteditable]`
 /** Not a mail's window in the corner, beside which the page is used. */
 const LAYER = `:is(${LAYERS}):not([aria-modal=false])`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
@@ -45,20 +43,16 @@ function isForText({ key, metaKey, ctrlKey, timeStamp }: KeyboardEvent, { isNear
   return isNear ? TEXT_KEYS.test(key) : MARKS.test(key) && !metaKey && !ctrlKey && timeStamp - atMs < MARK_PAUSE_MS
 }
 
-/**
- * The half-written reply to the mail that is open, for what is pressed beside it: perhaps on a person's button in the rail, or
- * on the mail's heading, after the person's page. Another mail that was begun since, in the window above, comes first.
- */
-function openReply(event: KeyboardEvent): LeftText | null {
-  const { target, timeStamp } = event
-  const element = target as HTMLElement
+/** The text written last, for a key that would press the button whose dialog or menu has just closed. */
+function halfWrittenText({ target, timeStamp }: KeyboardEvent): LeftText | null {
+  const element = target as Element
   // Above a row's button something may have opened, such as the person's groups. That leads back.
   const isRow = element.closest(ROW) && !element.matches('[aria-haspopup]')
-  const isElsewhere = isRow || isTypingTarget(target) || element.closest(`${COMPOSER}, ${LAYERS}, [data-conversation]`)
-  if (isElsewhere) return null
-  const texts = [lastWritten(), ...document.querySelectorAll<HTMLElement>(REPLY)]
-  const field = texts.find(each => each?.checkVisibility() && (hasText(each) || each.closest('[data-compose-layout]')))
-  return field ? { field, isNear: true, atMs: timeStamp } : null
+  if (isRow || isTypingTarget(target) || element.closest(`${COMPOSER}, ${LAYERS}, [data-conversation]`)) return null
+  const field = lastWritten()
+  return field && (hasText(field) || field.closest('[data-compose-layout]'))
+    ? { field, isNear: true, atMs: timeStamp }
+    : null
 }
 
 /** Whether something has opened above the text, and has the keys. */
@@ -83,8 +77,6 @@ export function returnToText(): Stop {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }
   let left: LeftText | null = null
-  /** Whether the user was writing a reply, and has opened no mail since. In one that was opened again, "r" leads into its reply. */
-  let isAnswering = false
   /** Whether the user came to the focused control by key. The space bar presses it then, and writes nothing. */
   let isWalking = false
   /**
@@ -98,7 +90,6 @@ export function returnToText(): Stop {
   function handlePress({ target, timeStamp }: PointerEvent) {
     const pressed = target as Element
     isWalking = false
-    if (pressed.closest(MAIL_ROW)) isAnswering = false
     const focused = document.activeElement as HTMLElement
     const isClosing = focused.closest(LAYER) && !pressed.closest(`button, ${LINKS}, ${ROW}`)
     leftLayerOn = isClosing || pressed.closest(LAYER) ? location.href : null
@@ -122,13 +113,11 @@ export function returnToText(): Stop {
     else if (isTypingTarget(target)) isWalking = false
     if (key !== 'Tab' && (isTypingTarget(target) || element?.closest(LAYER))) leftLayerOn = location.href
     else if (WALKING_KEYS.test(key)) leftLayerOn = null
-    if (element?.closest(REPLY)) isAnswering = true
-    else if (key === 'Enter' && element?.closest(MAIL_ROW)) isAnswering = false
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
     const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
-    const isWritten = isLetter(event) || ((key === ' ' || (key === 'Enter' && isBack)) && !isWalking)
-    if ((isAnswering || isBack) && isWritten && !left?.isNear) left = openReply(event) ?? left
+    const goesOn = (MARKS.test(key) || key === 'Enter') && !isWalking
+    if (isBack && goesOn && !left?.isNear) left = halfWrittenText(event) ?? left
     if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
     else if (isTypingTarget(target)) tabbed = null
     else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
