@@ -11,14 +11,9 @@ function stop(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-function handleBarKey(event: KeyboardEvent, root: HTMLElement, { layout, isTouched, isCleared }: Dock) {
-  const focused = document.activeElement
-  if (event.key === 'Escape' && focused instanceof HTMLElement && root.contains(focused)) {
-    focused.blur()
-    return stop(event)
-  }
+function handleBarKey(event: KeyboardEvent, { layout, isTouched, isCleared }: Dock) {
   const isPlainR = shortcutKey(event) === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
-  if (isCleared || !isPlainR || !takesShortcuts(event.target) || isTypingTarget(focused)) return
+  if (isCleared || !isPlainR || !takesShortcuts(event.target) || isTypingTarget(document.activeElement)) return
   layout.expand(true)
   // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
   if (isTouched) stop(event)
@@ -55,7 +50,7 @@ function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, 
 export function useDockKeys(root: RefObject<HTMLElement | null>, dock: Dock) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (!root.current || event.isComposing) return
-    if (dock.shape === 'bar') handleBarKey(event, root.current, dock)
+    if (dock.shape === 'bar') handleBarKey(event, dock)
     else handleOpenKey(event, root.current, dock)
   })
   useEffect(() => {
