@@ -1,4 +1,4 @@
-import { addToDraft } from '../add-to-draft.ts'
+import { addToDraft, removeFromDraft } from '../add-to-draft.ts'
 import { conversationRefused, LOAD_FAILED_COPY } from '../history/canonical-history.ts'
 import {
   heldForDevicePaint,
@@ -151,19 +151,17 @@ export async function returnLostQuestion(
   { conversationId, turns }: ActiveTurn,
 ) {
   // The count tells the question from an earlier, identical one.
-  const questionCount = session.countQuestions(turns)
-  let typed = ''
-  editDraft(session, conversationId, draft => addToDraft(text)((typed = draft)))
-  memberFiles.giveBack(conversationId, inputIds)
+  const questionCount = session.countQuestions(turns.filter(turn => turn.text === text))
+  returnToDraft(session, { text, inputIds }, conversationId)
   if (!conversationId) return
   const whileOpen = { signal: new AbortController().signal, isCurrent: () => !session.isClosed }
   for await (const messages of pollHistory(session, conversationId, whileOpen, LOST_QUESTION_DELAYS_MS)) {
-    const questions = messages.filter(({ role }) => role === 'user')
-    if (questions.length < questionCount || questions.at(-1)?.content !== text) return
+    const saved = messages.filter(({ role, content }) => role === 'user' && content === text)
+    if (saved.length < questionCount) return
     return void editDraft(session, conversationId, draft => {
-      if (draft !== addToDraft(text)(typed)) return draft
-      inputIds.forEach(memberFiles.remove)
-      return typed
+      const rest = removeFromDraft(text)(draft)
+      if (rest !== draft) inputIds.forEach(memberFiles.remove)
+      return rest
     })
   }
 }

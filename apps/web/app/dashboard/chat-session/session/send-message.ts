@@ -21,7 +21,7 @@ import { CHAT_ENDPOINT } from '../stream/routes.ts'
 import { isCanonicalMessageId, latestMemberTurn, type AgentChatTurn } from '../turns.ts'
 import { clearStreamingFlag, markTurnStopped } from '../turns/turn-list.ts'
 import { toWireMessage } from '../turns/wire-message.ts'
-import { setDraft } from './conversations.ts'
+import { editDraft, returnLostQuestion, setDraft } from './conversations.ts'
 import { dropCheckpoints, endTurnOnServer } from './end-turns.ts'
 import { resumeTurn } from './recovery.ts'
 import { pollHistory } from './refresh.ts'
@@ -103,12 +103,13 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
 
   const editedIndex = session.turns.findIndex(turn => turn.id === options.truncateAfterMessageId)
   const history = editedIndex < 0 ? session.turns : session.turns.slice(0, editedIndex)
+  const lostQuestion = takeLostQuestion(session, replacedId)
   const question: Question = {
     turnId: crypto.randomUUID(),
     text,
     startedAt: session.time.now(),
     conversationId: session.state.conversationId,
-    history: clearStreamingFlag(history.filter(turn => !isReplaced(turn))),
+    history: clearStreamingFlag(history.filter(turn => !isReplaced(turn) && turn !== lostQuestion)),
     voice: options.voice,
     inputIds: options.inputIds,
     groupCreation: options.groupCreation,
@@ -200,6 +201,23 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
       (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),
   )
   return lostTurn
+}
+
+/**
+ * Finds the question on screen that may never have arrived, unless it is being replaced, and returns it to the draft. The
+ * next history would drop it.
+ */
+function takeLostQuestion(session: SessionCore, replacedId: string): AgentChatTurn | undefined {
+  const { turns, lostTurn } = session
+  const question = turns.find(({ id }) => id === lostTurn?.userTurnId && id !== replacedId)
+  if (!question || !lostTurn || lostTurn.isAccepted || lostTurn.needsPage) return undefined
+  // The composer empties its field right after a send.
+  queueMicrotask(() => {
+    void returnLostQuestion(session, question, lostTurn)
+    // What the user types next begins a line of its own.
+    editDraft(session, lostTurn.conversationId, draft => `${draft}\n`)
+  })
+  return question
 }
 
 /** An older turn of this conversation must not be resumed later: an old edit would cut away all that followed it. */

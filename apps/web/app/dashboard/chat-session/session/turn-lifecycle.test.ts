@@ -301,6 +301,26 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
   },
 )
 
+test.each([
+  ['never arrived', ['Next', 'Done'], 'Remind me\nTyped '],
+  ['only seemed lost', ['Remind me', 'Done', 'Next', 'Done'], 'Typed '],
+])('after a newer question, one that %s is in the draft unless it is saved', async (_, history, draft) => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = server.onRead = noConnection
+  await chat.ask('Remind me')
+  chat.sendMessage('Next')
+  chat.setDraft('')
+  await time.advance(0)
+  chat.setDraft(`${chat.getState().draft}Typed `)
+  server.onRead = null
+  server.history = saved(...history)
+  await time.advance(10_000)
+  expect(chat.getState().draft).toBe(draft)
+  expect(server.posts[1]!.messages).toMatchObject([{ content: 'Next' }])
+})
+
 test('a left question that never arrived stays in its draft, also when it repeats the one before', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
