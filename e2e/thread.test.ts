@@ -181,6 +181,30 @@ test('a reply comes back with its people after another one, unless another mode 
   await press('Escape')
 })
 
+test('a reply without a text keeps its time, or a name that is still typed, in another mode', LONG, async () => {
+  await openThread('Building berth 4: the running log')
+  async function choose(mode: string, role: 'menuitem' | 'menuitemradio' = 'menuitemradio') {
+    await dock().getByRole('button', { name: /^Reply/ }).click()
+    await page.getByRole(role, { name: mode, exact: true }).click()
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+  }
+  await press('r')
+  await dock().getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
+  await choose('Reply all')
+  await soon(() => dock().getAttribute('data-mode')).toBe('reply-all')
+  await dock().getByText(/^Sends /).waitFor()
+  await choose('Discard draft', 'menuitem')
+
+  await press('r')
+  await dock().getByTitle('Edit recipients').click()
+  await page.keyboard.type('half a na')
+  await choose('Reply all')
+  await soon(() => dock().getAttribute('data-mode')).toBe('reply-all')
+  expect(await dock().getByRole('combobox', { name: 'To' }).inputValue()).toBe('half a na')
+  await choose('Discard draft', 'menuitem')
+})
+
 test('an answer to the sender alone, begun while one to all is on its way, changes nothing of that', LONG, async () => {
   await openThread('Building berth 4: the running log')
   await press('a')

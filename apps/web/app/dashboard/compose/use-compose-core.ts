@@ -185,4 +185,5 @@ export function useComposeCore(options: ComposeCoreOptions) {
 }
 
 /** Whether a name is typed there that is no recipient yet. It keeps the mail from being sent, and so must be seen. */
-export const hasTypedName = (core: ComposeCore, field: AddressField): boolean => core.typedIn(field).text.trim() !== ''
+export const hasTypedName = (core: ComposeCore, ...fields: AddressField[]): boolean =>
+  fields.some(field => core.typedIn(field).text.trim() !== '')

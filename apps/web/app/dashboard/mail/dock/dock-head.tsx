@@ -25,7 +25,7 @@ interface FieldProps {
 }
 
 const showsCc = (core: ComposeCore) =>
-  core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasTypedName(core, 'cc') || hasTypedName(core, 'bcc')
+  core.showCcBcc || core.cc.length > 0 || core.bcc.length > 0 || hasTypedName(core, 'cc', 'bcc')
 
 function ToField({ dock, layout }: { dock: Dock; layout: FieldProps['layout'] }) {
   const { core } = dock
@@ -85,7 +85,7 @@ export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps
   const { core, layout } = dock
   // A summary would hide the names. Once they are recipients, the cursor is still in the fields.
   const [hadNames, setHadNames] = useState(false)
-  if (!hadNames && (['to', 'cc', 'bcc'] as const).some(field => hasTypedName(core, field))) setHadNames(true)
+  if (!hadNames && hasTypedName(core, 'to', 'cc', 'bcc')) setHadNames(true)
   const isEditing = wantsFields || hadNames
   return (
     <div className="px-2 pt-2">

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState }
 import { openStoredDraft, showDraftWindow } from '../../compose/compose-sessions.ts'
 import { showNotSentToast } from '../../compose/compose-toasts.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
-import { type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
+import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
 import { mailHref } from '../../navigation/mail-address.ts'
@@ -139,8 +139,10 @@ export function useReplyDock(props: ReplyDockProps) {
     showNotSentToast(openReply, undefined, core)
   })
   useEffect(() => () => reportUnsent(), [])
+  // No edits of the draft by themselves, but they would be lost with the dock.
+  const hasPlans = core.scheduledFor !== '' || hasTypedName(core, 'to', 'cc', 'bcc')
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
-  const isTouched = core.isDirty || core.savedAt !== null || hasDraft || isCleared
+  const isTouched = core.isDirty || core.savedAt !== null || hasDraft || hasPlans || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
 
   function addressFor(next: ReplyMode) {
