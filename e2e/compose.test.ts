@@ -44,7 +44,9 @@ test('a mail survives minimising, closing and an undone send, and then goes out 
   await page.getByRole('button', { name: 'Open draft' }).click()
   await button('Close').click()
   await toast('Saved to Drafts').getByRole('button', { name: 'Open' }).click()
-  await soon(() => text().textContent()).toBe('Hello')
+  await soon(() => text().evaluate(element => element === document.activeElement)).toBe(true)
+  await page.keyboard.type(' you')
+  await soon(() => text().textContent()).toBe('Hello you')
 
   await button('Send').click()
   await toast('Sending…').getByRole('button', { name: 'Undo' }).click()

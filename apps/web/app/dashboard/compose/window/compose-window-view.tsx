@@ -118,11 +118,12 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
   const opened = useRef<object>(null)
   useEffect(() => {
     if (!isOpen || !core.editor) return
-    const firstCaret = isSavedDraft ? 'start' : 'end'
+    // The assistant's draft is read first, the user's own is continued.
+    const firstCaret = locked ? 'start' : 'end'
     // Later, as after an undone send, the caret stays where the user last wrote.
     takeFocus(opened.current === core.editor ? null : firstCaret)
     opened.current = core.editor
-  }, [isOpen, core.editor, isSavedDraft])
+  }, [isOpen, core.editor, locked])
   useEffect(() => {
     if (session.recalls > 0) takeFocus(null)
   }, [session.recalls])
