@@ -105,9 +105,9 @@ test('by keyboard alone, in the smallest window', LONG, async () => {
   await soon(focusedText).toContain('Gate code for Thursday')
   await button('Undo').focus()
   await press('Enter')
-  await soon(focusedText).toContain('Gate code for Thursday')
+  // The next key is for the mail that is back.
+  await soon(focusedText).toContain('We met at the summit')
 
-  await question.locator('[data-row-primary-action]').focus()
   await press('Enter')
   await threadRow('open').locator('iframe:visible').waitFor()
   expect(await page.getByRole('complementary', { name: 'Context panel' }).isVisible()).toBe(false)

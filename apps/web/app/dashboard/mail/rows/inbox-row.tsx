@@ -9,7 +9,7 @@ import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { type MouseEvent, useState } from 'react'
 import { listPreview } from './list-preview.ts'
 import { useMailSelection } from './mail-selection.tsx'
-import type { InboxRowAction } from './row-action.ts'
+import { focusAfterUndo, type InboxRowAction } from './row-action.ts'
 import { handleRowKey } from './row-keys.ts'
 import { type MenuPlace, RowButtons, RowContextMenu } from './row-menus.tsx'
 import { untickAfter } from './selection.ts'
@@ -66,9 +66,10 @@ export function InboxRow(props: InboxRowProps) {
   const { id, title, subtitle, timestamp, highPriority, isSelected, isLeaving, hasAttachment } = props
   const selection = useMailSelection()
   const toggle = selection ? () => selection.toggle(id) : undefined
+  const ownActions = props.actions.map(action => focusAfterUndo(action, id))
   const actions = selection?.selected.has(id)
-    ? props.actions.map(action => untickAfter(action, () => selection.untick(id)))
-    : props.actions
+    ? ownActions.map(action => untickAfter(action, () => selection.untick(id)))
+    : ownActions
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const preview = listPreview(subtitle, props.insight)
   const state = props.dotColor === 'unread' ? 'Unread' : 'Read'

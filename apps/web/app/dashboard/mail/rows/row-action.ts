@@ -2,6 +2,7 @@ import type { SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
 import { toast } from 'sonner'
 import { inboxActionFailureDescription } from '../actions/failure-description.ts'
 import { type MailAction, type MailActionResult, runMailActions } from '../actions/run-mail-actions.ts'
+import { focusReturningRow } from './row-focus.ts'
 
 const MENU_ONLY_ACTION_KEYS = ['star', 'snooze', 'spam', 'draft']
 const LAST_ACTION_KEYS = ['trash', 'delete']
@@ -27,6 +28,20 @@ export function arrangeActions(actions: readonly InboxRowAction[]) {
     .sort((a, b) => rank(a) - rank(b))
     .slice(0, MAX_HOVER_BUTTONS)
   return { buttons, overflow: actions.filter(action => !buttons.includes(action)) }
+}
+
+/** The action, whose Undo also focuses the row that comes back. `ids`: those that the row can have. */
+export function focusAfterUndo<Action extends MailAction>(action: Action, ...ids: string[]): Action {
+  const { undo } = action
+  if (!undo) return action
+  return {
+    ...action,
+    undo() {
+      // The notice that offers the Undo gives the focus back first.
+      queueMicrotask(() => focusReturningRow(ids))
+      return undo()
+    },
+  }
 }
 
 /**

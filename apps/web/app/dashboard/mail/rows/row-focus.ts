@@ -1,4 +1,5 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
+import { takesShortcuts } from '../../shell-signals/typing-target.ts'
 
 const ROW = '[data-inbox-row-id]'
 const PRIMARY_ACTION = '[data-row-primary-action]'
@@ -56,4 +57,17 @@ export function leaveRow(row: HTMLElement): Stop {
     leaving.delete(row)
     if (next?.contains(document.activeElement)) focus(row)
   }
+}
+
+/**
+ * To call as an undo begins that brings a mail back: the next key is for it, unless the user goes on before its list is read
+ * again. `ids`: those that its row can have.
+ */
+export function focusReturningRow(ids: readonly string[]): void {
+  const { activeElement: place } = document
+  if (!takesShortcuts(place) || ids.some(focusRow)) return
+  const observer = new MutationObserver(() => {
+    if (document.activeElement !== place || ids.some(focusRow)) observer.disconnect()
+  })
+  observer.observe(document.body, { childList: true, subtree: true })
 }

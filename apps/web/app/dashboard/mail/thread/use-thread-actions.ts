@@ -9,6 +9,7 @@ import { conversationChanges } from '../actions/conversation-changes.ts'
 import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mail-actions.ts'
 import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
 import { useMessageChanges } from '../actions/use-message-changes.ts'
+import { focusAfterUndo } from '../rows/row-action.ts'
 import { perMessageAction } from './per-message-action.ts'
 import type { ShownThread } from './use-shown-thread.ts'
 
@@ -72,7 +73,7 @@ export function useThreadActions(
   async function runAndLeave(action: MailAction) {
     if (!onLeave) return closeAfter(() => runMailActions([action]))
     const stay = onLeave()
-    if (!(await runMailActions([action]))) stay()
+    if (!(await runMailActions([focusAfterUndo(action, conversationId ?? messageId, messageId)]))) stay()
   }
   const leaveUnread = (dispatch: () => Promise<{ ok: boolean }>[]) =>
     void closeAfter(async () => {
