@@ -7,7 +7,7 @@ import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
-import { mailHref } from '../../navigation/mail-address.ts'
+import { replyHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
@@ -105,7 +105,7 @@ export function useReplyDock(props: ReplyDockProps) {
       if (showDraftWindow(core.draftId)) return
       if (!reopenReply(props.openedId, core.draftId)) return void openStoredDraft(core.draftId)
     }
-    push(mailHref(props.openedId))
+    push(replyHref(props.openedId))
   }
   const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }), openThread)
   const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })

@@ -29,7 +29,7 @@ export function useMailLink(
   const finish = useEffectEvent((mail: LinkedMail | null) => {
     const requested = thread ? linkedSplitView(splits, search.get('split')) : null
     if (mail) onOpen(requested ?? viewOfFolder(splits, mail.folder), mail.messageId)
-    editSearch(thread ? { thread: null } : { messageId: null, m: null })
+    editSearch(thread ? { thread: null } : { messageId: null, m: null, reply: null })
   })
 
   useEffect(() => {

@@ -10,6 +10,7 @@ import {
   linkedSplitView,
   normalizeSplitSlug,
   restoredView,
+  splitOfView,
   splitSlugView,
 } from './views.ts'
 
@@ -67,7 +68,9 @@ export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading:
     editSearch({ split: null })
   }
 
-  function openLinked(view: InboxView, messageId: string) {
+  function openLinked(linked: InboxView, messageId: string) {
+    const staysInTab = linked === 'archive' && search.has('reply') && splitOfView(splits, activeView)
+    const view = staysInTab ? activeView : linked
     chooseView(view)
     thread.openLinked(view, messageId)
   }
