@@ -4,7 +4,7 @@ import { nextField } from './tab-to-field.ts'
 
 /** "1/15", "1/15/27", "1/15/2027" or "01152027". */
 const DATE = /^(?:(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?|(\d\d)(\d\d)(\d{4}))/
-const HOUR = /^[, ]*(\d\d?)(?::?(\d\d))? ?([ap])?m?$/i
+const HOUR = /^[, ]*(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
 const KEYS = /^[\d/.\-:, apm]$/i
 
 export interface TypedDate {
@@ -25,7 +25,10 @@ export function readTypedDate(typed: string, language: string, now: Date): Typed
   const match = DATE.exec(typed)
   if (!match) return null
   const [first = '', second = '', year] = match.slice(match[1] ? 1 : 4)
-  const isMonthFirst = new Intl.DateTimeFormat(language).formatToParts(now)[0]!.type === 'month'
+  const [start, separator] = new Intl.DateTimeFormat(language).formatToParts(now)
+  // "9.30" is an hour where a date is "9/30".
+  if (/^\d+\.\d+$/.test(match[0]) && !separator!.value.startsWith('.')) return null
+  const isMonthFirst = start!.type === 'month'
   const [month, day] = isMonthFirst ? [first, second] : [second, first]
   const dateIn = (fullYear: number | string) => [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
   const thisYear = dateIn(now.getFullYear())
@@ -52,7 +55,9 @@ export function useTypedDate(onChange: (value: string) => void) {
       const { key, shiftKey, currentTarget: field } = event
       if (key === ' ') event.preventDefault()
       if (key === 'Shift' || field.type === 'time') return
-      const read = () => readTypedDate(typed.current, navigator.language, new Date())
+      // Without an hour beside it, "1.15" can only be a date.
+      const text = () => (field.type === 'date' ? typed.current.replaceAll('.', '/') : typed.current)
+      const read = () => readTypedDate(text(), navigator.language, new Date())
       if (typed.current === '') hour.current = field.value.slice('yyyy-MM-dd'.length) || hour.current
       const before = read()
       const isTab = key === 'Tab' && !shiftKey
