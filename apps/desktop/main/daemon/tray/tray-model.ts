@@ -82,18 +82,14 @@ function colorOf({ isKnown, fixes, syncing, lastSync }: Facts): DotColor {
   return syncing || lastSync === null ? 'blue' : 'green'
 }
 
-const TIME = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
-const DAY_AND_TIME = new Intl.DateTimeFormat('en-GB', {
-  day: 'numeric',
-  month: 'short',
-  hour: '2-digit',
-  minute: '2-digit',
-})
+const TIME = { hour: '2-digit', minute: '2-digit' } as const
+const DAY_AND_TIME = { day: 'numeric', month: 'short', ...TIME } as const
 
 function timeText(at: number, now: number) {
   const minutes = Math.max(0, Math.floor((now - at) / 60_000))
   if (minutes < 1) return 'just now'
   if (minutes < 60) return `${minutes} min ago`
   const isToday = new Date(at).toDateString() === new Date(now).toDateString()
-  return (isToday ? TIME : DAY_AND_TIME).format(at)
+  // A formatter that is kept would also keep the time zone that the computer had when it was made.
+  return new Date(at).toLocaleString('en-GB', isToday ? TIME : DAY_AND_TIME)
 }

@@ -1,8 +1,5 @@
 import { addDays, differenceInCalendarDays, format, nextMonday, setHours, startOfDay } from 'date-fns'
 
-const WEEKDAY = new Intl.DateTimeFormat('en-GB', { weekday: 'short' })
-const MONTH = new Intl.DateTimeFormat('en-GB', { month: 'short' })
-
 const atHour = (day: Date, hour: number) => setHours(startOfDay(day), hour)
 
 export const sendLaterPresets = (now: Date) =>
@@ -15,8 +12,7 @@ export const sendLaterPresets = (now: Date) =>
 /** Within the coming week the weekday alone names the day. */
 export function formatSendLater(date: Date, now: Date): string {
   const days = differenceInCalendarDays(date, now)
-  const day = days >= 0 && days < 7 ? '' : ` ${date.getDate()} ${MONTH.format(date)},`
-  return `${WEEKDAY.format(date)}${day} ${format(date, 'H:mm')}`
+  return format(date, days >= 0 && days < 7 ? 'EEE H:mm' : 'EEE d MMM, H:mm')
 }
 
 export const toDateField = (date: Date) => format(date, 'yyyy-MM-dd')
