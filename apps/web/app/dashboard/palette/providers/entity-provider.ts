@@ -13,7 +13,11 @@ interface EntityProviderOptions extends Pick<PaletteProvider, 'id' | 'label' | '
   /** Which of them are shown, in their order. Default: all, as they are. */
   narrow?: (matches: Match[]) => Match[]
   /** Null for a row that can't be shown. */
-  toItem(row: Row, isMention: boolean): Omit<PaletteCommand, 'id' | 'providerId' | 'group' | 'score'> | null
+  toItem(
+    row: Row,
+    isMention: boolean,
+    timezone: string,
+  ): Omit<PaletteCommand, 'id' | 'providerId' | 'group' | 'score'> | null
 }
 
 /** Finds records of the mirror. It asks the index alone, so a key never waits for a database that is busy. */
@@ -27,11 +31,11 @@ export const createEntityProvider = ({
 }: EntityProviderOptions): PaletteProvider => ({
   ...provider,
   modes,
-  query(text, { db, workspaceId, mode }) {
+  query(text, { db, workspaceId, mode, timezone }) {
     const query = text.trim()
     if (!query || !db) return []
     return narrow(searchSession(db, workspaceId).find(searched, query, limit)).flatMap(({ id, score, row }) => {
-      const item = toItem(row, mode === 'mention')
+      const item = toItem(row, mode === 'mention', timezone)
       const { id: providerId, label: group } = provider
       return item ? [{ ...item, id: `${providerId}:${id}`, providerId, group, score }] : []
     })

@@ -143,8 +143,9 @@ test('reminders, notes, groups and the feed', async () => {
     { id: id(40), title: 'Call Ann', completed: true, priority: 'high', updated_at: AT },
     { id: id(41), title: 'Call Bo', completed: false, priority: 'high', due_at: AT, updated_at: AT },
   ])
-  expect(await titles(tasksProvider, 'call')).toEqual([
-    ['Call Bo', expect.stringMatching(/^Due .+ · high$/), 0.95],
+  // Noon on the 4th is the 5th in Auckland.
+  expect(await titles(tasksProvider, 'call', { timezone: 'Pacific/Auckland' })).toEqual([
+    ['Call Bo', expect.stringMatching(/^Due .*\b5\b.* · high$/), 0.95],
     ['Call Ann', 'Completed', 0.95],
   ])
   await insert('contact_notes', [{ id: id(50), contact_id: id(1), content: 'Likes\n  tea', created_at: AT }])

@@ -10,7 +10,8 @@ import { shorten } from './shorten.ts'
 
 const COPY = {
   completed: 'Completed',
-  due: (date: Date) => `Due ${date.toLocaleDateString(undefined, { month: 'short', day: 'numeric' })}`,
+  due: (date: Date, timeZone: string) =>
+    `Due ${date.toLocaleDateString(undefined, { timeZone, month: 'short', day: 'numeric' })}`,
   note: 'Note',
 }
 
@@ -20,11 +21,11 @@ export const tasksProvider = createEntityProvider({
   priority: 60,
   searched: searchedTasks,
   limit: 6,
-  toItem(row) {
+  toItem(row, _, timezone) {
     const task = taskDisplay(row)
     if (!task) return null
     const { id, title, completed, priority, dueAt } = task
-    const due = dueAt ? COPY.due(new Date(dueAt)) : null
+    const due = dueAt ? COPY.due(new Date(dueAt), timezone) : null
     const subtitle = completed ? COPY.completed : [due, priority !== 'none' && priority].filter(Boolean).join(' · ')
     return {
       title,
