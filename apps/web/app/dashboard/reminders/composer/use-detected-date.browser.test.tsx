@@ -2,6 +2,22 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useDetectedDate } from './use-detected-date.ts'
 
+test.each([
+  ['send Thursday slides tomorrow', 'tomorrow'],
+  ['order fish for Saturday by Thursday', 'by Thursday'],
+  ['fly Thursday back Sunday', 'Thursday'],
+])('"%s" is due "%s"', async (text, due) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-07T10:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  let detected: ReturnType<typeof useDetectedDate>
+  function Field() {
+    detected = useDetectedDate(text)
+    return null
+  }
+  render(<Field />)
+  expect((await detected!.detect())?.match).toBe(due)
+})
+
 test('a relative time moves on until the text is saved, and a save does not wait for it to show', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date('2030-01-07T10:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())

@@ -11,6 +11,9 @@ export interface DetectedDate {
   match: string
 }
 
+/** "Send Thursday slides tomorrow". */
+const NAMED_BY_WEEKDAY = /^\s*\w+\s+\w+day\s+\w{4,}\s+(?:on\s+)?(?:tonight|tomorrow|\w+day)\b/i
+
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
   const detections = await detectTemporals(text, { tz }).catch((error: unknown) => {
@@ -19,7 +22,7 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   })
   const dates = detections.filter(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
   const [first] = dates
-  const isForAnEvent = /^for\b/i.test(first?.raw.text ?? '')
+  const isForAnEvent = /^for\b/i.test(first?.raw.text ?? '') || NAMED_BY_WEEKDAY.test(text)
   const found =
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
     (isForAnEvent ? dates.find(({ at }) => at! < first!.at!) : undefined) ??
