@@ -12,6 +12,9 @@ const PART = '(?:morning|afternoon|evening|night|[ap]m|eve)'
 const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
 const ORDINAL = '(?:st|nd|rd|th)?'
 
+/** What can follow an hour, while a number of things is followed by their name. */
+const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|(?:(?:this|next) )?${DAY})\b))`
+
 /** "Firday", and "tusday" in the longer names: a letter is missing, or two have changed places. */
 const slipsOf = (day: string): string[] =>
   Array.from(day.slice(1, -1), (letter, index) => {
@@ -37,7 +40,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: '(?:the )?(?:eod|cob|end of (?:the )?day|close of business)', as: 'at 17:00' },
   // "15h", "9h30", "12-13h"
   { phrase: String.raw`(?:at )?(1[3-9]|2[0-3])h`, as: 'at $1:00' },
+  { phrase: String.raw`in (\d\d?)h([0-5]\d)`, as: 'in $1 hours $2 minutes' },
   { phrase: String.raw`(?:at )?(\d\d?)h([0-5]\d)`, as: 'at $1:$2' },
+  // "At 1845 tomorrow", but not "look at 2025 figures".
+  { phrase: String.raw`at ([01]\d|2[0-3])([0-5]\d)${AFTER_HOUR}`, as: 'at $1:$2' },
+  { phrase: String.raw`in (\w+) wks?`, as: 'in $1 weeks' },
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
   { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },
   { phrase: "new year['’]?s eve|nye", as: '31 december' },
@@ -71,8 +78,6 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
 const TIME = String.raw`(?:\d+(?::\d\d)?\s*[ap]m|\d+:\d\d|noon|midnight)\b`
 const BEFORE_TIME = new RegExp(String.raw`\b(?:about|around|by|till|until)(?=\s+${TIME})`, 'gi')
 const HOURS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
-/** What can follow an hour, while a number of things is followed by their name. */
-const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|(?:(?:this|next) )?${DAY})\b))`
 /** "Around 5", "about 5 tomorrow", "tomorrow around 5 call Ann", but not "think about 5, not 6". */
 const ABOUT_HOUR = new RegExp(
   String.raw`\b(?:around(?=\s+\d\d?${AFTER_HOUR})|about(?=\s+\d\d?\s+${DAY}\b))` +

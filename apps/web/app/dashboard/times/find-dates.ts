@@ -73,7 +73,7 @@ function dayOf(start: ParsedComponents, today: WallClock): WallClock {
   return new Date(Date.UTC(year, month, isOverflow ? 0 : day))
 }
 
-const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b0\d[:.]\d\d/i
+const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b(?:0\d[:.]|at 0\d)\d\d/i
 /** "Dinner", "movie night", but not "call Ann about dinner". */
 const MEANT_LATE =
   /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
