@@ -77,6 +77,9 @@ const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b(?:0\d[:.]|at 0\d)\
 /** "Dinner", "movie night", but not "call Ann about dinner". */
 const MEANT_LATE =
   /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
+/** "Confirm dinner tomorrow at 10" means the morning. */
+const PLANNED_MEAL =
+  /\b(?:book|cancel|confirm|order|plan|reserve)\s+(?:(?:a|the|table|for)\s+)*(?:dinner|supper|drinks)\b/i
 
 /** "Choir rehearsal on Wednesday at 7" is in the evening, at 10 in the morning. */
 const EVENING_EVENT =
@@ -101,6 +104,7 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
   // The night ends in the morning: "tonight at 1".
   if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
   const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
+  if (isBare && hour >= 9 && PLANNED_MEAL.test(input)) return [hour, hour + 12]
   // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
   if (isBare && (hour <= 6 || MEANT_LATE.test(input) || (hour <= 8 && EVENING_EVENT.test(input)))) return [hour + 12]
   // On a Monday, "Monday at 8" is not this evening.

@@ -177,6 +177,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['drinks fri eve 6', 'Fri Jan 1 18:00', 'drinks'],
     ['call Tom at half three tomorrow', 'Tue Dec 29 15:30', 'call Tom'],
     ['movie night tomorrow at 8', 'Tue Dec 29 20:00', 'movie night'],
+    ['confirm dinner tomorrow at 10', 'Tue Dec 29 10:00', 'confirm dinner'],
+    ['dinner with Ana tomorrow at 10', 'Tue Dec 29 22:00', 'dinner with Ana'],
     ['call Ana tomorrow at 10 about dinner', 'Tue Dec 29 10:00', 'call Ana about dinner'],
     ['call Tom end of this week', 'Fri Jan 1 09:00', 'call Tom'],
     ['run tomorrow morning 6', 'Tue Dec 29 06:00', 'run'],
