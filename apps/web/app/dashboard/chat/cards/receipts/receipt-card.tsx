@@ -99,7 +99,7 @@ function ReceiptLines({ receipt, layout, busy, error, onUndo, children }: Receip
       {layout.notes.map((note, index) => (
         <MutedLine key={index}>{note}</MutedLine>
       ))}
-      <CardError>{error}</CardError>
+      <CardError>{receipt.status === 'undone' ? null : error}</CardError>
     </div>
   )
 }
