@@ -184,7 +184,9 @@ test('a reply comes back with its people after another one, unless another mode 
 test('a reply without a text keeps its time, or a name that is still typed, in another mode', LONG, async () => {
   await openThread('Building berth 4: the running log')
   async function choose(mode: string, role: 'menuitem' | 'menuitemradio' = 'menuitemradio') {
-    await dock().getByRole('button', { name: /^Reply/ }).click()
+    await dock()
+      .getByRole('button', { name: /^Reply/ })
+      .click()
     await page.getByRole(role, { name: mode, exact: true }).click()
     await page.getByRole('menu').waitFor({ state: 'detached' })
   }
@@ -193,7 +195,9 @@ test('a reply without a text keeps its time, or a name that is still typed, in a
   await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
   await choose('Reply all')
   await soon(() => dock().getAttribute('data-mode')).toBe('reply-all')
-  await dock().getByText(/^Sends /).waitFor()
+  await dock()
+    .getByText(/^Sends /)
+    .waitFor()
   await choose('Discard draft', 'menuitem')
 
   await press('r')
