@@ -19,6 +19,9 @@ test.each([
   ['1/16{Backspace}5', '2027-01-15T15:00'],
   ['{Tab}{Tab}{Tab}11', '2026-12-30T23:00'],
   ['{Tab}{Tab}{Tab}9.30', '2026-12-30T21:30'],
+  ['{Tab}{Tab}{Tab}1:30', '2026-12-30T13:30'],
+  ['{Tab}{Tab}{Tab}10:15 AM', '2026-12-30T10:15'],
+  ['{Tab}{Tab}{Tab}12:05', '2026-12-30T12:05'],
 ])('"%s" is %s', async (keys, start, end = '2026-12-30T15:00') => {
   render(
     <form>
@@ -31,4 +34,20 @@ test.each([
   await userEvent.keyboard(keys)
   await expect.element(starts).toHaveValue(start)
   await expect.element(page.getByLabelText('Ends')).toHaveValue(end)
+})
+
+test('an hour typed out sets a time field', async () => {
+  function Hour() {
+    const [value, setValue] = useState('08:00')
+    return (
+      <input type="time" value={value} onChange={({ target }) => setValue(target.value)} {...useTypedDate(setValue)} />
+    )
+  }
+  render(<Hour />)
+  const field = document.querySelector('input')!
+  field.focus()
+  await userEvent.keyboard('1:30p')
+  expect(field.value).toBe('13:30')
+  await userEvent.keyboard('{Tab}{Tab}{Tab}')
+  expect(document.activeElement).not.toBe(field)
 })

@@ -5,6 +5,9 @@ import { nextField } from './tab-to-field.ts'
 /** "1/15", "1/15/27", "1/15/2027" or "01152027". */
 const DATE = /^(?:(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?|(\d\d)(\d\d)(\d{4}))/
 const HOUR = /^[, ]*(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
+const DAY_LENGTH = 'yyyy-MM-dd'.length
+/** "1:30", "1:30p" or "1.30 PM". */
+const HOUR_ALONE = /^\d\d?[:.]\d\d ?[ap]?m?$/i
 const KEYS = /^[\d/.\-:, apm]$/i
 
 export interface TypedDate {
@@ -18,6 +21,14 @@ function readHour(typed: string): string | null {
   const [words, hour, minute = '00', half] = HOUR.exec(typed) ?? []
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
+}
+
+/** An hour without "AM" or "PM" stays in the half of the day that the field shows, as in the browser's own. */
+function readHourAlone(typed: string, shownHour: string): string | null {
+  const hour = HOUR_ALONE.test(typed) ? readHour(typed) : null
+  const { hour12 } = new Intl.DateTimeFormat(navigator.language, { hour: 'numeric' }).resolvedOptions()
+  const isAfternoon = hour12 && !/[ap]/i.test(typed) && shownHour >= 'T12'
+  return hour && isAfternoon ? readHour(`${hour.slice(1)}p`) : hour
 }
 
 /** A date as it is typed in this language, perhaps with an hour behind it. Without a year it is the next such day. */
@@ -45,8 +56,8 @@ export function readTypedDate(typed: string, language: string, now: Date): Typed
  */
 export function useTypedDate(onChange: (value: string) => void) {
   const typed = useRef('')
-  /** The hour that stood behind the date. Empty where there is none. */
-  const hour = useRef('')
+  /** The field's value before that. While one of its parts is empty, the browser has none. */
+  const value = useRef('')
   const restart = () => void (typed.current = '')
   return {
     onFocus: restart,
@@ -54,15 +65,19 @@ export function useTypedDate(onChange: (value: string) => void) {
     onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
       const { key, shiftKey, currentTarget: field } = event
       if (key === ' ') event.preventDefault()
-      if (key === 'Shift' || field.type === 'time') return
+      if (key === 'Shift') return
+      const isTime = field.type === 'time'
       // Without an hour beside it, "1.15" can only be a date.
       const text = () => (field.type === 'date' ? typed.current.replaceAll('.', '/') : typed.current)
-      const read = () => readTypedDate(text(), navigator.language, new Date())
-      if (typed.current === '') hour.current = field.value.slice('yyyy-MM-dd'.length) || hour.current
+      const read = () => (isTime ? null : readTypedDate(text(), navigator.language, new Date()))
+      if (typed.current === '') value.current = field.value || value.current
+      const [shownDay, shownHour] = isTime
+        ? ['', `T${value.current}`]
+        : [value.current.slice(0, DAY_LENGTH), value.current.slice(DAY_LENGTH)]
       const before = read()
       const isTab = key === 'Tab' && !shiftKey
       // The browser would lead to its own next part, or to its calendar.
-      if (before && (isTab || key === 'ArrowRight') && hour.current && !before.hour && !typed.current.endsWith(' ')) {
+      if (before && (isTab || key === 'ArrowRight') && shownHour && !before.hour && !typed.current.endsWith(' ')) {
         typed.current += ' '
         return event.preventDefault()
       }
@@ -74,9 +89,12 @@ export function useTypedDate(onChange: (value: string) => void) {
       if (before && key === 'Backspace') typed.current = typed.current.slice(0, -1)
       else typed.current = KEYS.test(key) ? typed.current + key : ''
       const date = read()
-      if (!date && !(before && key === 'Backspace')) return
+      // The browser takes "1:30" for 13 o'clock.
+      const hour = date || !shownHour ? null : readHourAlone(typed.current, shownHour)
+      if (!date && !hour && !(before && key === 'Backspace')) return
       event.preventDefault()
-      if (date) onChange(date.day + (hour.current && (date.hour ?? hour.current)))
+      if (hour) onChange(isTime ? hour.slice(1) : shownDay + hour)
+      else if (date) onChange(date.day + (shownHour && (date.hour ?? shownHour)))
     },
   }
 }
