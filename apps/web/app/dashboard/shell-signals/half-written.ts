@@ -50,7 +50,8 @@ export function openText(): HTMLElement | 'unclear' | null {
   // There it may be the next question.
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
-  if (last && hasText(last) && openReader() === readerThen) return last
+  const reader = openReader()
+  if (last && hasText(last) && (!reader || reader === readerThen)) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null
 }
