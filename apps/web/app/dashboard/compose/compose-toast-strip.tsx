@@ -70,7 +70,14 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
             {action}
           </Button>
           {dismissible && (
-            <IconButton size="sm" aria-label="Dismiss" className="rounded-pill" onClick={() => dismiss(id)}>
+            <IconButton
+              size="sm"
+              aria-label="Dismiss"
+              className="rounded-pill"
+              // Who is writing goes on.
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => dismiss(id)}
+            >
               <CloseGlyph />
             </IconButton>
           )}
