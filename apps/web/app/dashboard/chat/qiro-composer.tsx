@@ -106,7 +106,7 @@ export function QiroComposer(props: QiroComposerProps) {
       <div
         ref={ref}
         role="presentation"
-        data-composer=""
+        data-composer="question"
         onFocus={drop.claim}
         onPointerDown={drop.claim}
         className={cn(

@@ -1,23 +1,27 @@
 import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
-const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main ${COMPOSER} textarea`
+const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main [data-composer=question] *`
 /** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
 /** The mail written last, behind the notes, reminders and questions to Qiro that were made in the middle of it. */
 let written: HTMLElement[] = []
-/** The mail that was open beside that one. */
-let readerThen: Element | null = null
+/** Those that are mails. One that is hidden has no place any more by which to tell. */
+const mails = new WeakSet<Element>()
+/** The mail that was open beside each of them. */
+const readers = new WeakMap<Element, Element | null>()
 const openReader = () =>
   [...document.querySelectorAll('[data-thread-reader]')].find(each => each.checkVisibility()) ?? null
 
 function take(target: EventTarget | null) {
   const text = target as HTMLElement
   if (!isTypingTarget(text) || !text.closest(COMPOSER)) return
-  // In the middle of a mail a note or a question is written, but not another mail.
-  written = text.matches(TEXTS) ? [text] : [text, ...written.filter(other => other !== text && other.isConnected)]
-  readerThen = openReader()
+  // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
+  const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
+  if (text.matches(TEXTS)) mails.add(text)
+  written = mails.has(text) ? [text] : [text, ...others]
+  readers.set(text, openReader())
 }
 
 /** Whether the Tab key is down. An empty text through which it leads is none that the user writes. */
@@ -40,7 +44,7 @@ const isInSight = (text: HTMLElement) => text.checkVisibility() && !text.closest
 export const lastWritten = (): HTMLElement | undefined => written.find(isInSight)
 
 /** The same, but only a mail or question, and no note that was made in the middle of it. */
-export const halfWritten = (): HTMLElement | undefined => written.find(text => text.matches(TEXTS) && isInSight(text))
+export const halfWritten = (): HTMLElement | undefined => written.find(text => mails.has(text) && isInSight(text))
 
 /**
  * The text to which a word belongs that is typed in no field, although the user has looked at something else since: the one
@@ -51,7 +55,7 @@ export function openText(): HTMLElement | 'unclear' | null {
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
   const reader = openReader()
-  if (last && hasText(last) && (!reader || reader === readerThen)) return last
+  if (last && hasText(last) && (!reader || reader === readers.get(last))) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null
 }
