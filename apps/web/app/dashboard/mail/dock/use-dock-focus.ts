@@ -8,7 +8,7 @@ export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout
     // While a reply is held the dock is inert, and the focus would fall out of the reader.
     const dock = root.current
     const focused = document.activeElement
-    if (isCleared && (dock?.contains(focused) || focused?.closest('[role=menu]'))) {
+    if (isCleared && (dock?.contains(focused) || focused?.closest('[role=menu][aria-label="Reply mode"]'))) {
       dock?.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
     }
   }, [isCleared, root])

@@ -33,13 +33,15 @@ export const focusRow = (id: string) => focus(findRow(id))
 export const focusFirstRow = (region: Element) =>
   focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
 
-export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
-  const rows = shownRows(document)
-  return focus(rows[rows.indexOf(row) + step])
-}
-
 /** A row stays for a moment until its list is read again. */
 const leaving = new WeakSet<Element>()
+/** Some lists keep it. */
+const LEAVING_MS = 2000
+
+export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
+  const rows = shownRows(document).filter(other => other === row || !leaving.has(other))
+  return focus(rows[rows.indexOf(row) + step])
+}
 
 /**
  * To call as a change begins that takes the row from its list: the next key is for the row that takes its place, or for the
@@ -47,6 +49,7 @@ const leaving = new WeakSet<Element>()
  */
 export function leaveRow(row: HTMLElement): Stop {
   leaving.add(row)
+  setTimeout(() => leaving.delete(row), LEAVING_MS)
   // Without the drafts above the list: they are no mails to go on with.
   const rows = shownRows(row.closest('[role="list"]') ?? document)
   const index = rows.indexOf(row)

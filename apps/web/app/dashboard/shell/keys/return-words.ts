@@ -9,6 +9,8 @@ import { takeKey } from './take-key.ts'
 const WORD_MS = 300
 /** Between two sentences. */
 const PAUSE_MS = 1500
+/** A user who sees that a shortcut did nothing presses it again, but no sooner. */
+const AGAIN_MS = 500
 const WORD_START = /^[\p{L}\d]$/u
 /**
  * Moves, ticks, what leads to another page, the same one again, or one that opens a mail and what is written there. Hardly a
@@ -16,6 +18,7 @@ const WORD_START = /^[\p{L}\d]$/u
  */
 const SHORTCUTS =
   /^(?:x.|j[^aiou]|k[^aeino]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeiloru]|c[^aehiloruy]|(.)\1|\p{Ll}\p{Lu})$/u
+const NOTHING = { key: '', atMs: -PAUSE_MS }
 const REPLIES = /^[afr]$/
 const REPLY = '[data-thread-reader] [data-composer]'
 const REPLY_MS = 1000
@@ -32,8 +35,8 @@ export function returnWords(): Stop {
   /** The letter, and a space right before it, which may have scrolled the page or opened a row. */
   let typed = ''
   let areShortcuts = false
-  /** When the last letter was pressed of words that have no place. */
-  let lostMs = -PAUSE_MS
+  /** The last letter of words that have no place. */
+  let lost = NOTHING
   let isPressing = false
 
   function press(target: EventTarget, event: KeyboardEvent) {
@@ -49,20 +52,21 @@ export function returnWords(): Stop {
     press(event.target!, event)
   }
   function handleKey(event: KeyboardEvent) {
-    const { key, target, repeat, metaKey, ctrlKey } = event
+    const { key, target, repeat, metaKey, ctrlKey, timeStamp: atMs } = event
     if (isPressing || key === 'Shift') return
     if (isTypingTarget(target)) areShortcuts = false
     const isWriting = key.length === 1 && !repeat && !metaKey && !ctrlKey
     const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
     const text = isStray && !areShortcuts ? openText() : null
-    if (isStray && event.timeStamp - lostMs < PAUSE_MS) {
-      lostMs = event.timeStamp
-      return takeKey(event)
+    if (isStray && atMs - lost.atMs < PAUSE_MS) {
+      const isAgain = key === lost.key && atMs - lost.atMs >= AGAIN_MS
+      lost = isAgain ? NOTHING : { key, atMs }
+      if (!isAgain) return takeKey(event)
     }
     if (held && text && !SHORTCUTS.test(held.key + key)) {
       held = null
       takeKey(event)
-      if (text === 'unclear') return void (lostMs = event.timeStamp)
+      if (text === 'unclear') return void (lost = { key, atMs })
       focusAgain(text)
       return void document.execCommand('insertText', false, typed + key)
     }
@@ -83,7 +87,7 @@ export function returnWords(): Stop {
   }
   function handlePress() {
     areShortcuts = false
-    lostMs = -PAUSE_MS
+    lost = NOTHING
   }
   window.addEventListener('keydown', handleKey, options)
   window.addEventListener('pointerdown', handlePress, options)
