@@ -4,11 +4,13 @@ import { nextField } from './tab-to-field.ts'
 
 /** "1/15", "1/15/27", "1/15/2027" or "01152027". */
 const DATE = /^(?:(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?|(\d\d)(\d\d)(\d{4}))/
-const HOUR = /^[, ]*(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
+const HOUR = /^[, ]*(?:at )?(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
 const DAY_LENGTH = 'yyyy-MM-dd'.length
-/** "1:30", "1:30p" or "1.30 PM". */
-const HOUR_ALONE = /^\d\d?[:.]\d\d ?[ap]?m?$/i
-const KEYS = /^[\d/.\-:, apm]$/i
+/** "1:30", "1.30 PM" or "2 pm". */
+const HOUR_ALONE = /^\d\d?(?:[:.]\d\d ?[ap]?m?| ?[ap]m?)$/i
+/** Where a clock has twelve hours, one that is earlier and has no "AM" is meant in the afternoon. */
+const FIRST_WORKING_HOUR = 7
+const KEYS = /^[\d/.\-:, apmt]$/i
 
 export interface TypedDate {
   /** As "2027-01-15". */
@@ -17,18 +19,13 @@ export interface TypedDate {
   hour: string | null
 }
 
-function readHour(typed: string): string | null {
-  const [words, hour, minute = '00', half] = HOUR.exec(typed) ?? []
-  const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
+function readHour(typed: string, language: string): string | null {
+  const [words, digits, minute = '00', half] = HOUR.exec(typed) ?? []
+  const hour = Number(digits)
+  const { hour12 } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions()
+  const isAfternoon = half ? half.toLowerCase() === 'p' : hour12 && hour > 0 && hour < FIRST_WORKING_HOUR
+  const hours = half || isAfternoon ? (hour % 12) + (isAfternoon ? 12 : 0) : hour
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
-}
-
-/** An hour without "AM" or "PM" stays in the half of the day that the field shows, as in the browser's own. */
-function readHourAlone(typed: string, shownHour: string): string | null {
-  const hour = HOUR_ALONE.test(typed) ? readHour(typed) : null
-  const { hour12 } = new Intl.DateTimeFormat(navigator.language, { hour: 'numeric' }).resolvedOptions()
-  const isAfternoon = hour12 && !/[ap]/i.test(typed) && shownHour >= 'T12'
-  return hour && isAfternoon ? readHour(`${hour.slice(1)}p`) : hour
 }
 
 /** A date as it is typed in this language, perhaps with an hour behind it. Without a year it is the next such day. */
@@ -47,7 +44,7 @@ export function readTypedDate(typed: string, language: string, now: Date): Typed
   const value = year ? dateIn(year.padStart(4, '20')) : next
   const date = new Date(value)
   if (Number.isNaN(date.getTime()) || !date.toISOString().startsWith(value)) return null
-  return { day: value, hour: readHour(typed.slice(match[0].length)) }
+  return { day: value, hour: readHour(typed.slice(match[0].length), language) }
 }
 
 /**
@@ -89,8 +86,8 @@ export function useTypedDate(onChange: (value: string) => void) {
       if (before && key === 'Backspace') typed.current = typed.current.slice(0, -1)
       else typed.current = KEYS.test(key) ? typed.current + key : ''
       const date = read()
-      // The browser takes "1:30" for 13 o'clock.
-      const hour = date || !shownHour ? null : readHourAlone(typed.current, shownHour)
+      // The browser takes "1:30" for 13 o'clock, and "2 pm" for two in the morning.
+      const hour = !date && shownHour && HOUR_ALONE.test(typed.current) && readHour(typed.current, navigator.language)
       if (!date && !hour && !(before && key === 'Backspace')) return
       event.preventDefault()
       if (hour) onChange(isTime ? hour.slice(1) : shownDay + hour)
