@@ -8,7 +8,7 @@ const HOUR = /^[, ]*(?:at )?(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
 const DAY_LENGTH = 'yyyy-MM-dd'.length
 /** "1:30", "1.30 PM" or "2 pm". */
 const HOUR_ALONE = /^\d\d?(?:[:.]\d\d ?[ap]?m?| ?[ap]m?)$/i
-/** Where a clock has twelve hours, one that is earlier and has no "AM" is meant in the afternoon. */
+/** A meeting before this is typed with its "AM". */
 const FIRST_WORKING_HOUR = 7
 const KEYS = /^[\d/.\-:, apmt]$/i
 
@@ -19,17 +19,20 @@ export interface TypedDate {
   hour: string | null
 }
 
-function readHour(typed: string, language: string): string | null {
+/** Where a clock has twelve hours, "7:30" without "AM" or "PM" is the one that is closer to the hour before. */
+function readHour(typed: string, language: string, shownHour: string): string | null {
   const [words, digits, minute = '00', half] = HOUR.exec(typed) ?? []
   const hour = Number(digits)
+  const shown = Number(shownHour.slice(1, 3))
   const { hour12 } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions()
-  const isAfternoon = half ? half.toLowerCase() === 'p' : hour12 && hour > 0 && hour < FIRST_WORKING_HOUR
+  const isLate = hour < FIRST_WORKING_HOUR || Math.abs(hour + 12 - shown) < Math.abs(hour - shown)
+  const isAfternoon = half ? half.toLowerCase() === 'p' : hour12 && hour > 0 && hour < 12 && isLate
   const hours = half || isAfternoon ? (hour % 12) + (isAfternoon ? 12 : 0) : hour
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
 }
 
 /** A date as it is typed in this language, perhaps with an hour behind it. Without a year it is the next such day. */
-export function readTypedDate(typed: string, language: string, now: Date): TypedDate | null {
+export function readTypedDate(typed: string, language: string, now: Date, shownHour = ''): TypedDate | null {
   const match = DATE.exec(typed)
   if (!match) return null
   const [first = '', second = '', year] = match.slice(match[1] ? 1 : 4)
@@ -44,7 +47,7 @@ export function readTypedDate(typed: string, language: string, now: Date): Typed
   const value = year ? dateIn(year.padStart(4, '20')) : next
   const date = new Date(value)
   if (Number.isNaN(date.getTime()) || !date.toISOString().startsWith(value)) return null
-  return { day: value, hour: readHour(typed.slice(match[0].length), language) }
+  return { day: value, hour: readHour(typed.slice(match[0].length), language, shownHour) }
 }
 
 /**
@@ -66,11 +69,11 @@ export function useTypedDate(onChange: (value: string) => void) {
       const isTime = field.type === 'time'
       // Without an hour beside it, "1.15" can only be a date.
       const text = () => (field.type === 'date' ? typed.current.replaceAll('.', '/') : typed.current)
-      const read = () => (isTime ? null : readTypedDate(text(), navigator.language, new Date()))
       if (typed.current === '') value.current = field.value || value.current
       const [shownDay, shownHour] = isTime
         ? ['', `T${value.current}`]
         : [value.current.slice(0, DAY_LENGTH), value.current.slice(DAY_LENGTH)]
+      const read = () => (isTime ? null : readTypedDate(text(), navigator.language, new Date(), shownHour))
       const before = read()
       const isTab = key === 'Tab' && !shiftKey
       // The browser would lead to its own next part, or to its calendar.
@@ -87,7 +90,8 @@ export function useTypedDate(onChange: (value: string) => void) {
       else typed.current = KEYS.test(key) ? typed.current + key : ''
       const date = read()
       // The browser takes "1:30" for 13 o'clock, and "2 pm" for two in the morning.
-      const hour = !date && shownHour && HOUR_ALONE.test(typed.current) && readHour(typed.current, navigator.language)
+      const hour =
+        !date && shownHour && HOUR_ALONE.test(typed.current) && readHour(typed.current, navigator.language, shownHour)
       if (!date && !hour && !(before && key === 'Backspace')) return
       event.preventDefault()
       if (hour) onChange(isTime ? hour.slice(1) : shownDay + hour)
