@@ -36,6 +36,14 @@ test('a name that is entered before its lookup has ended becomes its first match
   await page.getByRole('option', { name: 'Grace Mercer' }).findElement()
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'Remove grace@acme.example' })).toBeInTheDocument()
+
+  await insert('contacts', { full_name: 'Ada Mercer', primary_email: 'ada@acme.example' })
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('mercer')
+  await page.getByRole('option', { name: 'Ada Mercer' }).findElement()
+  await userEvent.keyboard(', ada{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove ada@acme.example' })).toBeInTheDocument()
+  await expect.element(page.getByRole('combobox')).toHaveValue('')
 })
 
 async function openGuests() {

@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
+import { searchable } from '../search/text-column.ts'
 import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
@@ -46,6 +47,9 @@ export interface RecipientMultiSelectProps {
 }
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
+
+const isNamedInFull = (typed: string, name: string | null | undefined): boolean =>
+  searchable(typed.trim()) === searchable(name ?? '')
 
 /** An address field: chips, and an input that suggests contacts. */
 export function RecipientMultiSelect({
@@ -149,6 +153,8 @@ export function RecipientMultiSelect({
       case 'Tab':
         return !shiftKey && take()
       case ',':
+        // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
+        return highlight.byKey || isNamedInFull(query, highlighted?.name) ? take() : flushFreeText()
       case ';':
         return take() || query.trim() !== ''
       case 'Backspace':

@@ -7,7 +7,7 @@ const DATE = /^(?:(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?|(\d\d)(\d\d)(\d{4})
 const HOUR = /^[, ]*(?:at )?(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
 const DAY_LENGTH = 'yyyy-MM-dd'.length
 /** "1:30", "1.30 PM" or "2 pm". */
-const HOUR_ALONE = /^\d\d?(?:[:.]\d\d ?[ap]?m?| ?[ap]m?)$/i
+const HOUR_ALONE = /^(?:\d\d?[:.]\d\d ?[ap]?m?|(?:0?[1-9]|1[0-2]) ?[ap]m?)$/i
 /** A meeting before this is typed with its "AM". */
 const FIRST_WORKING_HOUR = 7
 const KEYS = /^[\d/.\-:, apmt]$/i

@@ -70,7 +70,8 @@ export function useRecipientSuggestions(
   isOpen: boolean,
 ) {
   useIdentityDirectory('contacts', isOpen)
-  const query = typed.trim()
+  // "Gallagher, Beatrice"
+  const query = typed.replace(/^([^,@]+),([^,@]*)$/, '$2 $1').trim()
   const hasQuery = query !== ''
   const few = useFewPeople(PATTERN_CHARACTER.test(query) ? '' : query, isOpen)
   const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(query, few, scope) : null))
