@@ -33,6 +33,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: '((?:this )?)pm', as: '$1afternoon' },
   { phrase: '((?:this )?)eve', as: '$1evening' },
   { phrase: String.raw`@\s?(\d\d?(?:[:.]\d\d)?(?:\s*[ap]m)?)`, as: 'at $1' },
+  { phrase: 'in a fortnight', as: 'in 2 weeks' },
   // "At 7ish"
   { phrase: String.raw`(?:(?:at|around) )?(\d\d?(?:[:.]\d\d)?) ?ish`, as: 'at $1' },
   { phrase: String.raw`at half\s+(\d\d?)`, as: 'at $1:30' },

@@ -5,7 +5,11 @@ import { DISCARD_UNDO_MS, dismissComposeToast, showMailUndoToast } from '../../c
 const DELETED = 'Draft deleted'
 
 /** Deletes drafts once their undo window has passed. `deleteDraft` resolves to whether it succeeded. */
-export function createDraftDeletions(time: Time, deleteDraft: (id: string) => Promise<boolean>) {
+export function createDraftDeletions(
+  time: Time,
+  deleteDraft: (id: string) => Promise<boolean>,
+  onUndo: (id: string) => void = () => {},
+) {
   /** The drafts whose deletion is pending or under way. */
   const leaving = createObservable<readonly string[]>([])
   /** By draft id: what stops its timer and removes its toast. */
@@ -29,7 +33,12 @@ export function createDraftDeletions(time: Time, deleteDraft: (id: string) => Pr
       if (leaving.getState().includes(id)) return
       leaving.setState([...leaving.getState(), id])
       const timer = time.after(DISCARD_UNDO_MS, () => void commit(id))
-      const toastId = showMailUndoToast(DELETED, () => void (settle(id) && restore(id)), DISCARD_UNDO_MS)
+      function undo() {
+        if (!settle(id)) return
+        restore(id)
+        onUndo(id)
+      }
+      const toastId = showMailUndoToast(DELETED, undo, DISCARD_UNDO_MS)
       pending.set(id, () => {
         timer.cancel()
         dismissComposeToast(toastId)

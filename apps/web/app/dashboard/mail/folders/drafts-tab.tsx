@@ -15,6 +15,7 @@ import { useDrafts } from '../../mailbox/use-folder-emails.ts'
 import { attemptMailChange } from '../actions/run-mail-actions.ts'
 import type { EmptyListProps } from '../list/list-view.ts'
 import type { InboxRowProps } from '../rows/inbox-row.tsx'
+import { focusReturningRow } from '../rows/row-focus.ts'
 import { createDraftDeletions } from './draft-deletions.ts'
 import { FolderList } from './folder-list.tsx'
 
@@ -67,7 +68,13 @@ export function DraftsTab(view: EmptyListProps) {
 
   const deleteDraft = useDispatchDraftDelete()
   const deletions = useMemo(
-    () => createDraftDeletions(systemTime, id => attemptMailChange(() => deleteDraft(id))),
+    () =>
+      createDraftDeletions(
+        systemTime,
+        id => attemptMailChange(() => deleteDraft(id)),
+        // The notice gives the focus back first, to the button that deletes it.
+        id => void setTimeout(() => focusReturningRow([id])),
+      ),
     [deleteDraft],
   )
   useLifetimeEffect(() => deletions.flush, [deletions])

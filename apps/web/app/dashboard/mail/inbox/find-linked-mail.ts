@@ -5,6 +5,8 @@ import { compileSql, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 export interface LinkedMail {
   messageId: string
   folder: string | null
+  /** Names its row in the lists. */
+  conversationId?: string | null
 }
 
 export interface LinkLookup {

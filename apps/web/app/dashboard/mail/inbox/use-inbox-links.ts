@@ -15,7 +15,7 @@ import { type InboxView, linkedSplitView, viewOfFolder } from './views.ts'
 export function useMailLink(
   splits: readonly ResolvedSplit[],
   areSplitsLoading: boolean,
-  onOpen: (view: InboxView, messageId: string) => void,
+  onOpen: (view: InboxView, messageId: string, rowId: string) => void,
 ): boolean {
   const [search, editSearch] = useEditSearch()
   const scope = useDashboardScope()
@@ -28,7 +28,8 @@ export function useMailLink(
 
   const finish = useEffectEvent((mail: LinkedMail | null) => {
     const requested = thread ? linkedSplitView(splits, search.get('split')) : null
-    if (mail) onOpen(requested ?? viewOfFolder(splits, mail.folder), mail.messageId)
+    if (mail)
+      onOpen(requested ?? viewOfFolder(splits, mail.folder), mail.messageId, mail.conversationId ?? mail.messageId)
     editSearch(thread ? { thread: null } : { messageId: null, m: null, reply: null })
   })
 

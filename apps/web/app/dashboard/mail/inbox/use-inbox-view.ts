@@ -68,11 +68,11 @@ export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading:
     editSearch({ split: null })
   }
 
-  function openLinked(linked: InboxView, messageId: string) {
+  function openLinked(linked: InboxView, messageId: string, rowId: string) {
     const staysInTab = linked === 'archive' && search.has('reply') && splitOfView(splits, activeView)
     const view = staysInTab ? activeView : linked
     chooseView(view)
-    thread.openLinked(view, messageId)
+    thread.openLinked(view, messageId, rowId)
   }
 
   return { activeView, thread, selectView, selectWhenAdded, openLinked }

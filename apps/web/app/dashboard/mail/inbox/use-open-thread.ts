@@ -54,7 +54,7 @@ export function useOpenThread(activeView: InboxView) {
   return {
     messageId,
     open,
-    openLinked: (view: InboxView, id: string) => setThread(view, { messageId: id }),
+    openLinked: (view: InboxView, id: string, rowId: string) => setThread(view, { messageId: id, rowId }),
     close() {
       setThread(activeView, null)
       const rowId = thread?.rowId

@@ -4,6 +4,15 @@ import { useDetectedDate } from './use-detected-date.ts'
 
 test.each([
   ['send Thursday slides tomorrow', 'tomorrow'],
+  ['send Thursday slides to Ada tomorrow', 'tomorrow'],
+  ['Thursday press kit to Lucas tomorrow at 10pm', 'tomorrow at 10pm'],
+  ['print Thursday seating plan on Wednesday', 'on Wednesday'],
+  ['Saturday programme to the printer on Wednesday', 'on Wednesday'],
+  ['proofread Saturday programme by hand tomorrow', 'tomorrow'],
+  ['call Ann Thursday, not tomorrow', 'Thursday,'],
+  ['call Ann Thursday about lunch tomorrow', 'Thursday'],
+  ['Thursday call Ann', 'Thursday'],
+  ['call Ann on Thursday about the lunch tomorrow', 'on Thursday'],
   ['order fish for Saturday by Thursday', 'by Thursday'],
   ['fly Thursday back Sunday', 'Thursday'],
 ])('"%s" is due "%s"', async (text, due) => {

@@ -11,8 +11,9 @@ export interface DetectedDate {
   match: string
 }
 
-/** "Send Thursday slides tomorrow". */
-const NAMED_BY_WEEKDAY = /^\s*\w+\s+\w+day\s+\w{4,}\s+(?:on\s+)?(?:tonight|tomorrow|\w+day)\b/i
+/** "Send Thursday slides to Ann tomorrow", but not "call Ann Thursday about lunch tomorrow". */
+const NAMED_BY_WEEKDAY =
+  /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|before|but|by|evening|for|from|if|in|morning|night|not|on|or|then|to|until|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|\w+day)\b/i
 
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {

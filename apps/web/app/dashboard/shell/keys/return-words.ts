@@ -79,7 +79,7 @@ export function returnWords(): Stop {
       return press(document.activeElement!, event)
     }
     release()
-    typed = (typed === ' ' ? ' ' : '') + (isStray ? key : '')
+    typed = (/^[\s,.;:!()]+$/.test(typed) ? typed : '') + (isStray ? key : '')
     if (!text || !WORD_START.test(key)) return
     takeKey(event)
     held = event
