@@ -50,7 +50,9 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
     if (isBlank) return
     void save(async () => {
       const dueDate = unlessDismissed(await detected.detect())
-      const { plainText: title, mentions } = prepareReminderText(value, dueDate?.match, priority?.match)
+      // A reminder has no end, so "10 to 12" has to stay in its title.
+      const cut = dueDate?.isSpan ? undefined : dueDate?.match
+      const { plainText: title, mentions } = prepareReminderText(value, cut, priority?.match)
       const result = await createTask({
         title,
         ...(dueDate && { dueAt: dueDate.at }),

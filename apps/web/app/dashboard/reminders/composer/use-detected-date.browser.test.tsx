@@ -15,6 +15,7 @@ test.each([
   ['call Ann on Thursday about the lunch tomorrow', 'on Thursday'],
   ['order fish for Saturday by Thursday', 'by Thursday'],
   ['fly Thursday back Sunday', 'Thursday'],
+  ['book the hall for thursday 10-12', 'for thursday 10-12'],
 ])('"%s" is due "%s"', async (text, due) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-07T10:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
@@ -24,7 +25,8 @@ test.each([
     return null
   }
   render(<Field />)
-  expect((await detected!.detect())?.match).toBe(due)
+  const date = await detected!.detect()
+  expect([date?.match, date?.isSpan]).toEqual([due, /\d-\d/.test(due)])
 })
 
 test('a relative time moves on until the text is saved, and a save does not wait for it to show', async () => {

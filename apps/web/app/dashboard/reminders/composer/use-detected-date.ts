@@ -9,6 +9,8 @@ export interface DetectedDate {
   label: string
   /** The phrase as it was typed. */
   match: string
+  /** Whether the phrase also names an end, as in "10 to 12". */
+  isSpan: boolean
 }
 
 /** "Send Thursday slides to Ann tomorrow", but not "call Ann Thursday about lunch tomorrow". */
@@ -28,7 +30,7 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
     (isForAnEvent ? dates.find(({ at }) => at! < first!.at!) : undefined) ??
     first
-  return found?.at ? { at: found.at, label: found.label, match: found.raw.text } : null
+  return found?.at ? { at: found.at, label: found.label, match: found.raw.text, isSpan: found.kind === 'range' } : null
 }
 
 /**
