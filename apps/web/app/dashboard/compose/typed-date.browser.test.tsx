@@ -41,7 +41,10 @@ test.each([
   await expect.element(page.getByLabelText('Ends')).toHaveValue(end)
 })
 
-test('an hour typed out sets a time field', async () => {
+test.each([
+  ['1:30p', '13:30'],
+  ['6:45', '06:45'],
+])('in a time field, "%s" is %s', async (keys, hour) => {
   function Hour() {
     const [value, setValue] = useState('08:00')
     return (
@@ -51,8 +54,8 @@ test('an hour typed out sets a time field', async () => {
   render(<Hour />)
   const field = document.querySelector('input')!
   field.focus()
-  await userEvent.keyboard('1:30p')
-  expect(field.value).toBe('13:30')
+  await userEvent.keyboard(keys)
+  expect(field.value).toBe(hour)
   await userEvent.keyboard('{Tab}{Tab}{Tab}')
   expect(document.activeElement).not.toBe(field)
 })

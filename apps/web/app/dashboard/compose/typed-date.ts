@@ -8,8 +8,8 @@ const HOUR = /^[, ]*(?:at )?(\d\d?)(?:[:.]?(\d\d))? ?([ap])?m?$/i
 const DAY_LENGTH = 'yyyy-MM-dd'.length
 /** "1:30", "1.30 PM" or "2 pm". */
 const HOUR_ALONE = /^(?:\d\d?[:.]\d\d ?[ap]?m?|(?:0?[1-9]|1[0-2]) ?[ap]m?)$/i
-/** A meeting before this is typed with its "AM". */
-const FIRST_WORKING_HOUR = 7
+/** An earlier hour is typed with its "AM". A mail can go out before work. */
+const FIRST_HOUR = { meeting: 7, mail: 6 }
 const KEYS = /^[\d/.\-:, apmt]$/i
 
 export interface TypedDate {
@@ -20,12 +20,12 @@ export interface TypedDate {
 }
 
 /** Where a clock has twelve hours, "7:30" without "AM" or "PM" is the one that is closer to the hour before. */
-function readHour(typed: string, language: string, shownHour: string): string | null {
+function readHour(typed: string, language: string, shownHour: string, firstHour = FIRST_HOUR.meeting): string | null {
   const [words, digits, minute = '00', half] = HOUR.exec(typed) ?? []
   const hour = Number(digits)
   const shown = Number(shownHour.slice(1, 3))
   const { hour12 } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions()
-  const isLate = hour < FIRST_WORKING_HOUR || Math.abs(hour + 12 - shown) < Math.abs(hour - shown)
+  const isLate = hour < firstHour || Math.abs(hour + 12 - shown) < Math.abs(hour - shown)
   const isAfternoon = half ? half.toLowerCase() === 'p' : hour12 && hour > 0 && hour < 12 && isLate
   const hours = half || isAfternoon ? (hour % 12) + (isAfternoon ? 12 : 0) : hour
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
@@ -90,8 +90,9 @@ export function useTypedDate(onChange: (value: string) => void) {
       else typed.current = KEYS.test(key) ? typed.current + key : ''
       const date = read()
       // The browser takes "1:30" for 13 o'clock, and "2 pm" for two in the morning.
-      const hour =
-        !date && shownHour && HOUR_ALONE.test(typed.current) && readHour(typed.current, navigator.language, shownHour)
+      const isHour = !date && shownHour !== '' && HOUR_ALONE.test(typed.current)
+      const firstHour = isTime ? FIRST_HOUR.mail : FIRST_HOUR.meeting
+      const hour = isHour ? readHour(typed.current, navigator.language, shownHour, firstHour) : null
       if (!date && !hour && !(before && key === 'Backspace')) return
       event.preventDefault()
       if (hour) onChange(isTime ? hour.slice(1) : shownDay + hour)
