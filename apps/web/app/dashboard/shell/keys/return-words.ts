@@ -32,7 +32,7 @@ export function returnWords(): Stop {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }
   let held: KeyboardEvent | null = null
-  /** The letter, and a space right before it, which may have scrolled the page or opened a row. */
+  /** The letter, and the space or marks right before it. The space may have scrolled the page or opened a row. */
   let typed = ''
   let areShortcuts = false
   /** The last letter of words that have no place. */
