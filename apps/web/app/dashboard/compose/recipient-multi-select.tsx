@@ -48,8 +48,10 @@ export interface RecipientMultiSelectProps {
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
 
-const isNamedInFull = (typed: string, name: string | null | undefined): boolean =>
-  searchable(typed.trim()) === searchable(name ?? '')
+const isSurname = (typed: string, name: string | null | undefined): boolean =>
+  searchable(name ?? '').endsWith(` ${searchable(typed.trim())}`)
+/** A surname, and behind it an address that was typed out. */
+const NAME_AND_ADDRESS = /^([^\s,;@]+),\s*[^\s,;@]+@[^\s,;@]+$/
 
 /** An address field: chips, and an input that suggests contacts. */
 export function RecipientMultiSelect({
@@ -99,6 +101,9 @@ export function RecipientMultiSelect({
   function flushFreeText(): boolean {
     const chips = chipsInText(query, value)
     if (chips.length > 0) add(chips)
+    // Who is meant by "Gallagher, ada@acme.example" has still to be chosen.
+    const [, name] = NAME_AND_ADDRESS.exec(query.trim()) ?? []
+    if (chips.length > 0 && name) setQuery(name)
     return chips.length > 0
   }
 
@@ -154,7 +159,7 @@ export function RecipientMultiSelect({
         return !shiftKey && take()
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
-        return highlight.byKey || isNamedInFull(query, highlighted?.name) ? take() : flushFreeText()
+        return !highlight.byKey && isSurname(query, highlighted?.name) ? flushFreeText() : take()
       case ';':
         return take() || query.trim() !== ''
       case 'Backspace':
