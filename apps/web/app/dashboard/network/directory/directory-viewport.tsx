@@ -36,7 +36,6 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
     ids,
     offset,
     total,
-    staysAtTop: true,
     request: onRangeChange,
     scroll: (index, relative) => list.current?.scrollToIndex(Math.floor(index / columns), { relative }) ?? false,
   })
