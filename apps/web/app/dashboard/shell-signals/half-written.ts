@@ -16,7 +16,8 @@ const openReader = () =>
 
 function take(target: EventTarget | null) {
   const text = target as HTMLElement
-  if (!isTypingTarget(text) || !text.closest(COMPOSER)) return
+  // A composer's file picker is hidden, and has an `input` event too.
+  if (!isTypingTarget(text) || !text.closest(COMPOSER) || !isInSight(text)) return
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
   if (text.matches(TEXTS)) mails.add(text)
@@ -24,7 +25,7 @@ function take(target: EventTarget | null) {
   readers.set(text, openReader())
 }
 
-/** Whether the Tab key is down. An empty text through which it leads is none that the user writes. */
+/** Whether the Tab key is down. An empty text to which it leads from elsewhere is none that the user writes. */
 let isWalking = false
 const listen = <Type extends keyof WindowEventMap>(type: Type, handle: (event: WindowEventMap[Type]) => void) =>
   globalThis.window?.addEventListener(type, handle, true)
@@ -35,7 +36,7 @@ listen('focusin', ({ target }) => {
   const element = target as HTMLElement
   // What opens above a card, such as a note, leads back.
   if (element.closest(ROWS) && !element.matches('[aria-haspopup]')) written = []
-  else if (!isWalking || hasText(element)) take(target)
+  else if (!isWalking || hasText(element) || written[0]?.closest(COMPOSER)?.contains(element)) take(target)
 })
 
 const isInSight = (text: HTMLElement) => text.checkVisibility() && !text.closest('[inert]')

@@ -107,7 +107,7 @@ export function returnToText(): Stop {
     })
   }
   function handleKey(event: KeyboardEvent) {
-    const { key, target } = event
+    const { key, target, metaKey, ctrlKey } = event
     const element = target instanceof Element ? target : null
     if (WALKING_KEYS.test(key)) isWalking = true
     else if (isTypingTarget(target)) isWalking = false
@@ -116,7 +116,7 @@ export function returnToText(): Stop {
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
     const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
-    const goesOn = (MARKS.test(key) || key === 'Enter') && !isWalking
+    const goesOn = ((MARKS.test(key) && !metaKey && !ctrlKey) || key === 'Enter') && !isWalking
     if (isBack && goesOn && !left?.isNear) left = halfWrittenText(event) ?? left
     if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
     else if (isTypingTarget(target)) tabbed = null

@@ -59,7 +59,7 @@ export function returnWords(): Stop {
     const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
     const text = isStray && !areShortcuts ? openText() : null
     if (isStray && atMs - lost.atMs < PAUSE_MS) {
-      const isAgain = key === lost.key && atMs - lost.atMs >= AGAIN_MS
+      const isAgain = key === lost.key && (/[jk]/.test(key) || atMs - lost.atMs >= AGAIN_MS)
       lost = isAgain ? NOTHING : { key, atMs }
       if (!isAgain) return takeKey(event)
     }
@@ -68,7 +68,7 @@ export function returnWords(): Stop {
       takeKey(event)
       if (text === 'unclear') return void (lost = { key, atMs })
       focusAgain(text)
-      return void document.execCommand('insertText', false, typed + key)
+      return void document.execCommand('insertText', false, typed.replace(/ +/, ' ') + key)
     }
     if (held && isStray) {
       const opensReply = REPLIES.test(held.key)
@@ -79,7 +79,7 @@ export function returnWords(): Stop {
       return press(document.activeElement!, event)
     }
     release()
-    typed = (/^[\s,.;:!()]+$/.test(typed) ? typed : '') + (isStray ? key : '')
+    typed = isStray ? (/^[\s,.;:!()]+$/.test(typed) ? typed : '') + key : ''
     if (!text || !WORD_START.test(key)) return
     takeKey(event)
     held = event
