@@ -25,7 +25,9 @@ function readHour(typed: string, language: string, shownHour: string, firstHour 
   const hour = Number(digits)
   const shown = Number(shownHour.slice(1, 3))
   const { hour12 } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions()
-  const isLate = hour < firstHour || Math.abs(hour + 12 - shown) < Math.abs(hour - shown)
+  // A call at 4 PM moves to 9 in the morning, and a dinner at 7 PM to 9 in the evening.
+  const canBeLate = hour < 8 || shown >= 18
+  const isLate = hour < firstHour || (canBeLate && Math.abs(hour + 12 - shown) < Math.abs(hour - shown))
   const isAfternoon = half ? half.toLowerCase() === 'p' : hour12 && hour > 0 && hour < 12 && isLate
   const hours = half || isAfternoon ? (hour % 12) + (isAfternoon ? 12 : 0) : hour
   return words && hours < 24 && Number(minute) < 60 ? `T${String(hours).padStart(2, '0')}:${minute}` : null
@@ -91,7 +93,9 @@ export function useTypedDate(onChange: (value: string) => void) {
       const date = read()
       // The browser takes "1:30" for 13 o'clock, and "2 pm" for two in the morning.
       const isHour = !date && shownHour !== '' && HOUR_ALONE.test(typed.current)
-      const firstHour = isTime ? FIRST_HOUR.mail : FIRST_HOUR.meeting
+      // What begins in the afternoon doesn't end in the morning.
+      const firstMeetingHour = field.min.slice(DAY_LENGTH) >= 'T12' ? 12 : FIRST_HOUR.meeting
+      const firstHour = isTime ? FIRST_HOUR.mail : firstMeetingHour
       const hour = isHour ? readHour(typed.current, navigator.language, shownHour, firstHour) : null
       if (!date && !hour && !(before && key === 'Backspace')) return
       event.preventDefault()

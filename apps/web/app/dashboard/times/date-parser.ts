@@ -43,8 +43,8 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:at )?(1[3-9]|2[0-3])h`, as: 'at $1:00' },
   { phrase: String.raw`in (\d\d?)h([0-5]\d)`, as: 'in $1 hours $2 minutes' },
   { phrase: String.raw`(?:at )?(\d\d?)h([0-5]\d)`, as: 'at $1:$2' },
-  // "At 1845 tomorrow", but not "look at 2025 figures".
-  { phrase: String.raw`at ([01]\d|2[0-3])([0-5]\d)${AFTER_HOUR}`, as: 'at $1:$2' },
+  // "At 1845 tomorrow", but neither "look at 2025 figures" nor "sell the bike at 1500".
+  { phrase: String.raw`(?<!\blook\s+|\b(?:rent|sell)\b.*)at ([01]\d|2[0-3])([0-5]\d)${AFTER_HOUR}`, as: 'at $1:$2' },
   { phrase: String.raw`in (\w+) wks?`, as: 'in $1 weeks' },
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
   { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },

@@ -321,7 +321,7 @@ async function readSentence(typed: string, now: Date, tz: string): Promise<Sente
 const TASKS =
   `Ask April for the slides; email Sun Li; buy sun cream; get a second opinion; book a 30 minute call with Ann
   pay Tom $12.50; pay 350 euros; call 07911 123456; call +1 415 555 2671; release v2.10; upgrade to macOS 15.2
-  send it to 12 May Street; buy 1/2 kg of clay; find a waltz in 3/4 for Mia; read the Sunday Times; talk to Ann about the budget; check in with Tom; drop by; log in
+  send it to 12 May Street; buy 1/2 kg of clay; find a waltz in 3/4 for Mia; sell the bike at 1500; read the Sunday Times; talk to Ann about the budget; check in with Tom; drop by; log in
   order 12 roses; review PR #45; prepare tuesday's standup; send the weekly report; 1:1 with Ann; look at 3 flats
   plan movie night; read chapter 12; work late; write to ann@may.example`.split(/;|\n/)
 const DATES = {

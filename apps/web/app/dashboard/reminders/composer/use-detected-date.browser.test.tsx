@@ -7,7 +7,7 @@ test.each([
   ['send Thursday slides to Ada tomorrow', 'tomorrow'],
   ['Thursday press kit to Lucas tomorrow at 10pm', 'tomorrow at 10pm'],
   ['print Thursday seating plan on Wednesday', 'on Wednesday'],
-  ['Saturday programme to the printer on Wednesday', 'on Wednesday'],
+  ['Tuesday prepare for the interview on Monday', 'Tuesday'],
   ['proofread Saturday programme by hand tomorrow', 'tomorrow'],
   ['call Ann Thursday, not tomorrow', 'Thursday,'],
   ['call Ann Thursday about lunch tomorrow', 'Thursday'],

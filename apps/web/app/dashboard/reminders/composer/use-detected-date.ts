@@ -13,9 +13,12 @@ export interface DetectedDate {
   isSpan: boolean
 }
 
-/** "Send Thursday slides to Ann tomorrow", but not "call Ann Thursday about lunch tomorrow". */
+/**
+ * "Send Thursday slides to Ann tomorrow", but neither "call Ann Thursday about lunch tomorrow" nor "Monday order flowers for
+ * Saturday".
+ */
 const NAMED_BY_WEEKDAY =
-  /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|before|but|by|evening|for|from|if|in|morning|night|not|on|or|then|to|until|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|\w+day)\b/i
+  /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|if|in|morning|night|not|on|or|then|to|until|when|while|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
