@@ -22,6 +22,8 @@ const COPY = {
 
 /** What the user answered last to each invitation, also in another panel of this window. */
 const lastResponses = new Map<string, InviteResponse>()
+/** Those that the server has accepted. Nothing else tells whether an invitation was answered. */
+const accepted = new Map<string, InviteResponse>()
 /** The notice that the answer to a mail's invitation failed. */
 const failureToast = (messageId: string) => `invite-answer-${messageId}`
 
@@ -40,7 +42,7 @@ async function respond(messageId: string, response: InviteResponse): Promise<voi
 
 /** Responds to the invitation in a mail. The answer can be changed at any time. */
 export function InviteRsvp({ messageId, subject }: { messageId: string; subject?: string | null | undefined }) {
-  const [chosen, setChosen] = useState<InviteResponse | null>(null)
+  const [chosen, setChosen] = useState(accepted.get(messageId))
   const [pending, setPending] = useState<InviteResponse | null>(null)
   const [error, setError] = useState<string | null>(null)
   const row = useRef<HTMLDivElement>(null)
@@ -49,7 +51,10 @@ export function InviteRsvp({ messageId, subject }: { messageId: string; subject?
     setPending(response)
     setError(null)
     await respond(messageId, response).then(
-      () => setChosen(response),
+      () => {
+        accepted.set(messageId, response)
+        setChosen(response)
+      },
       (cause: unknown) => {
         if (lastResponses.get(messageId) !== response) return
         const reason = errorField(cause, 'message')
@@ -64,7 +69,9 @@ export function InviteRsvp({ messageId, subject }: { messageId: string; subject?
             cancel: { label: COPY.close, onClick() {} },
           })
         }
-        if (!isRefusal(cause)) setChosen(null)
+        if (isRefusal(cause)) return
+        accepted.delete(messageId)
+        setChosen(undefined)
       },
     )
     setPending(null)

@@ -25,14 +25,17 @@ function show(props: Partial<MessageContentProps>, answer: (path: string) => Res
   return fetch
 }
 
-test('an invitation keeps its last accepted answer when a later one is refused', async () => {
+test('an invitation keeps its last accepted answer when a later one is refused, and when it is opened again', async () => {
   const answers = [{ ok: true }, { ok: false, message: 'The event was cancelled.' }]
-  show({ html: '<!--zenqo:invite:outlook--><p>Come</p>' }, () => Response.json(answers.shift()))
+  const invitation = { messageId: 'answered', html: '<!--zenqo:invite:outlook--><p>Come</p>' }
+  show(invitation, () => Response.json(answers.shift()))
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect.element(page.getByText('Going — response sent')).toBeVisible()
   await page.getByRole('button', { name: 'Maybe' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('The event was cancelled.')
   await expect.element(page.getByRole('button', { name: 'Yes' })).toHaveAttribute('aria-pressed', 'true')
+  show(invitation, () => Response.json({}))
+  await expect.element(page.getByText('Going — response sent')).toBeVisible()
 })
 
 test('an answer to an invitation that fails after the user has left the mail is reported until the next one', async () => {
