@@ -72,8 +72,7 @@ export function DraftsTab(view: EmptyListProps) {
       createDraftDeletions(
         systemTime,
         id => attemptMailChange(() => deleteDraft(id)),
-        // The notice gives the focus back first, to the button that deletes it.
-        id => void setTimeout(() => focusReturningRow([id])),
+        id => focusReturningRow([id]),
       ),
     [deleteDraft],
   )

@@ -37,8 +37,7 @@ export function focusAfterUndo<Action extends MailAction>(action: Action, ...ids
   return {
     ...action,
     undo() {
-      // The notice that offers the Undo gives the focus back first.
-      queueMicrotask(() => focusReturningRow(ids))
+      focusReturningRow(ids)
       return undo()
     },
   }

@@ -67,10 +67,13 @@ export function leaveRow(row: HTMLElement): Stop {
  * again. `ids`: those that its row can have.
  */
 export function focusReturningRow(ids: readonly string[]): void {
-  const { activeElement: place } = document
-  if (!takesShortcuts(place) || ids.some(focusRow)) return
-  const observer = new MutationObserver(() => {
-    if (document.activeElement !== place || ids.some(focusRow)) observer.disconnect()
+  // The notice that offers the Undo gives the focus back first.
+  setTimeout(() => {
+    const { activeElement: place } = document
+    if (!takesShortcuts(place) || ids.some(focusRow)) return
+    const observer = new MutationObserver(() => {
+      if (document.activeElement !== place || ids.some(focusRow)) observer.disconnect()
+    })
+    observer.observe(document.body, { childList: true, subtree: true })
   })
-  observer.observe(document.body, { childList: true, subtree: true })
 }

@@ -3,12 +3,11 @@ import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
 import { takeKey } from './take-key.ts'
+import { GOES_ON, WORD_MS } from './word.ts'
 
 const TYPING_PAUSE_MS = 1500
 /** A user who sees that a key did nothing presses it again, but no sooner. */
 const AGAIN_MS = 500
-/** The letters of a word follow each other faster than this. */
-const WORD_MS = 250
 
 const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
 const MODIFIERS = ['Shift', 'Alt', 'AltGraph', 'Control', 'Meta', 'CapsLock']
@@ -16,8 +15,6 @@ const MODIFIERS = ['Shift', 'Alt', 'AltGraph', 'Control', 'Meta', 'CapsLock']
 const MERE_LETTER = /^(?![acefjknrsux])\p{L}$/u
 /** Two shortcuts, or the beginning of a word such as "see" or "use". */
 const WORD_START = /^(?:e[afrs]|s[acefru]|u[rs])$/
-/** Goes on with such a word. */
-const GOES_ON = /^(?![jkx])\p{L}$/u
 /** No word has one of them twice in a row. */
 const MOVES = /^[jk]$/
 

@@ -2,11 +2,7 @@ import { systemTime, type Stop, type Time, type Timer } from '@zenqo/contracts/t
 import { useEffect, useState } from 'react'
 import { useLatest } from '../../navigation/use-latest.ts'
 import { takesShortcuts } from '../../shell-signals/typing-target.ts'
-
-/** The letters of a word follow each other faster than this. */
-const WORD_MS = 250
-/** Who moves on in the list that was opened can be as fast. */
-const GOES_ON = /^(?![jkx])\p{L}$/u
+import { GOES_ON, WORD_MS } from './word.ts'
 
 export interface ChordOptions {
   /** The first key, in lower case. */
