@@ -4,7 +4,7 @@ import { type Measurement, type Outcome, startPreviewMeasurement } from '../../.
 import { useRouteStateRegistration } from '../../navigation/route-state.ts'
 import { publishSelection } from '../../shell-signals/current-selection.ts'
 import type { OpenMessage } from '../list/list-view.ts'
-import { findRow, focusRow, leaveRow } from '../rows/row-focus.ts'
+import { findRow, focusRow, keepPlace, leaveRow } from '../rows/row-focus.ts'
 import type { InboxView } from './views.ts'
 
 interface OpenThread {
@@ -46,6 +46,7 @@ export function useOpenThread(activeView: InboxView) {
   const open: OpenMessage = useCallback(
     (id, rowId) => {
       measurement.current = { ...startPreviewMeasurement('inbox.body'), messageId: id }
+      keepPlace(rowId)
       setThread(activeView, { messageId: id, rowId })
     },
     [activeView, setThread],

@@ -27,6 +27,26 @@ function focus(row: Element | undefined): boolean {
 
 export const findRow = (id: string) => shownRows(document).find(row => rowIdAt(row) === id)
 
+/** The row that was opened last, between those before and after it. */
+let opened: readonly (string | null)[] = []
+
+/** To call as a mail is opened: an answer takes its row to the top of the list, and the user goes on where it was. */
+export function keepPlace(id: string): void {
+  const ids = shownRows(document).map(rowIdAt)
+  const index = ids.indexOf(id)
+  opened = ids.slice(index - 1, index + 2)
+}
+
+/** The rows with this one in its kept place, for the first step from there. */
+function rowsAround(row: HTMLElement, rows: HTMLElement[]): HTMLElement[] {
+  const [before, id, after] = opened
+  if (!after || rowIdAt(row) !== id) return rows
+  opened = []
+  const others = rows.filter(other => other !== row)
+  const index = others.findIndex((other, i) => rowIdAt(other) === after && i > 0 && rowIdAt(others[i - 1]!) === before)
+  return index < 0 ? rows : others.toSpliced(index, 0, row)
+}
+
 /** These return whether there was such a row. */
 export const focusRow = (id: string) => focus(findRow(id))
 
@@ -39,7 +59,10 @@ const leaving = new WeakSet<Element>()
 const LEAVING_MS = 2000
 
 export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
-  const rows = shownRows(document).filter(other => other === row || !leaving.has(other))
+  const rows = rowsAround(
+    row,
+    shownRows(document).filter(other => other === row || !leaving.has(other)),
+  )
   return focus(rows[rows.indexOf(row) + step])
 }
 
@@ -51,7 +74,7 @@ export function leaveRow(row: HTMLElement): Stop {
   leaving.add(row)
   setTimeout(() => leaving.delete(row), LEAVING_MS)
   // Without the drafts above the list: they are no mails to go on with.
-  const rows = shownRows(row.closest('[role="list"]') ?? document)
+  const rows = rowsAround(row, shownRows(row.closest('[role="list"]') ?? document))
   const index = rows.indexOf(row)
   const isStaying = (other: Element) => !leaving.has(other)
   const next = rows.slice(index).find(isStaying) ?? rows.slice(0, index).findLast(isStaying)

@@ -3,12 +3,13 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { InboxRow } from './inbox-row.tsx'
 import type { InboxRowAction } from './row-action.ts'
-import { focusRow, rowIdAt } from './row-focus.ts'
+import { focusRow, keepPlace, rowIdAt } from './row-focus.ts'
 
 const focusedId = () => rowIdAt(document.activeElement!)
 
 /** The rows a, b and c below a draft. They stay, as in a list that has not been read again yet. */
 function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
+  const show = render(null)
   const row = (id: string, keys: readonly string[]) => {
     const actions = keys.map((key): InboxRowAction => {
       const change = () => run(`${key} ${id}`)
@@ -16,12 +17,15 @@ function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
     })
     return <InboxRow {...{ id, actions }} key={id} title={id} subtitle="" insight="" timestamp="" onOpen={() => {}} />
   }
-  render(
-    <>
-      {row('draft', [])}
-      <div role="list">{['a', 'b', 'c'].map(id => row(id, ['archive', 'trash', 'read']))}</div>
-    </>,
-  )
+  const order = (...ids: string[]) =>
+    show(
+      <>
+        {row('draft', [])}
+        <div role="list">{ids.map(id => row(id, ['archive', 'trash', 'read']))}</div>
+      </>,
+    )
+  order('a', 'b', 'c')
+  return order
 }
 
 test.each([
@@ -49,4 +53,18 @@ test('a row whose change has failed gets the focus back', async () => {
   expect(focusedId()).toBe('b')
   refuse()
   await expect.poll(focusedId).toBe('a')
+})
+
+test.each([
+  ['j', 'c'],
+  ['k', 'a'],
+  ['e', 'c'],
+  ['jkk', 'b'],
+])('from a mail that its answer took to the top, "%s" goes on where it was', async (keys, expected) => {
+  const order = renderRows(() => new Promise(() => {}))
+  keepPlace('b')
+  order('b', 'a', 'c')
+  focusRow('b')
+  await userEvent.keyboard(keys)
+  expect(focusedId()).toBe(expected)
 })
