@@ -147,7 +147,7 @@ test(
   },
 )
 
-test('a reply comes back with its people after another one, unless another mode is chosen', LONG, async () => {
+test('a reply comes back with its people after another one, also in another mode', LONG, async () => {
   const parent = await openThread('Building berth 4: the running log')
   const [other] = parent.to_recipients.filter(({ email }: { email: string }) => !email.startsWith('robin'))
   // Two have not been read.
@@ -177,7 +177,8 @@ test('a reply comes back with its people after another one, unless another mode 
   await soon(() => editor().innerText()).toMatch(/^\s*$/)
   await replyTo(newest, 'Reply all')
   await soon(() => editor().innerText()).toContain('Both of you')
-  await soon(people).not.toContain('boss')
+  expect(await dock().getAttribute('data-mode')).toBe('reply-all')
+  expect(await people()).toBe(`${sender} · cc ${other.name}, boss@harbour.example`)
   await press('Escape')
 })
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ME, people, testMail } from '../thread/test-mail.ts'
-import { openingMode, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
+import { openingMode, readdress, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
 
 test.each([
   [testMail('Ann', 'Me'), 'to Ann', 'to Ann'],
@@ -14,6 +14,15 @@ test.each([
     return recipientsSummary(to, cc, [])
   })
   expect(summaries).toEqual(expected)
+})
+
+test.each([
+  ['reply-all', 'to Ann, Zoe · cc Bob, Carl, Dora'],
+  ['reply', 'to Ann, Zoe · cc Dora'],
+] as const)('Zoe and Dora, who were added, stay in a %s', (mode, expected) => {
+  const written = { to: people('Zoe bob'), cc: people('Carl Dora') }
+  const { to, cc } = readdress(written, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
+  expect(recipientsSummary(to, cc, [])).toBe(expected)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

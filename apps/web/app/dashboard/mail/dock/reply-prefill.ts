@@ -35,6 +35,19 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
   return { to, cc: mode === 'reply-all' ? withoutRepeats(others, to) : [] }
 }
 
+/** Whom a written reply goes to in its other mode. The people that the user added stay, as the text may speak to them. */
+export function readdress(
+  written: { to: Chips; cc: Chips },
+  parent: MailboxMessage,
+  mode: ReplyMode,
+  myEmails: SelfEmails,
+) {
+  const { to, cc } = replyRecipients(parent, mode, myEmails)
+  const all = replyRecipients(parent, 'reply-all', myEmails)
+  const added = (chips: Chips) => withoutRepeats(chips, [...all.to, ...all.cc])
+  return { to: [...to, ...added(written.to)], cc: [...cc, ...added(written.cc)] }
+}
+
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 

@@ -12,14 +12,7 @@ import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
-import {
-  hasOtherRecipients,
-  openingMode,
-  replyLead,
-  type ReplyMode,
-  replyRecipients,
-  seedFor,
-} from './reply-prefill.ts'
+import { hasOtherRecipients, openingMode, readdress, replyLead, type ReplyMode, seedFor } from './reply-prefill.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
@@ -146,7 +139,7 @@ export function useReplyDock(props: ReplyDockProps) {
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
 
   function addressFor(next: ReplyMode) {
-    const { to, cc } = replyRecipients(parent.row, next, myEmails)
+    const { to, cc } = readdress(core, parent.row, next, myEmails)
     core.setTo(to)
     core.setCc(cc)
   }
