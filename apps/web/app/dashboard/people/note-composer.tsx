@@ -1,8 +1,16 @@
 import { holdsSecret } from '@zenqo/contracts/holds-secret.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
+import { readUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import { EMPTY_VALUE, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
-import { useState } from 'react'
+import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
+import {
+  EMPTY_VALUE,
+  isSameMentionValue,
+  type MentionValue,
+  trimMentionValue,
+} from '@zenqo/ui/mentions/mention-value.ts'
+import { type RefObject, useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { ComposerBox } from '../pieces/composer-box.tsx'
@@ -19,15 +27,21 @@ interface NoteSubject {
   id: string
 }
 
-type NotePlace = 'page' | 'card' | 'rail'
+/** Names the unsaved new note, which the subject's page, card and rail share. */
+export const newNoteField = ({ kind, id }: NoteSubject) => `new-note.page.${kind}.${id}`
 
-/** Names the unsaved new note. */
-export const newNoteField = ({ kind, id }: NoteSubject, place: NotePlace) => `new-note.${place}.${kind}.${id}`
+/** Another place may have gone on with the note, or saved it, while this one was hidden. */
+export function useLatestNote(input: RefObject<MentionInputHandle | null>, field: string) {
+  const scope = useDashboardScope()
+  useEffect(() => {
+    if (!scope || !input.current) return
+    const latest = readUnsavedInput<MentionValue>(scope, field) ?? EMPTY_VALUE
+    if (!isSameMentionValue(latest, input.current.getValue())) input.current.reset(latest)
+  }, [scope, input, field])
+}
 
 export interface NoteComposerProps {
   subject: NoteSubject
-  /** Each place keeps an unsaved note of its own. Default: the subject's page. */
-  place?: NotePlace
   /** Called after a save and after a discard. */
   onFinished?: () => void
   /** Each new value above 0 moves the focus into the input. */
@@ -38,15 +52,15 @@ export interface NoteComposerProps {
 
 export function NoteComposer({
   subject,
-  place = 'page',
   onFinished,
   focusRequest = 0,
   placeholder = 'Write a note… (⌘+Enter to save · @ to mention)',
   autoFocus = true,
 }: NoteComposerProps) {
   const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
-  const field = newNoteField(subject, place)
+  const field = newNoteField(subject)
   const { input, value, busy, ...text } = useComposerText({ field, initial: EMPTY_VALUE, onFinished })
+  useLatestNote(input, field)
   useNoteRescue(subject.kind === 'contact' ? field : null, 'note.create', subject.id)
   const [isRefused, setRefused] = useState(false)
   const isBlank = value.plainText.trim() === ''

@@ -4,7 +4,7 @@ import { MentionInput, type MentionInputHandle } from '@zenqo/ui/mentions/mentio
 import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
-import { newNoteField } from '../note-composer.tsx'
+import { newNoteField, useLatestNote } from '../note-composer.tsx'
 import { useNoteRescue } from '../notes/use-note-rescue.ts'
 
 const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
@@ -18,8 +18,9 @@ export interface ContactRailNotePopProps {
 
 export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNotePopProps) {
   const input = useRef<MentionInputHandle>(null)
-  const field = newNoteField({ kind: 'contact', id: contactId }, 'rail')
+  const field = newNoteField({ kind: 'contact', id: contactId })
   const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
+  useLatestNote(input, field)
   useNoteRescue(field, 'note.create', contactId)
   const value = typed ?? EMPTY_VALUE
   const [isSaving, setSaving] = useState(false)
