@@ -51,6 +51,8 @@ test('a person in the rail follows what changes, and a half-written note outlast
   await note.and(page.getByText('Met at', { exact: true })).press('End')
   await page.keyboard.type(' the pier')
   await button('Back').click()
+  await rail.getByRole('button', { name: 'Discard note' }).click()
+  await button('Cancel').click()
   await update('is_archived = true')
   await shown(/^“Met at the pier”: What it belongs to was deleted/).waitFor()
   await button('Close').click()

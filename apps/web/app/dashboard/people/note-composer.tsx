@@ -20,7 +20,8 @@ import { noteFields } from './notes/note-text.ts'
 import { useNoteRescue } from './notes/use-note-rescue.ts'
 
 const SECRET_REFUSED = 'That note was not saved: it looks like it holds a password, a code or a card number.'
-const LABELS = { save: 'Save note', discard: 'Discard note', discardQuestion: 'Discard this note draft?' }
+export const DISCARD_QUESTION = 'Discard this note draft?'
+const LABELS = { save: 'Save note', discard: 'Discard note', discardQuestion: DISCARD_QUESTION }
 
 interface NoteSubject {
   kind: 'contact' | 'company'

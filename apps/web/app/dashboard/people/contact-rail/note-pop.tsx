@@ -1,10 +1,11 @@
 import { useUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { DialogActionPair } from '@zenqo/ui/buttons/dialog-action-pair.tsx'
+import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { MentionInput, type MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
 import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
-import { newNoteField, useLatestNote } from '../note-composer.tsx'
+import { DISCARD_QUESTION, newNoteField, useLatestNote } from '../note-composer.tsx'
 import { useNoteRescue } from '../notes/use-note-rescue.ts'
 
 const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
@@ -24,6 +25,7 @@ export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNo
   useNoteRescue(field, 'note.create', contactId)
   const value = typed ?? EMPTY_VALUE
   const [isSaving, setSaving] = useState(false)
+  const [isAsking, setAsking] = useState(false)
   const isEmpty = value.plainText.trim() === ''
 
   async function submit() {
@@ -36,6 +38,7 @@ export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNo
     onClose()
   }
   function discard() {
+    setAsking(false)
     input.current?.reset()
     input.current?.focus()
   }
@@ -63,10 +66,18 @@ export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNo
           cancelLabel="Discard note"
           confirmLabel="Save note"
           pending={isSaving}
-          onCancel={discard}
+          onCancel={() => setAsking(true)}
           onConfirm={() => void submit()}
         />
       )}
+      <ConfirmDialog
+        open={isAsking}
+        danger
+        title={DISCARD_QUESTION}
+        confirmLabel="Discard"
+        onCancel={() => setAsking(false)}
+        onConfirm={discard}
+      />
     </div>
   )
 }
