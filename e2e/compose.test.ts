@@ -60,18 +60,29 @@ test('a mail survives minimising, closing and an undone send, and then goes out 
   await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
 })
 
-test('a draft that is deleted in Drafts takes its minimised window along', LONG, async () => {
-  await write('Not worth it')
-  await button('Minimize').click()
-  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
-  await page.getByRole('button', { name: 'Mailboxes' }).click()
-  await page.getByRole('button', { name: /^Drafts/ }).click()
-  const row = page.locator('[data-inbox-row-id]:visible', { hasText: 'Not worth it' })
-  await row.hover()
-  await row.getByRole('button', { name: 'Delete' }).click()
-  await page.getByRole('button', { name: 'Open draft' }).waitFor({ state: 'detached' })
-  await soon(() => onServer('Not worth it')).toEqual([])
-})
+test(
+  'a draft can be deleted in Drafts unless it is being sent, and takes its minimised window along',
+  LONG,
+  async () => {
+    await write('Not worth it')
+    await button('Minimize').click()
+    await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+    await page.getByRole('button', { name: 'Mailboxes' }).click()
+    await page.getByRole('button', { name: /^Drafts/ }).click()
+    const row = page.locator('[data-inbox-row-id]:visible', { hasText: 'Not worth it' })
+    const bin = row.getByRole('button', { name: 'Delete', includeHidden: true })
+    await bin.waitFor({ state: 'attached' })
+    await page.getByRole('button', { name: 'Open draft' }).click()
+    await button('Send').click()
+    await bin.waitFor({ state: 'detached' })
+    await toast('Sending…').getByRole('button', { name: 'Undo' }).click()
+    await button('Minimize').click()
+    await row.hover()
+    await bin.click()
+    await page.getByRole('button', { name: 'Open draft' }).waitFor({ state: 'detached' })
+    await soon(() => onServer('Not worth it')).toEqual([])
+  },
+)
 
 test('a mail goes to everybody whom its address fields name, or not at all', LONG, async () => {
   await write('To the right people')

@@ -1,4 +1,5 @@
 import { SUSPEND_EVENT } from '@zenqo/contracts/desktop/app-page-pushes.ts'
+import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Stop, Time } from '@zenqo/contracts/time.ts'
 
 export type SendOutcome = 'sent' | 'failed' | 'undone'
@@ -41,9 +42,9 @@ interface Hold {
 }
 
 /** Shared by the page's composers, so that one draft or thread is never sent from two of them. */
-const holds = new Map<string, Hold>()
+export const holds = createObservable<ReadonlyMap<string, Hold>>(new Map())
 
-const heldFor = (keys: readonly string[]) => keys.map(key => holds.get(key)).find(Boolean)
+const heldFor = (keys: readonly string[]) => keys.map(key => holds.getState().get(key)).find(Boolean)
 
 /**
  * Holds a send for the undo window. The hold outlives its composer, and is released at once when the page is left or the
@@ -76,7 +77,8 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     }
 
     function letGo(released: readonly string[]) {
-      for (const key of released) if (holds.get(key) === created) holds.delete(key)
+      const others = [...holds.getState()].filter(([key, held]) => held !== created || !released.includes(key))
+      holds.setState(new Map(others))
     }
 
     function end(outcome: SendOutcome) {
@@ -101,7 +103,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     }
 
     own = created
-    for (const key of keys) holds.set(key, created)
+    holds.setState(new Map([...holds.getState(), ...keys.map(key => [key, created] as const)]))
     options.handlers.onHold(undo)
     return created
   }

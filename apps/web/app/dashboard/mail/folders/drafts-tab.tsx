@@ -8,6 +8,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { useCallback, useMemo, useState, useSyncExternalStore } from 'react'
 import { closeDraftWindow, draftComposeKey, openCompose } from '../../compose/compose-sessions.ts'
 import { letGoOfDraft } from '../../compose/draft-holders.ts'
+import { useHolds } from '../../compose/use-held-send.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
 import type { DraftRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
@@ -78,6 +79,7 @@ export function DraftsTab(view: EmptyListProps) {
   )
   useLifetimeEffect(() => deletions.flush, [deletions])
   const leaving = useSyncExternalStore(deletions.leaving.subscribe, deletions.leaving.getState)
+  const sending = useHolds()
 
   const describeRow = useCallback(
     (draft: DraftRecord): InboxRowProps => ({
@@ -94,21 +96,24 @@ export function DraftsTab(view: EmptyListProps) {
       pill: draftAccountAddresses(identities).get(draft.connectionId),
       isSelected: draft.id === selectedId,
       isLeaving: leaving.includes(draft.id),
-      actions: [
-        {
-          ...DELETE,
-          onClick() {
-            endComposer(draft.id)
-            deletions.start(draft.id)
-          },
-        },
-      ],
+      // A mail that is being sent would go out all the same, or be deleted after its "Undo".
+      actions: sending.has(`draft:${draft.id}`)
+        ? []
+        : [
+            {
+              ...DELETE,
+              onClick() {
+                endComposer(draft.id)
+                deletions.start(draft.id)
+              },
+            },
+          ],
       onOpen() {
         setSelectedId(draft.id)
         if (scope) openDraft(scope, draft)
       },
     }),
-    [identities, selectedId, leaving, deletions, scope],
+    [identities, selectedId, leaving, sending, deletions, scope],
   )
   return <FolderList {...view} folder="drafts" state={state} rows={drafts} describeRow={describeRow} />
 }
