@@ -92,6 +92,24 @@ test('the keys move, archive and open without losing the focus, and Undo brings 
   expect(await rowIds()).not.toContain(third)
 })
 
+test('u keeps a mail for later also before the server knows that it was read', LONG, async () => {
+  const subject = 'We met at the summit'
+  await showImportant()
+  await sendJson('PUT', `${application.server}/stand-in/faults`, [{ path: '/api/sync/mail.markRead', delayMs: 3000 }])
+  const row = page.getByRole('button', { name: `${subject}, ` })
+  await row.press('Enter')
+  await page.getByText(/^Reply to /).waitFor()
+  await page.keyboard.press('Escape')
+  await soon(() => row.evaluate(element => element === document.activeElement)).toBe(true)
+  expect(await row.getAttribute('aria-label')).toContain('Unread')
+  await page.keyboard.press('u')
+  await page.keyboard.press('s')
+  // The star comes last.
+  const marks = () => onServer('SELECT is_read FROM mailbox_messages WHERE subject = $1 AND is_starred', subject)
+  await soon(marks).toEqual([{ is_read: false }])
+  await sendJson('PUT', `${application.server}/stand-in/faults`, [])
+})
+
 test(
   'a range of ticked rows outlasts a change of tab, and goes to Trash, which empties in two steps',
   LONG,

@@ -1,4 +1,5 @@
 import { useDispatchInboxConversationAction } from '@zenqo/hooks/local-actions/mail.ts'
+import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useCallback } from 'react'
 import { type InboxEmail, NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
@@ -11,6 +12,8 @@ import type { InboxRowAction } from './row-action.ts'
 /** These would move a trashed mail to another folder while it stays deleted, and no list would show it. */
 const NOT_IN_TRASH = ['archive', 'snooze', 'spam']
 
+const IS_READ_SQL = 'SELECT is_read FROM mailbox_messages WHERE id = $1'
+
 /** A mail, by its own `id`. With a `conversationId`, changes apply to the whole conversation. */
 export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStarred' | 'subject' | 'snippet'> {
   conversationId?: string | undefined
@@ -21,7 +24,11 @@ export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStar
 
 type Dispatch<Name> = (change: Name) => Promise<MailActionResult>
 
-function standardActions(target: ActionTarget, apply: Dispatch<MessageChange>): InboxRowAction[] {
+function standardActions(
+  target: ActionTarget,
+  apply: Dispatch<MessageChange>,
+  isMailRead: () => Promise<boolean>,
+): InboxRowAction[] {
   const { id, isRead, isStarred, subject, snippet, accountId = null } = target
   const isArchived = target.folder === 'archive'
   const setArchived = (value: boolean) => apply(value ? 'archive' : 'unarchive')
@@ -50,6 +57,8 @@ function standardActions(target: ActionTarget, apply: Dispatch<MessageChange>): 
       tone: 'brand',
       icon: isRead ? 'status.unread' : 'action.email',
       onClick: () => setRead(!isRead),
+      // The row says "Unread" until the server has counted again, but who has just read the mail keeps it for later.
+      onKey: async () => setRead(!isRead && !(await isMailRead())),
       set: setRead,
     },
     {
@@ -98,15 +107,20 @@ const spamAction = (apply: Dispatch<'spam' | 'notSpam'>): InboxRowAction => ({
 export function useMailRowActions(): (target: ActionTarget) => InboxRowAction[] {
   const actOnConversation = useDispatchInboxConversationAction()
   const ofMessage = useMessageChanges()
+  const { db } = useLocalDb()
   return useCallback(
     target => {
       const { id, conversationId, folder } = target
+      async function isMailRead() {
+        const found = await db?.query<{ is_read: boolean }>(IS_READ_SQL, [id])
+        return found?.rows[0]?.is_read ?? false
+      }
       const ofConversation = conversationId ? conversationChanges(actOnConversation, conversationId) : null
       const actions = ofConversation
-        ? [...standardActions(target, ofConversation), spamAction(ofConversation)]
-        : standardActions(target, change => ofMessage[change](id))
+        ? [...standardActions(target, ofConversation, isMailRead), spamAction(ofConversation)]
+        : standardActions(target, change => ofMessage[change](id), isMailRead)
       return folder === 'trash' ? actions.filter(({ key }) => !NOT_IN_TRASH.includes(key)) : actions
     },
-    [actOnConversation, ofMessage],
+    [actOnConversation, ofMessage, db],
   )
 }
