@@ -71,6 +71,15 @@ export function unsavedFields(scope: AccountScope, prefix: string): string[] {
 export const clearUnsavedInput = (scope: AccountScope | null, field: string | null) =>
   writeKey(keyOf(scope, field), null)
 
+/** Hands a field's text over to another one, unless that has text of its own. Returns whether it did. */
+export function moveUnsavedInput(scope: AccountScope | null, from: string, to: string): boolean {
+  const value = readUnsavedInput(scope, from)
+  if (value === null || hasUnsavedInput(scope, to)) return false
+  writeKey(keyOf(scope, to), value)
+  clearUnsavedInput(scope, from)
+  return true
+}
+
 /**
  * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. The value is also
  * kept in the page's storage, which a sign-out clears, and returns with the field: after a reload, and in the next window

@@ -3,14 +3,8 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useDispatchNoteActions } from '@zenqo/hooks/local-actions/people.ts'
 import { readUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
-import type { MentionInputHandle } from '@zenqo/ui/mentions/mention-input.tsx'
-import {
-  EMPTY_VALUE,
-  isSameMentionValue,
-  type MentionValue,
-  trimMentionValue,
-} from '@zenqo/ui/mentions/mention-value.ts'
-import { type RefObject, useEffect, useState } from 'react'
+import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
+import { useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { ComposerBox } from '../pieces/composer-box.tsx'
@@ -28,21 +22,15 @@ interface NoteSubject {
   id: string
 }
 
-/** Names the unsaved new note, which the subject's page, card and rail share. */
-export const newNoteField = ({ kind, id }: NoteSubject) => `new-note.page.${kind}.${id}`
+type NotePlace = 'page' | 'card' | 'rail'
 
-/** Another place may have gone on with the note, or saved it, while this one was hidden. */
-export function useLatestNote(input: RefObject<MentionInputHandle | null>, field: string) {
-  const scope = useDashboardScope()
-  useEffect(() => {
-    if (!scope || !input.current) return
-    const latest = readUnsavedInput<MentionValue>(scope, field) ?? EMPTY_VALUE
-    if (!isSameMentionValue(latest, input.current.getValue())) input.current.reset(latest)
-  }, [scope, input, field])
-}
+/** Names the unsaved new note. */
+export const newNoteField = ({ kind, id }: NoteSubject, place: NotePlace) => `new-note.${place}.${kind}.${id}`
 
 export interface NoteComposerProps {
   subject: NoteSubject
+  /** Each place keeps an unsaved note of its own. Default: the subject's page. */
+  place?: NotePlace
   /** Called after a save and after a discard. */
   onFinished?: () => void
   /** Each new value above 0 moves the focus into the input. */
@@ -53,21 +41,25 @@ export interface NoteComposerProps {
 
 export function NoteComposer({
   subject,
+  place = 'page',
   onFinished,
   focusRequest = 0,
   placeholder = 'Write a note… (⌘+Enter to save · @ to mention)',
   autoFocus = true,
 }: NoteComposerProps) {
+  const scope = useDashboardScope()
   const notes = useDispatchNoteActions(subject.kind === 'company' ? 'companyNote' : 'note')
-  const field = newNoteField(subject)
+  const field = newNoteField(subject, place)
   const { input, value, busy, ...text } = useComposerText({ field, initial: EMPTY_VALUE, onFinished })
-  useLatestNote(input, field)
   useNoteRescue(subject.kind === 'contact' ? field : null, 'note.create', subject.id)
   const [isRefused, setRefused] = useState(false)
   const isBlank = value.plainText.trim() === ''
 
   useLifetimeEffect(() => {
-    if (focusRequest > 0) input.current?.focus()
+    if (focusRequest === 0) return
+    const handedOver = isBlank && readUnsavedInput<MentionValue>(scope, field)
+    if (handedOver) input.current?.reset(handedOver)
+    input.current?.focus()
   }, [focusRequest])
 
   function save() {

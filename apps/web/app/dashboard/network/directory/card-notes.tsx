@@ -80,6 +80,7 @@ export function CardNotes({ children }: { children: ReactNode }) {
         >
           <NoteComposer
             key={note.contactId}
+            place="card"
             subject={{ kind: 'contact', id: note.contactId }}
             placeholder={`Note about ${note.name}… (⌘+Enter to save · @ to mention)`}
             onFinished={close}

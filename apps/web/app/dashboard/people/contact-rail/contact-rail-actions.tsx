@@ -1,4 +1,6 @@
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useDispatchCreateNote } from '@zenqo/hooks/local-actions/people.ts'
+import { moveUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { LinkedinGlyph } from '@zenqo/ui/icons/brand-glyphs.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
@@ -13,6 +15,7 @@ import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import type { KnownHeader } from '../../rail/views.ts'
 import { halfWritten } from '../../shell-signals/half-written.ts'
 import type { ContactRailContact } from '../contact-identity.ts'
+import { newNoteField } from '../note-composer.tsx'
 import { noteFields } from '../notes/note-text.ts'
 import { ActionButton, ActionStrip } from '../rail-pieces/action-strip.tsx'
 import { ContactRailNotePop } from './note-pop.tsx'
@@ -21,6 +24,7 @@ import { ContactRailNotePop } from './note-pop.tsx'
 export type ShownContact = KnownHeader & Partial<ContactRailContact>
 
 export function ContactRailActions({ contact, opening }: { contact: ShownContact; opening: boolean }) {
+  const scope = useDashboardScope()
   const { push } = useLocalRouter()
   const { showCompose, pinPreview } = useContextPanelDispatch()
   const createNote = useDispatchCreateNote()
@@ -43,6 +47,12 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
     if (isFocusLost() || hasFocus()) focusAgain(halfWritten() ?? noteButton.current!)
     setNoteOpen(false)
   }
+  function openProfile() {
+    const subject = { kind: 'contact', id } as const
+    const goesOn = isNoteOpen && moveUnsavedInput(scope, newNoteField(subject, 'rail'), newNoteField(subject, 'page'))
+    if (goesOn) setNoteOpen(false)
+    push(profileHref(id, { compose: goesOn && 'note' }))
+  }
   async function saveNote(value: MentionValue) {
     const result = await createNote({ id: newId(), contactId: id, ...noteFields(value) })
     if (result.ok) toast.success(`Saved to ${contact.firstName || contact.fullName}`)
@@ -52,7 +62,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
   return (
     <div ref={root} className="flex flex-col gap-3">
       <ActionStrip>
-        <ActionButton icon={SEMANTIC_ICONS['action.profile']} label="Profile" onClick={() => push(profileHref(id))} />
+        <ActionButton icon={SEMANTIC_ICONS['action.profile']} label="Profile" onClick={openProfile} />
         {(linkedinUrl || opening) && (
           <ActionButton
             icon={LinkedinGlyph}

@@ -5,7 +5,7 @@ import { MentionInput, type MentionInputHandle } from '@zenqo/ui/mentions/mentio
 import { EMPTY_VALUE, type MentionValue, trimMentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { openMentionPicker } from '../../shell-signals/mention-picker.ts'
-import { DISCARD_QUESTION, newNoteField, useLatestNote } from '../note-composer.tsx'
+import { DISCARD_QUESTION, newNoteField } from '../note-composer.tsx'
 import { useNoteRescue } from '../notes/use-note-rescue.ts'
 
 const PLACEHOLDER = 'A thought, a reminder, context for next time… (⌘+Enter · @ to mention)'
@@ -19,9 +19,8 @@ export interface ContactRailNotePopProps {
 
 export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNotePopProps) {
   const input = useRef<MentionInputHandle>(null)
-  const field = newNoteField({ kind: 'contact', id: contactId })
+  const field = newNoteField({ kind: 'contact', id: contactId }, 'rail')
   const [typed, setTyped] = useUnsavedInput<MentionValue>(field)
-  useLatestNote(input, field)
   useNoteRescue(field, 'note.create', contactId)
   const value = typed ?? EMPTY_VALUE
   const [isSaving, setSaving] = useState(false)
@@ -66,7 +65,11 @@ export function ContactRailNotePop({ contactId, onSave, onClose }: ContactRailNo
           cancelLabel="Discard note"
           confirmLabel="Save note"
           pending={isSaving}
-          onCancel={() => setAsking(true)}
+          onCancel={() => {
+            // The question gives the focus back to what had it, and this button goes with the text.
+            input.current?.focus()
+            setAsking(true)
+          }}
           onConfirm={() => void submit()}
         />
       )}

@@ -33,7 +33,8 @@ async function rescue(db: LocalDb, scope: AccountScope, field: string, op: NoteO
   if (!typed?.plainText || typed.plainText === typed.baseText) return
   const { rows } = await db.query(RECORD_SQL[op], [recordId])
   if (rows.length > 0) return
-  const payload = { id: recordId, content: typed.plainText }
+  // There may be two new notes about one person.
+  const payload = { id: op === 'note.create' ? field : recordId, content: typed.plainText }
   const change = makeOp({ op, payload, workspaceId: scope.workspaceId })
   await recordConflict(db, change, { kind: 'rejected', code: 'CONFLICT', message: 'Deleted elsewhere' }, Date.now())
   clearUnsavedInput(scope, field)

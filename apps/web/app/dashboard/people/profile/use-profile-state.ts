@@ -12,7 +12,7 @@ import { INITIAL_PROFILE_STATE, profileReducer, type ProfileState, takeProfileLi
 
 /** The composer that went away with unsaved text, and opens again with the page. */
 function unsavedComposer(scope: AccountScope | null, contactId: string): ProfileState['composer'] {
-  if (hasUnsavedInput(scope, newNoteField({ kind: 'contact', id: contactId }))) return 'note'
+  if (hasUnsavedInput(scope, newNoteField({ kind: 'contact', id: contactId }, 'page'))) return 'note'
   return hasUnsavedInput(scope, newReminderField(contactId)) ? 'reminder' : null
 }
 
