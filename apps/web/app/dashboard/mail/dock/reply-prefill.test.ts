@@ -18,8 +18,8 @@ test.each([
 
 test.each([
   ['reply-all', 'to Ann, Zoe · cc Bob, Carl, Dora'],
-  ['reply', 'to Ann, Zoe · cc Dora'],
-] as const)('Zoe and Dora, who were added, stay in a %s', (mode, expected) => {
+  ['reply', 'to Ann'],
+] as const)('a written %s, to which Zoe and Dora were added, goes %s', (mode, expected) => {
   const written = { to: people('Zoe bob'), cc: people('Carl Dora') }
   const { to, cc } = readdress(written, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
   expect(recipientsSummary(to, cc, [])).toBe(expected)

@@ -35,7 +35,7 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
   return { to, cc: mode === 'reply-all' ? withoutRepeats(others, to) : [] }
 }
 
-/** Whom a written reply goes to in its other mode. The people that the user added stay, as the text may speak to them. */
+/** Whom a written reply goes to in its other mode. "Reply all" keeps those that were added, as the text may speak to them. */
 export function readdress(
   written: { to: Chips; cc: Chips },
   parent: MailboxMessage,
@@ -43,8 +43,7 @@ export function readdress(
   myEmails: SelfEmails,
 ) {
   const { to, cc } = replyRecipients(parent, mode, myEmails)
-  const all = replyRecipients(parent, 'reply-all', myEmails)
-  const added = (chips: Chips) => withoutRepeats(chips, [...all.to, ...all.cc])
+  const added = (chips: Chips) => (mode === 'reply-all' ? withoutRepeats(chips, [...to, ...cc]) : [])
   return { to: [...to, ...added(written.to)], cc: [...cc, ...added(written.cc)] }
 }
 

@@ -4,7 +4,7 @@ import { type Measurement, type Outcome, startPreviewMeasurement } from '../../.
 import { useRouteStateRegistration } from '../../navigation/route-state.ts'
 import { publishSelection } from '../../shell-signals/current-selection.ts'
 import type { OpenMessage } from '../list/list-view.ts'
-import { findRow, focusRow, keepPlace, leaveRow } from '../rows/row-focus.ts'
+import { findRow, keepPlace, leaveRow, returnToRow } from '../rows/row-focus.ts'
 import type { InboxView } from './views.ts'
 
 interface OpenThread {
@@ -59,7 +59,7 @@ export function useOpenThread(activeView: InboxView) {
     close() {
       setThread(activeView, null)
       const rowId = thread?.rowId
-      if (rowId) afterClose.current = () => focusRow(rowId)
+      if (rowId) afterClose.current = () => returnToRow(rowId)
     },
     /** Closes it as a change begins that takes the mail from its list. Returns what to call when the change has failed. */
     leave() {

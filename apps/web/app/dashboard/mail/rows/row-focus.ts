@@ -37,14 +37,19 @@ export function keepPlace(id: string): void {
   opened = ids.slice(index - 1, index + 2)
 }
 
-/** The rows with this one in its kept place, for the first step from there. */
-function rowsAround(row: HTMLElement, rows: HTMLElement[]): HTMLElement[] {
+/** To call as the mail closes. Once the user turns to something else, its row can have moved for other reasons. */
+export function returnToRow(id: string): void {
+  if (focusRow(id)) document.activeElement?.addEventListener('focusout', () => (opened = []), { once: true })
+}
+
+/** The row beside the one that was opened last, if that has moved since then. */
+function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const [before, id, after] = opened
-  if (!after || rowIdAt(row) !== id) return rows
-  opened = []
-  const others = rows.filter(other => other !== row)
-  const index = others.findIndex((other, i) => rowIdAt(other) === after && i > 0 && rowIdAt(others[i - 1]!) === before)
-  return index < 0 ? rows : others.toSpliced(index, 0, row)
+  if (rowIdAt(row) !== id) return undefined
+  const ids = rows.map(rowIdAt)
+  const index = rows.indexOf(row)
+  if (ids[index - 1] === before || ids[index + 1] === after) return undefined
+  return rows[ids.indexOf((step === 1 ? after : before) ?? null)]
 }
 
 /** These return whether there was such a row. */
@@ -59,11 +64,8 @@ const leaving = new WeakSet<Element>()
 const LEAVING_MS = 2000
 
 export function focusAdjacentRow(row: HTMLElement, step: 1 | -1): boolean {
-  const rows = rowsAround(
-    row,
-    shownRows(document).filter(other => other === row || !leaving.has(other)),
-  )
-  return focus(rows[rows.indexOf(row) + step])
+  const rows = shownRows(document).filter(other => other === row || !leaving.has(other))
+  return focus(formerNeighbour(rows, row, step) ?? rows[rows.indexOf(row) + step])
 }
 
 /**
@@ -74,8 +76,8 @@ export function leaveRow(row: HTMLElement): Stop {
   leaving.add(row)
   setTimeout(() => leaving.delete(row), LEAVING_MS)
   // Without the drafts above the list: they are no mails to go on with.
-  const rows = rowsAround(row, shownRows(row.closest('[role="list"]') ?? document))
-  const index = rows.indexOf(row)
+  const rows = shownRows(row.closest('[role="list"]') ?? document)
+  const index = rows.indexOf(formerNeighbour(rows, row, 1) ?? row)
   const isStaying = (other: Element) => !leaving.has(other)
   const next = rows.slice(index).find(isStaying) ?? rows.slice(0, index).findLast(isStaying)
   focus(next)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { InboxRow } from './inbox-row.tsx'
 import type { InboxRowAction } from './row-action.ts'
-import { focusRow, keepPlace, rowIdAt } from './row-focus.ts'
+import { focusRow, keepPlace, returnToRow, rowIdAt } from './row-focus.ts'
 
 const focusedId = () => rowIdAt(document.activeElement!)
 
@@ -56,15 +56,27 @@ test('a row whose change has failed gets the focus back', async () => {
 })
 
 test.each([
-  ['j', 'c'],
-  ['k', 'a'],
-  ['e', 'c'],
+  ['j', 'd'],
+  ['k', 'b'],
+  ['e', 'd'],
   ['jkk', 'b'],
-])('from a mail that its answer took to the top, "%s" goes on where it was', async (keys, expected) => {
+])('from a mail that its answer took to the top, as the one before it, "%s" goes on where it was', async (keys, to) => {
+  const order = renderRows(() => new Promise(() => {}))
+  order('a', 'b', 'c', 'd')
+  keepPlace('c')
+  order('c', 'b', 'a', 'd')
+  returnToRow('c')
+  await userEvent.keyboard(keys)
+  expect(focusedId()).toBe(to)
+})
+
+test('a mail whose row moves after the user has left it has no former place', async () => {
   const order = renderRows(() => new Promise(() => {}))
   keepPlace('b')
+  returnToRow('b')
+  focusRow('a')
   order('b', 'a', 'c')
   focusRow('b')
-  await userEvent.keyboard(keys)
-  expect(focusedId()).toBe(expected)
+  await userEvent.keyboard('j')
+  expect(focusedId()).toBe('a')
 })

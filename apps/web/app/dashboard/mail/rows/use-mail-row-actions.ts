@@ -12,7 +12,12 @@ import type { InboxRowAction } from './row-action.ts'
 /** These would move a trashed mail to another folder while it stays deleted, and no list would show it. */
 const NOT_IN_TRASH = ['archive', 'snooze', 'spam']
 
-const IS_READ_SQL = 'SELECT is_read FROM mailbox_messages WHERE id = $1'
+/** Together with the others of its conversation: on another device, the newest alone can have been read. */
+const IS_READ_SQL = `
+  SELECT is_read AND NOT EXISTS (
+    SELECT FROM mailbox_messages AS other
+    WHERE other.conversation_id = mail.conversation_id AND NOT (other.is_read OR other.is_draft OR other.is_deleted)
+  ) AS is_read FROM mailbox_messages AS mail WHERE id = $1`
 
 /** A mail, by its own `id`. With a `conversationId`, changes apply to the whole conversation. */
 export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStarred' | 'subject' | 'snippet'> {
