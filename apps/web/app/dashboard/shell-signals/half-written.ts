@@ -1,4 +1,4 @@
-import { COMPOSER, hasText, isTypingTarget } from './typing-target.ts'
+import { COMPOSER, hasText, isTypingTarget, TIME_FIELD } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
 const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main [data-composer=question] *`
@@ -17,7 +17,7 @@ const openReader = () =>
 function take(target: EventTarget | null) {
   const text = target as HTMLElement
   // A composer's file picker is hidden, and has an `input` event too.
-  if (!isTypingTarget(text) || !text.closest(COMPOSER) || !isInSight(text)) return
+  if (!isTypingTarget(text) || text.matches(TIME_FIELD) || !text.closest(COMPOSER) || !isInSight(text)) return
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
   if (text.matches(TEXTS)) mails.add(text)

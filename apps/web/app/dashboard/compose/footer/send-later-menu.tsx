@@ -1,5 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
-import { Input } from '@zenqo/ui/forms/input.tsx'
+import { fieldClasses } from '@zenqo/ui/forms/input.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import {
   DropdownMenuItem,
@@ -8,9 +8,10 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useState } from 'react'
-import { useTypedDate } from '../typed-date.ts'
-import { formatSendLater, parseLocalDateTime, sendLaterPresets, toDateField, toTimeField } from './send-later.ts'
+import { TimeField, toLocalTime } from '../time-field.tsx'
+import { formatSendLater, sendLaterPresets } from './send-later.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
 
@@ -50,12 +51,11 @@ export function SendLaterMenu({ value, now, onPick }: SendLaterMenuProps) {
 }
 
 function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; onPick: (date: Date) => void }) {
-  const [day, setDay] = useState(toDateField(start))
-  const [time, setTime] = useState(toTimeField(start))
-  const picked = parseLocalDateTime(`${day}T${time}`)
-  const isValid = picked !== null && picked > earliest
-  const typedDate = useTypedDate(setDay)
-  const typedTime = useTypedDate(setTime)
+  const [time, setTime] = useState(() => toLocalTime(start))
+  const [isDayRead, setDayRead] = useState(true)
+  const [isHourRead, setHourRead] = useState(true)
+  const picked = new Date(time)
+  const isValid = isDayRead && isHourRead && picked > earliest
   return (
     <form
       role="presentation"
@@ -67,23 +67,27 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
         if (isValid) onPick(picked)
       }}
     >
-      <Input
-        type="date"
+      <TimeField
+        part="date"
         aria-label="Date"
         autoFocus
-        min={toDateField(earliest)}
-        value={day}
-        onChange={event => setDay(event.target.value)}
-        {...typedDate}
-        className="h-8 px-2 text-sm"
+        earliest={toLocalTime(earliest)}
+        value={time}
+        onChange={(next, isRead) => {
+          setTime(next)
+          setDayRead(isRead)
+        }}
+        className={cn(fieldClasses, 'h-8 pr-7 pl-2 text-sm')}
       />
-      <Input
-        type="time"
+      <TimeField
+        part="time"
         aria-label="Time"
         value={time}
-        onChange={event => setTime(event.target.value)}
-        {...typedTime}
-        className="h-8 w-auto px-2 text-sm"
+        onChange={(next, isRead) => {
+          setTime(next)
+          setHourRead(isRead)
+        }}
+        className={cn(fieldClasses, 'h-8 px-2 text-sm')}
       />
       <Button type="submit" size="sm" disabled={!isValid}>
         Set

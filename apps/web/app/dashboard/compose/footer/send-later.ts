@@ -14,12 +14,3 @@ export function formatSendLater(date: Date, now: Date): string {
   const days = differenceInCalendarDays(date, now)
   return format(date, days >= 0 && days < 7 ? 'EEE H:mm' : 'EEE d MMM, H:mm')
 }
-
-export const toDateField = (date: Date) => format(date, 'yyyy-MM-dd')
-export const toTimeField = (date: Date) => format(date, 'HH:mm')
-
-/** Reads the value of a local date and time input; null while it is incomplete. */
-export function parseLocalDateTime(text: string): Date | null {
-  const date = new Date(text)
-  return /^\d{4}-\d\d-\d\dT\d\d:\d\d$/.test(text) && !Number.isNaN(date.getTime()) ? date : null
-}

@@ -21,7 +21,7 @@ export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | '
   /** What is typed in the guests' field and names nobody yet. */
   typedGuest: string
   place: string
-  /** Whether the field shows a whole time. Until it does, the former one is kept, but not sent. */
+  /** Whether the field's text can be read. Until it can, the former time is kept, but not sent. */
   hasStart: boolean
   hasEnd: boolean
 }
@@ -45,8 +45,14 @@ const fieldsOf = (event: InviteEvent): InviteFields => ({
   hasEnd: true,
 })
 
-export const isInviteReady = ({ title, startIso, endIso, hasStart, hasEnd }: InviteFields, now: number) =>
-  title.trim() !== '' && hasStart && hasEnd && Date.parse(endIso) > Date.parse(startIso) && Date.parse(startIso) > now
+/** What is missing before the invite can be sent, or null. */
+export function inviteObstacle({ title, startIso, endIso, hasStart, hasEnd }: InviteFields, now: number) {
+  if (!title.trim()) return 'Add a title.'
+  if (!hasStart) return 'Check when it starts.'
+  if (!hasEnd) return 'Check when it ends.'
+  if (!(Date.parse(startIso) > now)) return 'The start has passed.'
+  return Date.parse(endIso) > Date.parse(startIso) ? null : 'The end must be after the start.'
+}
 
 /** The edits of an ask's invitation, and the requests that save and answer it. `onEnd` closes its window. */
 export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvite, onEnd: () => void, time: Time) {
@@ -66,7 +72,9 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
 
   function edit(changes: Partial<InviteFields>) {
     const state = getState()
-    if (!state.isClosed) setState({ ...state, fields: { ...state.fields, ...changes } })
+    if (state.isClosed) return
+    const issue = state.issue === inviteObstacle(state.fields, time.now()) ? null : state.issue
+    setState({ ...state, fields: { ...state.fields, ...changes }, issue })
   }
 
   /** Each step returns its issue, or null. */
@@ -144,20 +152,16 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     subscribe,
     edit,
     /** The event keeps its length. */
-    moveStart(start: Date) {
+    moveStart(start: Date, hasStart = true) {
       const { startIso, endIso } = getState().fields
       const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
       const endMs = start.getTime() + lengthMs
-      edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart: true })
+      edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart })
     },
-    async send() {
+    send() {
       const { fields } = getState()
-      if (isInviteReady(fields, time.now())) {
-        return endAfter(async () => (fields.typedGuest.trim() ? UNKNOWN_GUEST : ((await save()) ?? approve())))
-      }
-      // The start has passed since the button was rendered.
-      edit({})
-      return false
+      const issue = inviteObstacle(fields, time.now()) ?? (fields.typedGuest.trim() ? UNKNOWN_GUEST : null)
+      return endAfter(async () => issue ?? (await save()) ?? approve())
     },
     decline: () => endAfter(decline, wasToldOver()),
     keep: () => endAfter(save, wasToldOver()),

@@ -7,10 +7,12 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
 import { focusAgain } from '../../navigation/keep-focus.ts'
+import { TIME_FIELD } from '../../shell-signals/typing-target.ts'
 import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
@@ -21,8 +23,10 @@ import {
   setComposeMeta,
   setComposePhase,
 } from '../compose-sessions.ts'
+import type { LocalTime } from '../read-time.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
+import { TimeField } from '../time-field.tsx'
 import { isWritingElsewhere } from '../type-ahead.ts'
 import { useWindowKeys } from '../window/use-window-keys.ts'
 import {
@@ -34,51 +38,38 @@ import {
   WindowFrame,
   WindowHeader,
 } from '../window/window-frame.tsx'
-import { useTypedDate } from '../typed-date.ts'
-import { createInviteEditor, isInviteReady } from './invite-editor.ts'
+import { createInviteEditor, inviteObstacle } from './invite-editor.ts'
 
-const INPUT_LENGTH = 'yyyy-MM-ddTHH:mm'.length
-
-/** The value is empty while a part is missing. A year takes six digits, among them an hour that is typed right behind it. */
-const isWhole = (value: string) => value.length === INPUT_LENGTH
-
-function toInput(iso: string, zone: string): string {
-  const date = new Date(iso)
-  return Number.isNaN(date.getTime()) ? '' : toWallClock(date, zone).toISOString().slice(0, INPUT_LENGTH)
-}
+const toLocalTime = (iso: string, zone: string): LocalTime =>
+  Number.isNaN(Date.parse(iso))
+    ? ''
+    : toWallClock(new Date(iso), zone).toISOString().slice(0, 'yyyy-MM-ddTHH:mm'.length)
 
 interface TimeRowProps {
   label: string
   iso: string
-  minIso?: string
+  startIso?: string
   zone: string
   readOnly: boolean
-  /** Null while the time is incomplete. */
-  onChange: (date: Date | null) => void
+  onChange: (date: Date, isRead: boolean) => void
 }
 
-function TimeRow({ label, iso, minIso, zone, readOnly, onChange }: TimeRowProps) {
-  /** While the user types. To set the input's value then would drop a leading zero, and the next digit go elsewhere. */
-  const [typed, setTyped] = useState<string | null>(null)
-  function take(value: string) {
-    setTyped(value)
-    onChange(isWhole(value) ? fromWallClock(new Date(`${value}Z`), zone) : null)
-  }
-  const typedDate = useTypedDate(take)
+function TimeRow({ label, iso, startIso, zone, readOnly, onChange }: TimeRowProps) {
+  const id = useId()
   return (
-    <label className={FIELD_ROW}>
-      <span className={FIELD_LABEL}>{label}</span>
-      <input
-        type="datetime-local"
+    <div className={cn(FIELD_ROW, 'pr-2.5')}>
+      <label htmlFor={id} className={FIELD_LABEL}>
+        {label}
+      </label>
+      <TimeField
+        id={id}
         readOnly={readOnly}
-        value={typed ?? toInput(iso, zone)}
-        min={minIso && toInput(minIso, zone)}
-        onChange={event => take(event.target.value)}
-        {...typedDate}
-        onBlur={() => setTyped(typed === null || isWhole(typed) ? null : typed)}
+        value={toLocalTime(iso, zone)}
+        earliest={startIso && toLocalTime(startIso, zone)}
+        onChange={(time, isRead) => onChange(fromWallClock(new Date(`${time}Z`), zone), isRead)}
         className={FIELD_INPUT}
       />
-    </label>
+    </div>
   )
 }
 
@@ -90,7 +81,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
-  /** Not a time: focused again, it would take the next digit for its first part. */
+  /** Not a time, which the next word would replace. */
   const written = useRef<HTMLElement>(null)
   useEffect(() => {
     if (phase === 'open' && written.current && !isWritingElsewhere()) focusAgain(written.current)
@@ -105,6 +96,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const inviteVerb = hasGuests ? 'Send invite' : 'Add'
   const verb = isMove ? name : inviteVerb
 
+  const obstacle = inviteObstacle(fields, systemTime.now())
   const title = fields.title.trim() || name
   useEffect(
     () => setComposeMeta(id, { ...NEW_MESSAGE_META, title, tone: issue ? 'failed' : 'draft' }),
@@ -125,7 +117,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
       aria-label={name}
       aria-busy={busy}
       onFocus={({ target }) => {
-        if (target.matches('input:not([type]), textarea')) written.current = target
+        if (target.matches(`input:not([type], ${TIME_FIELD}), textarea`)) written.current = target
       }}
     >
       <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>
@@ -151,20 +143,14 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           className={FIELD_INPUT}
         />
       </label>
-      <TimeRow
-        label="Starts"
-        iso={fields.startIso}
-        zone={zone}
-        readOnly={isClosed}
-        onChange={start => (start ? editor.moveStart(start) : editor.edit({ hasStart: false }))}
-      />
+      <TimeRow label="Starts" iso={fields.startIso} zone={zone} readOnly={isClosed} onChange={editor.moveStart} />
       <TimeRow
         label="Ends"
         iso={fields.endIso}
-        minIso={fields.startIso}
+        startIso={fields.startIso}
         zone={zone}
         readOnly={isClosed}
-        onChange={end => editor.edit(end ? { endIso: end.toISOString(), hasEnd: true } : { hasEnd: false })}
+        onChange={(end, hasEnd) => editor.edit({ endIso: end.toISOString(), hasEnd })}
       />
       <RecipientMultiSelect
         layout="row"
@@ -211,11 +197,12 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           {issue}
         </p>
         <SendButton
-          on={isInviteReady(fields, systemTime.now())}
+          on={!obstacle}
           busy={busy}
           label={verb}
-          title={verb}
+          title={obstacle ?? verb}
           onClick={() => void editor.send()}
+          onInactiveClick={() => void editor.send()}
         />
       </footer>
     </WindowFrame>

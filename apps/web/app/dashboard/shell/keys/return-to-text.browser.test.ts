@@ -56,8 +56,8 @@ test('after a click on a button of the text’s own, Enter and the keys that del
   expect([press.mock.calls.length, save.mock.calls.length]).toEqual([5, 1])
 })
 
-test('after a click on a button, keys do not return to a date, which would begin with its month', async () => {
-  const place = openPlace('<input type="date"><button>Press</button>')
+test('after a click on a button, keys do not return to a time, which they would replace', async () => {
+  const place = openPlace('<p data-time-field><input></p><button>Press</button>')
   place.querySelector('input')!.focus()
   await page.getByText('Press').click()
   await userEvent.keyboard('5')

@@ -2,7 +2,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { lastWritten } from '../../shell-signals/half-written.ts'
-import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS, TIME_FIELD } from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
 interface LeftText {
@@ -19,9 +19,7 @@ const ROW = '[data-interactive-row]'
 /** Not a mail's window in the corner, beside which the page is used. */
 const LAYER = `:is(${LAYERS}):not([aria-modal=false])`
 const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label="Selected messages"]'
-/** Not date inputs and the like: when they get the focus again, they select their first part. */
-const TEXTS =
-  'textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url])'
+const TEXTS = `textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url]):not(${TIME_FIELD})`
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
 const WALKING_KEYS = /^(?:Tab|Arrow)/

@@ -1,0 +1,101 @@
+import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { format } from 'date-fns'
+import { type ComponentProps, useRef, useState } from 'react'
+import { formatTime, type LocalTime, readTime } from './read-time.ts'
+
+const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
+const PLACEHOLDERS = { date: 'Date', time: 'Time' }
+
+export const toLocalTime = (date: Date): LocalTime => format(date, "yyyy-MM-dd'T'HH:mm")
+
+interface Edit {
+  text: string
+  /** The time before, from which the text takes what it leaves out. */
+  former: LocalTime
+  isRead: boolean
+  isShorter: boolean
+  isLeft: boolean
+}
+
+interface TimeFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  /** Absent if the field has both. */
+  part?: 'date' | 'time'
+  value: LocalTime
+  /** The first in the calendar. For an event's end, that is the start. */
+  earliest?: LocalTime | undefined
+  /** While the text can't be read, the value is the one before. */
+  onChange: (value: LocalTime, isRead: boolean) => void
+}
+
+/** A time as text. It stays as it is typed until the field is left, and then shows what was read. */
+export function TimeField({ part, value, earliest, onChange, className, ...attributes }: TimeFieldProps) {
+  const [edit, setEdit] = useState<Edit | null>(null)
+  const picker = useRef<HTMLInputElement>(null)
+  const { language } = navigator
+  const pickerValue = (time: LocalTime) => (part ? time.slice(0, 'yyyy-MM-dd'.length) : time)
+  const text = edit?.text ?? formatTime(value, { language, part })
+
+  function take(typed: string) {
+    const isShorter = typed.length < text.length
+    // "10:00" that replaces "1/14 9:00" is on that day too. Until then "1", "1/1" and so on were read as well.
+    const former = !edit || edit.isLeft || (isShorter && !edit.isShorter) ? value : edit.former
+    const start = part ? undefined : earliest
+    const read = readTime(typed, { language, part, now: toLocalTime(new Date()), former, start })
+    setEdit({ text: typed, former, isRead: read !== null, isShorter, isLeft: false })
+    onChange(read ?? former, read !== null)
+  }
+  function pick(picked: string) {
+    if (!picked) return
+    setEdit(null)
+    onChange(picked + value.slice(picked.length), true)
+  }
+
+  return (
+    <span data-time-field="" className={cn('relative flex min-w-0 items-center', part === 'time' ? 'w-21' : 'flex-1')}>
+      <input
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={part ? PLACEHOLDERS[part] : 'Date and time'}
+        aria-invalid={edit !== null && edit.isLeft && !edit.isRead}
+        value={text}
+        onChange={event => take(event.target.value)}
+        onFocus={event => event.target.select()}
+        onMouseDown={event => {
+          if (document.activeElement === event.currentTarget) return
+          // The browser would set the cursor, and end the selection.
+          event.preventDefault()
+          event.currentTarget.focus()
+        }}
+        onBlur={() => setEdit(edit && !edit.isRead ? { ...edit, isLeft: true } : null)}
+        className={cn(className, 'aria-invalid:text-danger aria-invalid:placeholder:text-danger')}
+        {...attributes}
+      />
+      {part !== 'time' && !attributes.readOnly && (
+        <>
+          <IconButton
+            size="sm"
+            tabIndex={-1}
+            aria-label="Open calendar"
+            title="Open calendar"
+            onClick={() => picker.current?.showPicker()}
+            className="absolute right-0"
+          >
+            <CalendarGlyph />
+          </IconButton>
+          <input
+            ref={picker}
+            type={part ?? 'datetime-local'}
+            tabIndex={-1}
+            aria-hidden="true"
+            min={earliest && pickerValue(earliest)}
+            value={pickerValue(value)}
+            onChange={event => pick(event.target.value)}
+            className="pointer-events-none absolute right-0 bottom-0 size-0 opacity-0"
+          />
+        </>
+      )}
+    </span>
+  )
+}
