@@ -156,6 +156,15 @@ async function postpone() {
   await soon(() => page.getByRole('menu').count()).toBe(0)
 }
 
+test('a mail goes out at the time that is typed under "Send later", also without "Set"', LONG, async () => {
+  await write('For 2030')
+  await button('Send later').click()
+  await page.getByRole('menuitem', { name: 'Pick date and time…' }).click()
+  await page.keyboard.type('1/15/2030 4:30 pm')
+  await button('Send').click()
+  await soon(() => onServer('For 2030')).toEqual([{ folder: 'scheduled', text: 'Hello' }])
+})
+
 test('a postponed mail keeps its time while it is closed, and an address that is still being typed', LONG, async () => {
   await write('For later')
   await postpone()

@@ -1,5 +1,6 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { useState } from 'react'
 import { AttachMenu } from './footer/attach-menu.tsx'
 import { type ComposeMenu, ComposerMenu, type MenuControl } from './footer/compose-menu.tsx'
 import { DraftStatus } from './footer/draft-status.tsx'
@@ -44,6 +45,7 @@ export function ComposeFooter({
   ready = true,
   now = currentTime,
 }: ComposeFooterProps) {
+  const [typedTime, setTypedTime] = useState<Date | null>()
   const canSchedule = send && !core.isLinkedIn
   const scheduled = canSchedule && core.scheduledFor ? new Date(core.scheduledFor) : null
   const when = scheduled && formatSendLater(scheduled, now())
@@ -70,9 +72,14 @@ export function ComposeFooter({
           trigger={laterButton}
           menu={menu}
           onMenu={onMenu}
+          // Who has typed a time and presses Send wants the mail to go out then.
+          onLeave={() => {
+            if (typedTime) schedule(typedTime)
+            return typedTime !== null
+          }}
           className="w-84"
         >
-          <SendLaterMenu value={scheduled} now={now} onPick={schedule} />
+          <SendLaterMenu value={scheduled} now={now} onPick={schedule} onType={setTypedTime} />
         </ComposerMenu>
       )}
       {when && (
@@ -99,7 +106,7 @@ export function ComposeFooter({
       )}
       {send && (
         <SendButton
-          on={ready && !core.sendDisabled}
+          on={ready && !core.sendDisabled && typedTime !== null}
           busy={core.sending}
           onClick={onSend}
           onInactiveClick={() => void core.explainInactiveSend()}

@@ -14,17 +14,26 @@ export interface MenuControl {
   onMenu(menu: ComposeMenu): void
 }
 
+/** Reasons for which a menu closes once the user has decided. */
+const CHOICES = new Set(['escape-key', 'item-press'])
+
 interface ComposerMenuProps extends MenuControl, DropdownMenuContentProps {
   name: NonNullable<ComposeMenu>
   label: string
   trigger: ReactElement
+  /** Called when the user goes on elsewhere without a choice. Returns whether the menu can close. */
+  onLeave?: () => boolean
 }
 
-export const ComposerMenu = ({ name, label, trigger, menu, onMenu, ...content }: ComposerMenuProps) => (
+export const ComposerMenu = ({ name, label, trigger, menu, onMenu, onLeave, ...content }: ComposerMenuProps) => (
   <DropdownMenu
     modal={false}
     open={menu === name}
-    onOpenChange={isOpen => (isOpen || menu === name) && onMenu(isOpen ? name : null)}
+    onOpenChange={(isOpen, details) => {
+      if (isOpen) onMenu(name)
+      else if (!CHOICES.has(details.reason) && onLeave?.() === false) details.cancel()
+      else if (menu === name) onMenu(null)
+    }}
   >
     <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
     <DropdownMenuContent aria-label={label} aria-labelledby={undefined} side="top" align="start" {...content} />

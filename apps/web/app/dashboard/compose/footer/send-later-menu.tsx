@@ -9,7 +9,8 @@ import {
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import type { LocalTime } from '../read-time.ts'
 import { TimeField, toLocalTime } from '../time-field.tsx'
 import { formatSendLater, sendLaterPresets } from './send-later.ts'
 
@@ -19,10 +20,12 @@ interface SendLaterMenuProps {
   value: Date | null
   now: () => Date
   onPick: (date: Date) => void
+  /** Called with the time that is typed and not set yet, null while it can't be, and undefined when it is gone. */
+  onType: (date: Date | null | undefined) => void
 }
 
 /** The menu's items. Their times count from the moment it opened, so that they don't move under the pointer. */
-export function SendLaterMenu({ value, now, onPick }: SendLaterMenuProps) {
+export function SendLaterMenu({ value, now, onPick, onType }: SendLaterMenuProps) {
   const [opened] = useState(now)
   const [isCustom, setCustom] = useState(false)
   const presets = sendLaterPresets(opened)
@@ -39,7 +42,7 @@ export function SendLaterMenu({ value, now, onPick }: SendLaterMenuProps) {
       </DropdownMenuRadioGroup>
       <DropdownMenuSeparator />
       {isCustom ? (
-        <CustomTime start={value ?? presets[0].at} earliest={opened} onPick={onPick} />
+        <CustomTime start={value ?? presets[0].at} earliest={opened} onPick={onPick} onType={onType} />
       ) : (
         <DropdownMenuItem closeOnClick={false} onSelect={() => setCustom(true)}>
           <CalendarGlyph size={16} className="text-ink-3" />
@@ -50,12 +53,22 @@ export function SendLaterMenu({ value, now, onPick }: SendLaterMenuProps) {
   )
 }
 
-function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; onPick: (date: Date) => void }) {
-  const [time, setTime] = useState(() => toLocalTime(start))
+interface CustomTimeProps extends Pick<SendLaterMenuProps, 'onPick' | 'onType'> {
+  start: Date
+  earliest: Date
+}
+
+function CustomTime({ start, earliest, onPick, onType }: CustomTimeProps) {
+  const [typed, setTyped] = useState<LocalTime>()
+  const time = typed ?? toLocalTime(start)
   const [isDayRead, setDayRead] = useState(true)
   const [isHourRead, setHourRead] = useState(true)
   const picked = new Date(time)
   const isValid = isDayRead && isHourRead && picked > earliest
+  useEffect(() => {
+    if (typed) onType(isValid ? new Date(typed) : null)
+    return () => onType(undefined)
+  }, [typed, isValid, onType])
   return (
     <form
       role="presentation"
@@ -74,7 +87,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
         earliest={toLocalTime(earliest)}
         value={time}
         onChange={(next, isRead) => {
-          setTime(next)
+          setTyped(next)
           setDayRead(isRead)
         }}
         className={cn(fieldClasses, 'h-8 pr-7 pl-2 text-sm')}
@@ -84,7 +97,7 @@ function CustomTime({ start, earliest, onPick }: { start: Date; earliest: Date; 
         aria-label="Time"
         value={time}
         onChange={(next, isRead) => {
-          setTime(next)
+          setTyped(next)
           setHourRead(isRead)
         }}
         className={cn(fieldClasses, 'h-8 px-2 text-sm')}
