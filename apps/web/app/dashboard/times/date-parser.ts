@@ -108,9 +108,10 @@ const PART_OF_DAY = new RegExp(
   'gi',
 )
 
-/** "Monday 2-3". With a hyphen the library takes it for a date. */
+/** "Monday 2-3", "2-3 monday". With a hyphen the library takes it for a date. */
 const HOUR_RANGE = new RegExp(
-  String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH})[\s∙,]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))`,
+  String.raw`(?<=\b(?:${DAY}|${PART}|${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH})[\s∙,]+\d\d?(?:[:.]\d\d)?)-(?=\d\d?\b(?![-/]))` +
+    String.raw`|(?<=\s\d\d?)-(?=\d\d?\s+${DAY}\b)`,
   'gi',
 )
 /** "Friday the 3rd", "at 10am on the 3rd of March". */

@@ -49,9 +49,9 @@ const HOLIDAY = /^(?:new year|nye|christmas|boxing|valentine)/i
  * "<time>". Of each row that fits, `before` or `after` must match.
  */
 const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
-  // "Ask April", "the July invoice"
+  // "Ask April", "the July invoice", "invoice 1/2027"
   {
-    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?$/i,
+    words: /^(?:(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?|\d+\/\d{4})$/i,
     before: /\b(?:in|by|next|this|until|till|before|after|early|mid|late|(?:end|start|beginning) of)[\s-]+$/i,
   },
   // "Windows 11 may fail"
@@ -67,9 +67,12 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
     words: /^(?:sun|sat)$/i,
     after: /^(?!\s*(?:bed|block|cream|down|dress|glasses|in|lotion|nav|phone|protection|screen|tv|_+)\b)/i,
   },
-  // "The Sunday Times", "wine for Saturday dinner", "the 9 January wedding"
-  { words: /^(?!.*\bday$)\w+day$/i, before: /(?<!\b(?:an?|for|re|the|my|our|your)\s+)$/i, after: PHRASE_END },
-  { words: /^(?:\d+[a-z]*\s+[a-z]{3,}|[a-z]{3,}\s+\d+[a-z]*)$/i, before: /(?<!\b(?:for|the)\s+)$/i, after: PHRASE_END },
+  // "The Sunday Times", "wine for Saturday dinner", "the 9 January wedding", "the 3/4 plan"
+  {
+    words: /^(?:(?!.*\bday$)\w+day|\d+[a-z]*\s+[a-z]{3,}|[a-z]{3,}\s+\d+[a-z]*|\d+\/\d+)$/i,
+    before: /(?<!\b(?:an?|for|re:?|the|my|our|your)\s+)$/i,
+    after: PHRASE_END,
+  },
   // "Print New Year's Eve menus", "order oysters for New Year's Eve"
   { words: HOLIDAY, before: /^\s*$|<time>/, after: /^\s*(?:$|[<,:;])/ },
   { words: HOLIDAY, before: /(?<!\bfor\s+)$/i, after: /^</ },
@@ -92,8 +95,10 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
     before: /(?:<date>|\b(?:at|by|before|after|until|till|around))\s*$/i,
     after: /^\s*(?:$|[<,:])/,
   },
-  // "Buy 10 tomorrow", "3 to 5 apples", "log 14h"
-  { words: /^[\d.]{1,5}h?(?:\s*(?:-|–|to)\s*[\d.]{1,5}h?)?$/i, before: />\s*$/ },
+  // "Buy 10 tomorrow", "log 14h"
+  { words: /^[\d.]{1,5}h?$/i, before: />\s*$/ },
+  // "3 to 5 apples", but "gym 7-8 tomorrow"
+  { words: /^[\d.]{1,5}h?\s*(?:-|–|to)\s*[\d.]{1,5}h?$/i, before: />\s*$/, after: /^\s*</ },
   // "Look at 3 flats", "sell a quarter to 5 investors", "cut it by 5"
   { words: /(?:^|^@ ?|–|quarter to )\d+(?: ?ish)?$/i, after: NOT_COUNTED },
   { words: /^(?:at|from|by|before|after|till|until)\s+\d+(?:\s+to\s+\d+)?$/i, before: />\s*$/, after: NOT_COUNTED },
