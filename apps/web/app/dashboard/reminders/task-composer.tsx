@@ -50,9 +50,12 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
     if (isBlank) return
     void save(async () => {
       const dueDate = unlessDismissed(await detected.detect())
-      // A reminder has no end, so "10 to 12" has to stay in its title. "Tomorrow" would be wrong there when it is due.
-      const cut = dueDate?.isSpan ? /\b(?:tom\w+|tmrw?|next \w+)\b/i.exec(dueDate.match)?.[0] : dueDate?.match
-      const { plainText: title, mentions } = prepareReminderText(value, cut, priority?.match)
+      const { plainText: title, mentions } = prepareReminderText(
+        value,
+        dueDate?.match,
+        priority?.match,
+        dueDate?.isNeeded,
+      )
       const result = await createTask({
         title,
         ...(dueDate && { dueAt: dueDate.at }),

@@ -15,17 +15,26 @@ test.each([
   ['call back tomorrow !1', 'tomorrow', '!1', 'call back'],
   ['call!1', undefined, '!1', 'call'],
   ['urgent: send deck', undefined, 'urgent', ': send deck'],
-  ['Follow the lowest bid low', undefined, 'low', 'Follow the lowest bid'],
+  ['Follow the lowest bid tomorrow low', 'tomorrow', 'low', 'Follow the lowest bid'],
+  ['order T-shirts in medium', undefined, 'medium', 'order T-shirts in medium'],
+  ['high tea friday!', 'friday!', 'high', 'high tea'],
+  ['!1 Friday: call', 'Friday:', '!1', 'call'],
+  ['call Friday 4pm about it', 'Friday 4pm', undefined, 'call Friday 4pm about it'],
+  ['call tomorrow at 4 about it', 'tomorrow at 4', undefined, 'call about it'],
+  ['call in 3 days about it', 'in 3 days', undefined, 'call about it'],
+  ['gym tomorrow 7-8', 'tomorrow 7-8', undefined, 'gym 7-8'],
+  ['gym friday 7-8', 'friday 7-8', undefined, 'gym friday 7-8'],
   [' tomorrow ', 'tomorrow', undefined, 'tomorrow'],
   [' a  b\n\tc ', undefined, undefined, 'a b c'],
 ])('the title of %j', (plainText, date, priority, title) => {
-  expect(prepareReminderText({ plainText, mentions: [] }, date, priority).plainText).toBe(title)
+  const isDateNeeded = /\d-\d/.test(date ?? '')
+  expect(prepareReminderText({ plainText, mentions: [] }, date, priority, isDateNeeded).plainText).toBe(title)
 })
 
 test('a name is neither detected nor cut, and its mention moves with it', () => {
   const { plainText, mentions } = initialReminder({ id: 'c', fullName: 'May  low' })
   expect(reminderDetectionText({ plainText, mentions }).trim()).toBe('Follow up with')
-  const typed = { plainText: `May ${plainText} low`, mentions: [{ ...mentions[0]!, offset: 19 }] }
+  const typed = { plainText: `May ${plainText}`, mentions: [{ ...mentions[0]!, offset: 19 }] }
   expect(prepareReminderText(typed, 'May', 'low')).toEqual({ plainText, mentions })
   expect(prepareReminderText({ plainText: `${plainText}about`, mentions }).plainText).toBe(`${plainText} about`)
 })

@@ -5,6 +5,9 @@ export type Priority = 'urgent' | 'high' | 'medium' | 'low'
 const PRIORITY_SHORTCUT_RE = /![123]\b/
 const SHORTCUT_TO_PRIORITY: Record<string, Priority> = { '!1': 'urgent', '!2': 'high', '!3': 'medium' }
 const PRIORITY_KEYWORD_RE = /\b(?:urgent|high|medium|low)\b/i
+/** Would be wrong in a title by the time it is read. */
+const RELATIVE_DATE =
+  /\b(?:today|tonight|tom\w+|tmrw?|(?:next|this)\s\w+|in\s(?!the\s).*(?:\d[hm]|min|hour|hr|day|week|wk|fortnight|month|year)\w*)/i
 const WORD_CHARACTER = /[\p{L}\p{N}_]/u
 const FOLLOW_UP = 'Follow up with '
 
@@ -38,13 +41,33 @@ interface Unit {
   inMention: boolean
 }
 
-/** The title to save: the text without the date and the priority, unless nothing else is left. */
-export function prepareReminderText(value: MentionValue, dateMatch?: string, priorityMatch?: string): MentionValue {
+/**
+ * The title to save: the text without the date and the priority, unless nothing else is left. What is cut is stored nowhere
+ * else, so words that may belong to the sentence stay, as in "the Thursday 4pm slot" and "order T-shirts in medium".
+ */
+export function prepareReminderText(
+  value: MentionValue,
+  dateMatch = '',
+  priorityMatch = '',
+  isDateNeeded = false,
+): MentionValue {
   const typed = value.plainText.split('').map((text, offset): Unit => {
     const inMention = value.mentions.some(each => offset >= each.offset && offset < each.offset + each.length)
     return { text, offset, inMention }
   })
-  const cut = withoutPhrase(withoutPhrase(typed, dateMatch), priorityMatch)
+  const hasWords = (text: string) => WORD_CHARACTER.test(text)
+  const relative = RELATIVE_DATE.exec(dateMatch)?.[0] ?? ''
+  const withoutPriority = withoutPhrase(typed, priorityMatch, (before, after) => {
+    if (priorityMatch.startsWith('!')) return true
+    // "Urgent: call Hana", "call Hana tomorrow urgent"
+    if (!hasWords(before)) return after.startsWith(':')
+    return !hasWords(after) && dateMatch !== '' && before.trimEnd().endsWith(dateMatch)
+  })
+  const cut = withoutPhrase(
+    withoutPriority,
+    isDateNeeded ? relative : dateMatch,
+    (before, after) => relative !== '' || !hasWords(before) || !hasWords(after),
+  )
   const title = tidySpaces(textOf(cut).trim() ? cut : typed)
   return {
     plainText: textOf(title),
@@ -57,8 +80,12 @@ export function prepareReminderText(value: MentionValue, dateMatch?: string, pri
 
 const textOf = (units: readonly Unit[]) => units.map(({ text }) => text).join('')
 
-/** Cuts the first occurrence outside mentions and words: "low" must not be taken from "Follow". */
-function withoutPhrase(units: readonly Unit[], phrase: string | undefined): readonly Unit[] {
+/** Cuts the first fitting occurrence outside mentions and words: "low" must not be taken from "Follow". */
+function withoutPhrase(
+  units: readonly Unit[],
+  phrase: string,
+  fits: (before: string, after: string) => boolean,
+): readonly Unit[] {
   if (!phrase) return units
   const text = textOf(units)
   const isInsideWord = (gap: number) =>
@@ -66,6 +93,7 @@ function withoutPhrase(units: readonly Unit[], phrase: string | undefined): read
   for (let start = text.indexOf(phrase); start !== -1; start = text.indexOf(phrase, start + 1)) {
     const end = start + phrase.length
     if (isInsideWord(start) || isInsideWord(end) || units.slice(start, end).some(unit => unit.inMention)) continue
+    if (!fits(text.slice(0, start), text.slice(end))) continue
     return units.toSpliced(start, phrase.length)
   }
   return units

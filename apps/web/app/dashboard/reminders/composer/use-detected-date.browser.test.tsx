@@ -16,6 +16,11 @@ test.each([
   ['order fish for Saturday by Thursday', 'by Thursday'],
   ['fly Thursday back Sunday', 'Thursday'],
   ['book the hall for thursday 10-12', 'for thursday 10-12'],
+  ['pay invoice 03/26 tomorrow', 'tomorrow'],
+  ['call Ann 1/15', '1/15'],
+  ['book the flight 15 jan tomorrow', 'tomorrow'],
+  ['15 jan prepare the slides for 4pm', '15 jan'],
+  ['in 2 weeks send Friday notes to Ann', 'in 2 weeks'],
 ])('"%s" is due "%s"', async (text, due) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-07T10:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
@@ -26,7 +31,7 @@ test.each([
   }
   render(<Field />)
   const date = await detected!.detect()
-  expect([date?.match, date?.isSpan]).toEqual([due, /\d-\d/.test(due)])
+  expect([date?.match, date?.isNeeded]).toEqual([due, /\d[-/]\d/.test(due)])
 })
 
 test('a relative time moves on until the text is saved, and a save does not wait for it to show', async () => {

@@ -9,8 +9,8 @@ export interface DetectedDate {
   label: string
   /** The phrase as it was typed. */
   match: string
-  /** Whether the phrase also names an end, as in "10 to 12". */
-  isSpan: boolean
+  /** Whether the title needs the phrase: "10 to 12" also names an end, and "3/4" may be no date. */
+  isNeeded: boolean
 }
 
 /**
@@ -20,6 +20,10 @@ export interface DetectedDate {
 const NAMED_BY_WEEKDAY =
   /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|if|in|morning|night|not|on|or|then|to|until|when|while|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
+const SLASHED = /^\d+\/[\d\W]*$/
+/** "Tomorrow" and "5 jan", but neither "3/4" nor "for 4pm". */
+const DAY_IN_WORDS = /\b(?!for\b|from\b)[a-z]{3}/i
+
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
   const detections = await detectTemporals(text, { tz }).catch((error: unknown) => {
@@ -28,12 +32,18 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   })
   const dates = detections.filter(({ surfaceHints, at, future }) => surfaceHints.taskable && at && future)
   const [first] = dates
-  const isForAnEvent = /^for\b/i.test(first?.raw.text ?? '') || NAMED_BY_WEEKDAY.test(text)
+  if (!first) return null
+  const phrase = first.raw.text
+  const inWords = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text))
+  // "Order fish for Saturday", "book the flight 5 jan", but not "in 2 weeks"
+  const isForAnEvent = (first.hasTime ? /^for\b/i : /^for\b|^(?!in\b).*\d/i).test(phrase) || NAMED_BY_WEEKDAY.test(text)
   const found =
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
-    (isForAnEvent ? dates.find(({ at }) => at! < first!.at!) : undefined) ??
+    (isForAnEvent ? inWords.find(({ at }) => at! < first.at!) : undefined) ??
+    (SLASHED.test(phrase) ? inWords[0] : undefined) ??
     first
-  return found?.at ? { at: found.at, label: found.label, match: found.raw.text, isSpan: found.kind === 'range' } : null
+  const match = found.raw.text
+  return { at: found.at!, label: found.label, match, isNeeded: found.kind === 'range' || SLASHED.test(match) }
 }
 
 /**
