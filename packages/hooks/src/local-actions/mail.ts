@@ -18,7 +18,12 @@ export const useDispatchEmptyTrash = dispatcher(
 )
 export const useDispatchSnooze = dispatcher(
   ({ mailSnooze }) => mailSnooze,
-  (messageId: string, until: Date | string | number) => ({ messageId, until, snoozedItemId: newId() }),
+  (messageId: string, until: Date | string | number, contextText?: string) => ({
+    messageId,
+    until,
+    snoozedItemId: newId(),
+    ...(contextText && { contextText }),
+  }),
 )
 
 export const useDispatchDraftSave = plainDispatcher(({ mailDraftSave }) => mailDraftSave)

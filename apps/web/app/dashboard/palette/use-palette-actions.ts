@@ -57,8 +57,8 @@ export function usePaletteActions(): PaletteActions {
         requestThreadArchive(messageId)
         return true
       },
-      snoozeMail: async (messageId, until) =>
-        (await reschedulePending('email', messageId, until)) ?? (await snoozeMail(messageId, until)).ok,
+      snoozeMail: async (messageId, until, contextText) =>
+        (await reschedulePending('email', messageId, until)) ?? (await snoozeMail(messageId, until, contextText)).ok,
       createSnooze: async snooze =>
         (await reschedulePending(snooze.entityType, snooze.entityId, snooze.snoozeUntil)) ??
         (await createSnooze({ ...snooze, id: newId() })).ok,

@@ -54,7 +54,11 @@ test('snooze-select runs the action for its target', async () => {
   // The cut would fall into the last character.
   const contextText = 'x'.repeat(1999)
   const snooze: CommandIntent = { kind: 'snooze-select', until: UNTIL, contextText: `${contextText}😀` }
-  expect(await run(snooze, { target: MAIL })).toEqual([['close'], ['snoozeMail', 'm', UNTIL], ['success', 'Snoozed.']])
+  expect(await run(snooze, { target: MAIL })).toEqual([
+    ['close'],
+    ['snoozeMail', 'm', UNTIL, contextText],
+    ['success', 'Snoozed.'],
+  ])
   expect(await run(snooze, { target: { ...MAIL, existingSnoozeId: 's' } })).toEqual([
     ['close'],
     ['rescheduleSnooze', 's', UNTIL],

@@ -12,7 +12,7 @@ import type { CommandIntent, MailOp } from './command-intent.ts'
 /** What the palette can change. Each returns whether it worked. */
 export interface PaletteActions {
   mail(op: MailOp, messageId: string): Promise<boolean>
-  snoozeMail(messageId: string, until: Date): Promise<boolean>
+  snoozeMail(messageId: string, until: Date, contextText?: string): Promise<boolean>
   createSnooze(input: Omit<z.input<typeof SnoozeCreateSchema>, 'id'> & { snoozeUntil: Date }): Promise<boolean>
   rescheduleSnooze(id: string, until: Date): Promise<boolean>
 }
@@ -83,15 +83,16 @@ async function snooze(
 ): Promise<void> {
   if (!target) return console.warn('[command-surface] snooze-select fired without an active target.')
   const isMail = target.entityType === 'email' && !target.existingSnoozeId
+  const remark = contextText && toStorableText(contextText, BOUNDS.contextText)
   let worked: boolean
   if (target.existingSnoozeId) worked = await actions.rescheduleSnooze(target.existingSnoozeId, until)
-  else if (isMail) worked = await actions.snoozeMail(target.entityId, until)
+  else if (isMail) worked = await actions.snoozeMail(target.entityId, until, remark)
   else {
     worked = await actions.createSnooze({
       entityType: target.entityType,
       entityId: target.entityId,
       snoozeUntil: until,
-      ...(contextText && { contextText: toStorableText(contextText, BOUNDS.contextText) }),
+      ...(remark && { contextText: remark }),
       ...(target.sourceTitle && { sourceTitle: toStorableText(target.sourceTitle, BOUNDS.sourceTitle) }),
       ...(target.sourcePreview && { sourcePreview: toStorableText(target.sourcePreview, BOUNDS.sourcePreview) }),
     })

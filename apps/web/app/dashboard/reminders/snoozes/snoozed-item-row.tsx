@@ -48,7 +48,7 @@ export function SnoozedItemRow({ item, highlighted }: { item: SnoozedItem; highl
       title={title}
       line={
         <>
-          {item.sourcePreview}
+          {[item.contextText && `“${item.contextText}”`, item.sourcePreview].filter(Boolean).join(' · ')}
           {!open && <p className="text-ink-4">Source unavailable</p>}
         </>
       }

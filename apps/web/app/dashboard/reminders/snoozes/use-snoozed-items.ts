@@ -11,12 +11,14 @@ export interface SnoozedItem {
   snoozeUntil: Date
   sourceTitle: string | null
   sourcePreview: string | null
+  /** What the user typed with the time. */
+  contextText: string | null
 }
 
 /** The pending snoozes, soonest first. One of a task that is done has nothing to bring back. */
 export const listSnoozedItems = (limit: number, { userId, workspaceId }: AccountScope) => sql<SnoozedItem>`
   SELECT id, entity_type AS "entityType", entity_id AS "entityId", snooze_until AS "snoozeUntil",
-    source_title AS "sourceTitle", source_preview AS "sourcePreview"
+    source_title AS "sourceTitle", source_preview AS "sourcePreview", context_text AS "contextText"
   FROM snoozed_items AS s
   WHERE user_id = ${userId} AND workspace_id = ${workspaceId} AND status = 'pending' AND isfinite(snooze_until)
     AND NOT (entity_type = 'task' AND EXISTS (
