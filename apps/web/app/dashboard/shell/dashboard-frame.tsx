@@ -10,7 +10,7 @@ import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
 import { keepFocusNear } from './frame/keep-focus-near.ts'
-import { useCoveredInput } from './frame/use-covered-input.ts'
+import { useCovered, useCoveredInput } from './frame/use-covered-input.ts'
 import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
@@ -59,7 +59,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
     const isLeftBehind = document.activeElement?.matches(`#${SIDEBAR_ID} :is(a, button):not([aria-current])`)
     if (path && (isLeftBehind || isFocusLost())) main.current?.focus({ preventScroll: true })
   }, [path])
-  const isCovered = !useLease().canRead
+  const isCovered = useCovered(useLease().canRead)
   useCoveredInput(isCovered)
   return (
     <SelfIdentityProvider>

@@ -135,7 +135,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   function wouldLoseEdits(): boolean {
     const { stage, values, handoff } = state()
     const isUnsentMessage = stage === 'editing' && values.channel === 'linkedin' && !handoff && isDirty(state())
-    return hasUnsavable() || (isUnsentMessage && values.body.text.trim() !== '')
+    return hasUnsavable() || stage === 'sent-elsewhere' || (isUnsentMessage && values.body.text.trim() !== '')
   }
 
   /** Saves now, and returns whether the composer can go away without losing an edit. */
