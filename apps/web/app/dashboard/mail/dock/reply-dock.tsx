@@ -78,7 +78,11 @@ export function ReplyDock(props: ReplyDockProps) {
           SHAPES[shape],
         )}
         onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
-        onFocus={() => reportFocus(shape !== 'bar')}
+        onFocus={({ target, currentTarget }: FocusEvent) => {
+          reportFocus(shape !== 'bar')
+          // A click beside the text is meant for it.
+          if (target === currentTarget && shape === 'dock') layout.focus('text')
+        }}
         // Of a window that is left, the field remains active.
         onBlur={({ currentTarget, relatedTarget }: FocusEvent) =>
           reportFocus(currentTarget.contains(relatedTarget ?? document.activeElement))

@@ -17,12 +17,14 @@ test.each([
 })
 
 test.each([
-  ['reply-all', 'to Ann, Zoe · cc Bob, Carl, Dora'],
-  ['reply', 'to Ann'],
-] as const)('a written %s, to which Zoe and Dora were added, goes %s', (mode, expected) => {
-  const written = { to: people('Zoe bob'), cc: people('Carl Dora') }
-  const { to, cc } = readdress(written, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
-  expect(recipientsSummary(to, cc, [])).toBe(expected)
+  // Zoe and Dora were added.
+  ['Ann Zoe bob', 'Carl Dora', 'reply-all', 'to Ann, Zoe · cc Bob, Carl, Dora'],
+  ['Ann bob', 'Carl Dora', 'reply', 'to Ann'],
+  // Ann was removed.
+  ['Bob', 'Dora', 'reply', 'to Bob · cc Dora'],
+] as const)('a reply that was written to %s, cc %s, goes in the mode %s %s', (to, cc, mode, expected) => {
+  const written = readdress({ to: people(to), cc: people(cc) }, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
+  expect(recipientsSummary(written.to, written.cc, [])).toBe(expected)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

@@ -11,7 +11,9 @@ function stop(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-function handleBarKey(event: KeyboardEvent, { layout, isTouched, isCleared }: Dock) {
+function handleBarKey(event: KeyboardEvent, { layout, mode, isTouched, isCleared }: Dock) {
+  // The answer must not go to whom the mail is being forwarded.
+  if (mode === 'forward') return
   const isPlainR = shortcutKey(event) === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
   if (isCleared || !isPlainR || !takesShortcuts(event.target) || isTypingTarget(document.activeElement)) return
   layout.expand(true)
