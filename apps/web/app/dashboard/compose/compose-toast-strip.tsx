@@ -1,3 +1,4 @@
+import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
@@ -12,6 +13,18 @@ import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compo
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. */
 const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
+
+/** Somebody who reaches for "Undo" may be this late. */
+const LATE_CLICK_MS = 700
+
+/** Takes a click that was meant for a toast which has just gone: it would press what lies underneath. */
+const keepPlace = (toast: HTMLElement | null) => () => {
+  const { left, top, width, height } = toast!.getBoundingClientRect()
+  const shield = document.createElement('div')
+  shield.style.cssText = `position: fixed; z-index: 50; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
+  document.body.append(shield)
+  systemTime.after(LATE_CLICK_MS, () => shield.remove())
+}
 
 /** Takes back that a mail was not sent, once its draft is sent or deleted, here or elsewhere. */
 function DraftWatch({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
@@ -53,6 +66,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
       {toasts.map(({ id, text, action, onAction, dismissible, unsent }) => (
         <div
           key={id}
+          ref={keepPlace}
           data-compose-toast=""
           className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
         >
