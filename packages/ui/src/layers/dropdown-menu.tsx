@@ -23,7 +23,7 @@ const SubmenuGlyph = SEMANTIC_ICONS['navigation.disclosure']
 const SURFACE =
   'zenqo-motion-fade max-h-(--available-height) min-w-32 origin-(--transform-origin) overflow-x-hidden overflow-y-auto rounded-md border border-hairline bg-surface-3 p-1 text-ink-1 shadow-popover outline-hidden data-closed:animate-menu-exit data-open:animate-menu-enter'
 const ITEM =
-  'flex cursor-default items-center rounded-sm px-2 py-1.5 text-sm text-ink-1 outline-hidden select-none data-disabled:pointer-events-none data-disabled:opacity-(--state-disabled-opacity) data-highlighted:bg-surface-2 [&_svg]:pointer-events-none [&_svg]:shrink-0'
+  'flex cursor-default items-center rounded-sm px-2 py-1.5 text-sm text-ink-1 outline-hidden select-none data-disabled:pointer-events-none data-disabled:opacity-(--state-disabled-opacity) hover:bg-surface-2 data-highlighted:bg-surface-2 [&_svg]:pointer-events-none [&_svg]:shrink-0'
 const INSET = 'pl-8'
 
 interface Inset {

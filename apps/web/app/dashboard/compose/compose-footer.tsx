@@ -63,7 +63,7 @@ export function ComposeFooter({
   return (
     <div data-compose-footer="" className="flex min-h-13 shrink-0 items-center gap-1 py-2 pr-3 pl-2">
       {attach && !core.isLinkedIn && core.canEditAttachments && (
-        <AttachMenu menu={menu} onMenu={onMenu} onFiles={core.addFiles} />
+        <AttachMenu menu={menu} onMenu={next => typedTime !== null && onMenu(next)} onFiles={core.addFiles} />
       )}
       {canSchedule && (
         <ComposerMenu
@@ -111,6 +111,7 @@ export function ComposeFooter({
           onClick={onSend}
           onInactiveClick={() => void core.explainInactiveSend()}
           {...sendWords(core.issueKind === 'send', when)}
+          {...(typedTime === null && { title: 'Check when it is to be sent' })}
         />
       )}
     </div>

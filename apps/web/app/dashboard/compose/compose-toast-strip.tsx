@@ -22,6 +22,8 @@ const keepPlace = (toast: HTMLElement | null) => () => {
   const { left, top, width, height } = toast!.getBoundingClientRect()
   const shield = document.createElement('div')
   shield.style.cssText = `position: fixed; z-index: 50; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
+  // Who is writing goes on.
+  shield.addEventListener('mousedown', event => event.preventDefault())
   document.body.append(shield)
   systemTime.after(LATE_CLICK_MS, () => shield.remove())
 }

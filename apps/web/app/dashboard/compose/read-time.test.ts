@@ -32,7 +32,8 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   // Languages.
   ['1/5/27, 2 PM', '2027-05-01T14:00', { language: 'en-GB' }],
   ['15.1. 9.30', '2027-01-15T09:30', { language: 'de' }],
-  ['9.10', '2026-12-30T09:10', { language: 'de' }],
+  ['15.12', '2027-12-15T15:00', { language: 'de' }],
+  ['9.15', '2026-12-30T09:15', { language: 'de' }],
   ['31.12', '2026-12-31T15:00', { language: 'de' }],
   ['14/1', '2027-01-14T15:00', { language: 'sv' }],
   ['1/14', '2027-01-14T15:00', { language: 'ja' }],
@@ -40,6 +41,7 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['12/30 4:30 pm', '2026-12-30T16:30', { part: 'date', former: '2026-12-29T08:00' }],
   ['1.15', '2027-01-15T15:00', { part: 'date' }],
   ['15', null, { part: 'date' }],
+  ['5pm', '2026-12-30T17:00', { part: 'date' }],
   ['1/15', null, { part: 'time' }],
   // The end of an event.
   ['1:00', '2026-12-31T01:00', { start: '2026-12-30T21:00', former: '2026-12-30T22:00' }],
@@ -60,6 +62,7 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['2/30/2027', null],
   ['1/14 9:0010:00', null],
   ['Friday 9:00', null],
+  ['Fri 1/14', null],
 ])('"%s" is %s %o', (text, time, context) => {
   expect(readTime(text, { ...US, ...context })).toBe(time)
 })

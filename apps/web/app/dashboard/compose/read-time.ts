@@ -3,6 +3,9 @@ const DATE =
   /^(?:[a-z]+,? )?(?:(\d{4})[/.-](\d\d?)[/.-](\d\d?)|(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?)(?=[, ]|$)[, ]*/
 /** "9", "930", "9:30", "9.30", "9h30", "2pm" or "7:30 p.m.". */
 const HOUR = /^(?:at )?(\d\d?)(?:[:.h]?(\d\d)|h)? ?(?:([ap])\.?(?:m\.?)?)?,?$/
+/** "15.12" or "15.01", but not "9.30". */
+const DOTTED_DAY = /^(?!00)\d\d?\.(?:0[1-9]|1[0-2])$/
+const WEEKDAY = /^(?:mon|tue|wed|thu|fri|sat|sun)/
 const DAY_LENGTH = 'yyyy-MM-dd'.length
 const DAY_MINUTES = 24 * 60
 /** An end further behind its start is rather a slip, and needs its "AM" or date. */
@@ -26,6 +29,8 @@ const hasTwelveHours = (language: string) =>
   new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions().hour12 === true
 const pad = (value: number | string) => String(value).padStart(2, '0')
 
+const weekdayOf = (time: LocalTime) => new Date(`${time.slice(0, DAY_LENGTH)}Z`).toUTCString().slice(0, 3).toLowerCase()
+
 const isNumber = ({ type }: Intl.DateTimeFormatPart) => type === 'day' || type === 'month' || type === 'year'
 const dateParts = (language: string, date?: Date, options?: Intl.DateTimeFormatOptions) =>
   new Intl.DateTimeFormat(language, {
@@ -34,6 +39,8 @@ const dateParts = (language: string, date?: Date, options?: Intl.DateTimeFormatO
     timeZone: 'UTC',
     ...options,
   }).formatToParts(date)
+
+const hasDottedDates = (language: string) => dateParts(language).some(({ value }) => value.startsWith('.'))
 
 /** Without a year it is the next such day. */
 function readDay(match: RegExpExecArray, { language, now }: TimeContext): string | null {
@@ -90,11 +97,16 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
 export function readTime(text: string, context: TimeContext): LocalTime | null {
   const { part, former } = context
   const words = text.normalize('NFKC').trim().toLowerCase().replace('noon', '12 pm')
-  // "9.30" is an hour where there can be one.
-  const hour = part === 'date' ? null : readHour(words, null, context)
+  // "9.30" is an hour where there can be one, and so is "15.12" unless dates are written like that.
+  const isDay = part === 'date' || (!part && DOTTED_DAY.test(words) && hasDottedDates(context.language))
+  const hour = isDay ? null : readHour(words, null, context)
   const date = hour ? null : DATE.exec(words)
   const day = date && readDay(date, context)
-  if (!day) return hour
+  // "5pm" in the field of the date is meant for its neighbour.
+  if (!day) return part === 'date' && /\d ?[:apm]/.test(words) ? readHour(words, null, context) : hour
+  // Who writes "Fri 1/14" of a Thursday may mean either day. The former weekday was only left there.
+  const weekday = WEEKDAY.exec(words)?.[0]
+  if (weekday && weekday !== weekdayOf(day) && weekday !== weekdayOf(former)) return null
   const rest = words.slice(date[0].length)
   if (rest) return readHour(rest, day, context)
   return part === 'time' ? null : day + former.slice(DAY_LENGTH)

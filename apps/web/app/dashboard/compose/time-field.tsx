@@ -39,8 +39,9 @@ export function TimeField({ part, value, earliest, onChange, className, ...attri
 
   function take(typed: string) {
     const isShorter = typed.length < text.length
-    // "10:00" that replaces "1/14 9:00" is on that day too. Until then "1", "1/1" and so on were read as well.
-    const former = !edit || edit.isLeft || (isShorter && !edit.isShorter) ? value : edit.former
+    // "10:00" that replaces "1/14 9:00" is on that day too. What replaces a mere "1/1" or "6:00" takes nothing from it.
+    const isReplaced = isShorter && edit?.isShorter === false && edit.text.includes(' ')
+    const former = !edit || edit.isLeft || isReplaced ? value : edit.former
     const start = part ? undefined : earliest
     const read = readTime(typed, { language, part, now: toLocalTime(new Date()), former, start })
     setEdit({ text: typed, former, isRead: read !== null, isShorter, isLeft: false })
@@ -72,6 +73,12 @@ export function TimeField({ part, value, earliest, onChange, className, ...attri
         className={cn(className, 'aria-invalid:text-danger aria-invalid:placeholder:text-danger')}
         {...attributes}
       />
+      {!part && edit?.isRead && (
+        // Before the field is left, as that can be by a click on Send.
+        <span aria-hidden="true" className="mr-8 shrink-0 text-ink-3">
+          {formatTime(value, { language })}
+        </span>
+      )}
       {part !== 'time' && !attributes.readOnly && (
         <>
           <IconButton

@@ -29,6 +29,8 @@ export const ComposerMenu = ({ name, label, trigger, menu, onMenu, onLeave, ...c
   <DropdownMenu
     modal={false}
     open={menu === name}
+    // A time may be typed in there, and the item under the pointer would take the focus from it.
+    highlightItemOnHover={name !== 'later'}
     onOpenChange={(isOpen, details) => {
       if (isOpen) onMenu(name)
       else if (!CHOICES.has(details.reason) && onLeave?.() === false) details.cancel()

@@ -100,7 +100,10 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
   useWindowKeys(frame, {
     isOpen,
     isModal: layout === 'maximized',
-    onSend: () => steps ?? send(),
+    // The menu stays open beside the text only while the time in it can't be read.
+    onSend() {
+      if (!steps && menu !== 'later') send()
+    },
     onLink: core.isLinkedIn ? undefined : () => promptLink(core.editor),
     onEscape() {
       if (menu) setMenu(null)

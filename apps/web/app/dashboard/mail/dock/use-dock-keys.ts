@@ -41,7 +41,8 @@ function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, 
   if (!isInside || !(event.metaKey || event.ctrlKey)) return
   if (event.key === 'Enter') {
     stop(event)
-    send()
+    // The menu stays open beside the text only while the time in it can't be read.
+    if (layout.menu !== 'later') send()
   } else if (event.key.toLowerCase() === 'k' && core.editor) {
     stop(event)
     promptLink(core.editor)
