@@ -99,10 +99,10 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]
-  // The parser begins "11-1pm" at 23:00.
-  if (hour > 12 && !start.isCertain('meridiem') && end && end.get('hour')! < hour) return [hour - 12]
   // The night ends in the morning: "tonight at 1".
   if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
+  // The parser begins "11-1pm" at 23:00.
+  if (hour > 12 && !start.isCertain('meridiem') && end && end.get('hour')! < hour) return [hour - 12]
   const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
   if (isBare && hour >= 9 && PLANNED_MEAL.test(input)) return [hour, hour + 12]
   // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.

@@ -12,8 +12,8 @@ const LOOKALIKES = [
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
   // "06.12.34.56.78"
   /\b\d+(?:\.\d+){3,}/g,
-  // "24/7", "1:1", "step 2/3", "5 a day"
-  /\b(?:24\/7|1:1)\b|\b(?:case|chapter|page|part|step)\s+[\d/]+|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
+  // "24/7", "1:1", "step 2/3", "chapters 3-4", "5 a day"
+  /\b(?:24\/7|1:1)\b|\b(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step)s?\s+[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
@@ -49,9 +49,11 @@ const HOLIDAY = /^(?:new year|nye|christmas|boxing|valentine)/i
  * "<time>". Of each row that fits, `before` or `after` must match.
  */
 const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
-  // "Ask April", "the July invoice", "invoice 1/2027"
+  // "Chase invoice 1/2027", but not "renew passport 3/2027"
+  { words: /^\d+\/\d{4}$/, before: /(?<!\b(?:bill|case|contract|invoice|no\.?|order|ticket)\s+)$/i },
+  // "Ask April", "the July invoice"
   {
-    words: /^(?:(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?|\d+\/\d{4})$/i,
+    words: /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*(?:\s*(?:,|-|of))?$/i,
     before: /\b(?:in|by|next|this|until|till|before|after|early|mid|late|(?:end|start|beginning) of)[\s-]+$/i,
   },
   // "Windows 11 may fail"

@@ -184,6 +184,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['run tomorrow morning 6', 'Tue Dec 29 06:00', 'run'],
     ['demo fri pm 2-3', 'Fri Jan 1 14:00', 'demo'],
     ['gym 7-8 tomorrow', 'Tue Dec 29 07:00', 'gym'],
+    ['party 10-12 tonight', 'Mon Dec 28 22:00', 'party'],
     ['call Tom about the 3/4 plan', null],
     ['chase invoice 1/2027', null],
     ['tomorrow afternoon around 4 call Tom', 'Tue Dec 29 16:00', 'call Tom'],

@@ -21,10 +21,15 @@ export const snoozeProvider: PaletteProvider = {
       ? buildMailQuickTimes(now, timezone)
       : buildQuickTimes(now, timezone)
     const common = { providerId: 'snooze', icon: 'Clock' }
+    // "Tomorrow" would soon be wrong there.
+    const remark = detected
+      .reduce((rest, { raw }) => rest.replace(raw.text, ' '), query)
+      .replace(/\s+/g, ' ')
+      .trim()
     const intentFor = (until: Date) => ({
       kind: 'snooze-select' as const,
       until,
-      ...(query && { contextText: query }),
+      ...(remark && { contextText: remark }),
     })
     return [
       ...detected.map(({ at, label, raw }, place): PaletteCommand => ({

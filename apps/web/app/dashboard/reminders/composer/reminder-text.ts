@@ -7,7 +7,7 @@ const SHORTCUT_TO_PRIORITY: Record<string, Priority> = { '!1': 'urgent', '!2': '
 const PRIORITY_KEYWORD_RE = /\b(?:urgent|high|medium|low)\b/i
 /** Would be wrong in a title by the time it is read. */
 const RELATIVE_DATE =
-  /\b(?:today|tonight|tom\w+|tmrw?|(?:next|this)\s\w+|in\s(?!the\s).*(?:\d[hm]|min|hour|hr|day|week|wk|fortnight|month|year)\w*)/i
+  /\b(?:today|tonight|tom\w+|tmrw?|now|within|weeks?\b|(?:next|this)\s\w+|in\s(?!the\s).*(?:\d[hm]|min|hour|hr|day|week|wk|fortnight|month|year)\w*)/i
 const WORD_CHARACTER = /[\p{L}\p{N}_]/u
 const FOLLOW_UP = 'Follow up with '
 
@@ -93,7 +93,8 @@ function withoutPhrase(
   for (let start = text.indexOf(phrase); start !== -1; start = text.indexOf(phrase, start + 1)) {
     const end = start + phrase.length
     if (isInsideWord(start) || isInsideWord(end) || units.slice(start, end).some(unit => unit.inMention)) continue
-    if (!fits(text.slice(0, start), text.slice(end))) continue
+    // "Prepare tomorrow's lunch tomorrow"
+    if (/^['’]s\b/.test(text.slice(end)) || !fits(text.slice(0, start), text.slice(end))) continue
     return units.toSpliced(start, phrase.length)
   }
   return units

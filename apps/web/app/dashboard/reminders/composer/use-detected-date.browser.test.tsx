@@ -19,6 +19,8 @@ test.each([
   ['pay invoice 03/26 tomorrow', 'tomorrow'],
   ['call Ann 1/15', '1/15'],
   ['book the flight 15 jan tomorrow', 'tomorrow'],
+  ['dentist 15 January, Tuesday', '15 January'],
+  ['15 jan call Ann, she is back Sunday', '15 jan'],
   ['15 jan prepare the slides for 4pm', '15 jan'],
   ['in 2 weeks send Friday notes to Ann', 'in 2 weeks'],
 ])('"%s" is due "%s"', async (text, due) => {

@@ -34,14 +34,21 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   const [first] = dates
   if (!first) return null
   const phrase = first.raw.text
-  const inWords = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text))
-  // "Order fish for Saturday", "book the flight 5 jan", but not "in 2 weeks"
-  const isForAnEvent = (first.hasTime ? /^for\b/i : /^for\b|^(?!in\b).*\d/i).test(phrase) || NAMED_BY_WEEKDAY.test(text)
+  // In "dentist 12 jan, Tuesday" that is no other day.
+  const weekday = first.at!.toLocaleDateString('en-US', { timeZone: tz, weekday: 'short' })
+  const itsName = new RegExp(String.raw`^\W*${weekday}`, 'i')
+  const others = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text) && !itsName.test(raw.text))
+  const isForAnEvent = /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text)
+  // "Book the flight 5 jan tomorrow", but not "call Ann on 5 jan, she is back Sunday"
+  const behind = text
+    .trim()
+    .slice(first.raw.offset + first.raw.length)
+    .trimStart()
+  const next = others.find(({ raw }) => behind.startsWith(raw.text))
   const found =
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
-    (isForAnEvent ? inWords.find(({ at }) => at! < first.at!) : undefined) ??
-    (SLASHED.test(phrase) ? inWords[0] : undefined) ??
-    first
+    (isForAnEvent ? others.find(({ at }) => at! < first.at!) : undefined) ??
+    (next && (next.at! < first.at! || SLASHED.test(phrase)) ? next : first)
   const match = found.raw.text
   return { at: found.at!, label: found.label, match, isNeeded: found.kind === 'range' || SLASHED.test(match) }
 }
