@@ -60,7 +60,7 @@ export type HandoffEvent =
   | { type: 'relatch'; intent: DockIntent }
   | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
-  | { type: 'restart'; mode: ReplyMode }
+  | { type: 'restart'; mode: ReplyMode; parentId?: string }
   /** `next`: the user has already asked for another reply. */
   | { type: 'end'; draftId: string; next?: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
@@ -129,7 +129,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'restart': {
       // Others may have written since the reply was begun, whose mail must not be forwarded in its place.
       const isAimed = dock && (state.isTouched || event.mode === 'forward')
-      const parentId = isAimed ? dock.parent : (dock?.parentId ?? null)
+      const parentId = event.parentId ?? (isAimed ? dock.parent : (dock?.parentId ?? null))
       return relatch(state, { mode: event.mode, parentId, focus: true })
     }
     case 'end':

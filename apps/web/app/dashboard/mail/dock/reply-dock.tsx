@@ -78,10 +78,11 @@ export function ReplyDock(props: ReplyDockProps) {
           SHAPES[shape],
         )}
         onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
-        onFocus={({ target, currentTarget }: FocusEvent) => {
+        onFocus={({ target, currentTarget, relatedTarget }: FocusEvent) => {
           reportFocus(shape !== 'bar')
-          // A click beside the text is meant for it.
-          if (target === currentTarget && shape === 'dock') layout.focus('text')
+          // A click beside the text is meant for it. Who was writing in here goes on at the cursor.
+          if (target === currentTarget && shape === 'dock' && !currentTarget.contains(relatedTarget))
+            layout.focus('text')
         }}
         // Of a window that is left, the field remains active.
         onBlur={({ currentTarget, relatedTarget }: FocusEvent) =>

@@ -21,7 +21,7 @@ test.each([
   ['Ann Zoe bob', 'Carl Dora', 'reply-all', 'to Ann, Zoe · cc Bob, Carl, Dora'],
   ['Ann bob', 'Carl Dora', 'reply', 'to Ann'],
   // Ann was removed.
-  ['Bob', 'Dora', 'reply', 'to Bob · cc Dora'],
+  ['Bob', 'Dora', 'reply', 'to Bob'],
 ] as const)('a reply that was written to %s, cc %s, goes in the mode %s %s', (to, cc, mode, expected) => {
   const written = readdress({ to: people(to), cc: people(cc) }, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
   expect(recipientsSummary(written.to, written.cc, [])).toBe(expected)

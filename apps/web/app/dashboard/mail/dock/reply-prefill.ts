@@ -46,7 +46,8 @@ export function readdress(
   const added = (chips: Chips) => (mode === 'reply-all' ? withoutRepeats(chips, [...to, ...cc]) : [])
   // Whom the user has removed must not get a text that was written without them in mind.
   const people = [...written.to, ...written.cc]
-  if (mode === 'reply' && people.length > 0 && withoutRepeats(to, people).length === to.length) return written
+  if (mode === 'reply' && people.length > 0 && withoutRepeats(to, people).length === to.length)
+    return written.to.length > 0 ? { to: written.to, cc: [] } : written
   return { to: [...to, ...added(written.to)], cc: [...cc, ...added(written.cc)] }
 }
 

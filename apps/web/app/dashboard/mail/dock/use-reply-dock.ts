@@ -167,6 +167,8 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.expand(true)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
+    // The forward stays a draft, and the answer is to the marked message.
+    if (!retarget && mode === 'forward' && next !== mode) return report({ type: 'restart', mode: next, parentId: to })
     if (!retarget) return switchMode(next)
     void core.flushThen(hasSaved => {
       const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
