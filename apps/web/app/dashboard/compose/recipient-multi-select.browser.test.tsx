@@ -46,6 +46,40 @@ test('a name that is entered before its lookup has ended becomes its first match
   await expect.element(page.getByRole('combobox')).toHaveValue('')
 })
 
+test('everybody in a typed list becomes a recipient or stays in the field', async () => {
+  const { Dashboard, close, insert } = await openTestPage()
+  onTestFinished(close)
+  const add = (full_name: string, primary_email: string, last_touch_at: Date | null = null) =>
+    insert('contacts', { full_name, primary_email, last_touch_at })
+  await add('Moritz Abel', 'moritz@acme.example', new Date())
+  await add('Carla Mori', 'carla@acme.example', new Date())
+  await add('Ada Mori', 'ada@acme.example')
+  render(
+    <Dashboard>
+      <Guests />
+    </Dashboard>,
+  )
+  const field = page.getByRole('combobox')
+  await field.click()
+  await userEvent.keyboard('mori')
+  await page.getByRole('option', { name: 'Ada Mori' }).findElement()
+  await userEvent.keyboard(', a')
+  await expect
+    .poll(() =>
+      page
+        .getByRole('option')
+        .elements()
+        .map(option => option.textContent),
+    )
+    .toHaveLength(1)
+  await userEvent.keyboard('; zoe kerr, cy@acme.example;carla')
+  await page.getByRole('option', { name: 'Carla Mori' }).findElement()
+  await userEvent.keyboard('{Enter}')
+  const chips = page.getByRole('button', { name: 'Remove' }).elements()
+  expect(chips.map(({ ariaLabel }) => ariaLabel?.slice(7, -13))).toEqual(['ann', 'bo', 'ada', 'cy', 'carla'])
+  await expect.element(field).toHaveValue('zoe kerr; ')
+})
+
 async function openGuests() {
   const { Dashboard, close } = await openTestPage()
   onTestFinished(close)

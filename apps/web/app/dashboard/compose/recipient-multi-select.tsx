@@ -13,11 +13,10 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
-import { searchable } from '../search/text-column.ts'
 import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
-import { chipsInText, isEmailShaped, toChip } from './recipients/addresses.ts'
-import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
+import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
+import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
@@ -48,10 +47,9 @@ export interface RecipientMultiSelectProps {
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
 
-const isSurname = (typed: string, name: string | null | undefined): boolean =>
-  searchable(name ?? '').endsWith(` ${searchable(typed.trim())}`)
-/** A surname, and behind it an address that was typed out. */
-const NAME_AND_ADDRESS = /^([^\s,;@]+),\s*[^\s,;@]+@[^\s,;@]+$/
+/** The name that is being typed. Before it may stand others that name nobody yet. */
+const LAST_PIECE = /[^\s,;][^;]*[\s;]*$/
+const asText = (pieces: readonly string[]) => pieces.map(piece => `${piece}; `).join('')
 
 /** An address field: chips, and an input that suggests contacts. */
 export function RecipientMultiSelect({
@@ -71,17 +69,24 @@ export function RecipientMultiSelect({
   /** The text whose first match was chosen before it was there. The user may be in the next field by then. */
   const awaited = useRef<string | null>(null)
   const [isOpen, setOpen] = useState(false)
-  const { suggestions, isCurrent } = useRecipientSuggestions(query, value, isOpen)
+  const [lastPiece = ''] = LAST_PIECE.exec(query) ?? []
+  const before = query.slice(0, query.length - lastPiece.length)
+  const name = lastPiece.replace(/[\s;]+$/, '')
+  const { suggestions, isCurrent } = useRecipientSuggestions(name, value, isOpen)
   const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
   if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length, byKey: false })
   const highlightAt = (index: number, byKey: boolean) =>
     setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)), byKey })
+  const isNamed = (people: readonly { name?: string | null | undefined }[]) =>
+    people.some(person => name !== '' && plainName(person.name ?? '') === plainName(name))
+  /** Typed again: nobody else with this name is there to be added. */
+  const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isNamed(suggestions)
   const highlighted = isOpen ? suggestions[highlight.index] : undefined
   const look = LAYOUTS[layout]
 
-  function add(chips: readonly RecipientChip[]) {
-    onChange([...value, ...chips])
-    setQuery('')
+  function add(chips: readonly RecipientChip[], rest: string) {
+    if (chips.length > 0) onChange([...value, ...chips])
+    setQuery(rest.replace(/^[\s,;]+/, ''))
     setOpen(false)
   }
 
@@ -93,42 +98,51 @@ export function RecipientMultiSelect({
     if (!isWriting || value.length === 1) input.current?.focus()
   }
 
-  function pick({ id: contactId, email, name }: RecipientSuggestion) {
-    add([toChip({ email, name })])
-    onPickContact?.({ id: contactId, email, name })
+  function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
+    add([toChip({ email, name: fullName })], before)
+    onPickContact?.({ id: contactId, email, name: fullName })
   }
 
   function flushFreeText(): boolean {
-    const chips = chipsInText(query, value)
-    if (chips.length > 0) add(chips)
-    // Who is meant by "Gallagher, ada@acme.example" has still to be chosen.
-    const [, name] = NAME_AND_ADDRESS.exec(query.trim()) ?? []
-    if (chips.length > 0 && name) setQuery(name)
-    return chips.length > 0
+    const { chips, rest, hasAddress } = readRecipients(query, value)
+    // Separators alone name nobody.
+    if (hasAddress || (query !== '' && rest.length === 0)) add(chips, asText(rest))
+    return hasAddress
   }
 
-  /** The input would join them: a pasted column has one recipient a line. */
-  function pasteLines(event: ClipboardEvent<HTMLInputElement>) {
+  /** Read apart from what is typed. The input would join the lines of a table, and a typed name with a pasted one. */
+  function paste(event: ClipboardEvent<HTMLInputElement>) {
     const text = event.clipboardData.getData('text/plain').trim()
-    if (!/[\r\n]/.test(text)) return
+    if (!/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
     event.preventDefault()
+    const { chips, rest } = readRecipients(text, value)
     const { currentTarget: field } = event
-    field.setRangeText(text.replace(/\s*[\r\n]\s*/g, '; '), field.selectionStart!, field.selectionEnd!, 'end')
-    setQuery(field.value)
+    field.setRangeText(
+      chips.length > 0 ? asText(rest) : rest.join('; '),
+      field.selectionStart!,
+      field.selectionEnd!,
+      'end',
+    )
+    add(chips, field.value)
+    setOpen(chips.length === 0)
   }
 
   /** The typed addresses, or else the suggested person. */
   function take(): boolean {
     if (flushFreeText()) return true
-    if (highlighted) pick(highlighted)
-    return highlighted !== undefined
+    if (isChosen) add([], before)
+    // A name that was left behind a separator still waits for its Enter.
+    const person = highlight.byKey || !lastPiece.includes(';') ? highlighted : undefined
+    if (person && !isChosen) pick(person)
+    return isChosen || person !== undefined
   }
 
   /** An address that was typed out wins over a suggestion that merely contains it. */
   function enter() {
-    const address = query.trim().toLowerCase()
+    const address = name.toLowerCase()
     const isTypedOut = isEmailShaped(address) && !highlight.byKey
     const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
+    if (isChosen) return add([], before)
     if (suggestion) return pick(suggestion)
     if (flushFreeText()) return
     // The user has come back to a name that is no chip yet.
@@ -159,9 +173,13 @@ export function RecipientMultiSelect({
         return !shiftKey && take()
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
-        return !highlight.byKey && isSurname(query, highlighted?.name) ? flushFreeText() : take()
+        if (!highlight.byKey && suggestions.some(person => isCalled(person.name, name))) return false
+        if (take()) return true
+        // Behind a whole name that nobody has, the next one stands alone.
+        if (/[\s,]/.test(name)) setQuery(`${query};`)
+        return /[\s,]/.test(name)
       case ';':
-        return take() || query.trim() !== ''
+        return take()
       case 'Backspace':
         if (query === '' && value.length > 0) onChange(value.slice(0, -1))
         return false
@@ -222,7 +240,7 @@ export function RecipientMultiSelect({
             setHighlight({ ...highlight, byKey: false })
             setOpen(true)
           }}
-          onPaste={pasteLines}
+          onPaste={paste}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
           onBlur={() => flushFreeText() || setOpen(false)}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"

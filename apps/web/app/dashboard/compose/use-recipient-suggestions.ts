@@ -27,11 +27,24 @@ export interface RecipientSuggestion {
   photoUrl: string | null
 }
 
+const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
+export const plainName = (name: string): string => searchable(name.trim()).replace(SURNAME_FIRST, '$2 $1')
+
+/** Whether "Gallagher, B" can mean this person: the surname is whole, and another name begins so. */
+export function isCalled(fullName: string | null, surname: string, given = ''): boolean {
+  const name = plainName(fullName ?? '')
+  return name.endsWith(` ${searchable(surname)}`) && ` ${name}`.includes(` ${searchable(given)}`)
+}
+
 /**
  * The latest contacts in whose names a word begins with the query, and only if they are too few, others that match. The
  * user's own is read apart, so that each part comes in index order and only as far as it is shown.
  */
-function matchingContacts(query: string, few: FewPeople, { userId, workspaceId }: AccountScope): Sql<ContactRow> {
+function matchingContacts(
+  { query, given }: { query: string; given: string | undefined },
+  few: FewPeople,
+  { userId, workspaceId }: AccountScope,
+): Sql<ContactRow> {
   // Most contacts have no address, so that cheap test comes before the pattern matches.
   const reachable = sql`SELECT ${COLUMNS}, c.last_touch_at FROM contacts AS c
     WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
@@ -39,7 +52,10 @@ function matchingContacts(query: string, few: FewPeople, { userId, workspaceId }
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')`
   const isFound = (among: FewPeople['matching']) =>
     matchesPeople(sql`c.full_name, c.primary_email, c.work_email, c.personal_email`, `%${query}%`, among)
-  const isNamed = matchesPeople(sql`' ' || c.full_name`, `% ${query}%`, few.named)
+  // Twice, since the directory has "Gallagher, Beatrice" as well as "Beatrice Gallagher".
+  const isNamed = given
+    ? matchesPeople(sql`' ' || c.full_name || ' ' || c.full_name`, `% ${given}%${query}%`, few.named)
+    : matchesPeople(sql`' ' || c.full_name`, `% ${query}%`, few.named)
   const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
   const latest = sql`AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS}`
   return sql`
@@ -70,11 +86,11 @@ export function useRecipientSuggestions(
   isOpen: boolean,
 ) {
   useIdentityDirectory('contacts', isOpen)
-  // "Gallagher, Beatrice"
-  const query = typed.replace(/^([^,@]+),([^,@]*)$/, '$2 $1').trim()
+  const [, surname, given] = SURNAME_FIRST.exec(typed.trim()) ?? []
+  const query = (surname ?? typed).trim()
   const hasQuery = query !== ''
   const few = useFewPeople(PATTERN_CHARACTER.test(query) ? '' : query, isOpen)
-  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(query, few, scope) : null))
+  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts({ query, given }, few, scope) : null))
   // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState({ rows: data, query })
   if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
@@ -83,7 +99,8 @@ export function useRecipientSuggestions(
 
   const taken = new Set(addressesOf(chosen))
   const rows = isLoading ? earlier.rows.filter(isKept) : data
-  const ranked = rows.toSorted((left, right) => rankOf(right, query) - rankOf(left, query))
+  const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
+  const ranked = meant.toSorted((left, right) => rankOf(right, query) - rankOf(left, query))
   const suggestions = ranked.flatMap((row): RecipientSuggestion[] => {
     const email = getPreferredContactEmail({
       primaryEmail: row.primary_email,

@@ -1,13 +1,34 @@
 import { expect, test } from 'vitest'
-import { chipsInText } from './addresses.ts'
+import { readRecipients } from './addresses.ts'
+
+const A = { email: 'a@x.example' }
+const B = { email: 'b@x.example' }
 
 test.each([
-  ['Ada L <ADA@x.example>', [{ name: 'Ada L', email: 'ada@x.example' }]],
-  ['a@x.example; word, A@X.example,taken@x.example', [{ email: 'a@x.example' }]],
-  ['Ann <ann>', [{ name: 'Ann', email: 'ann' }]],
-  ['"Love, Ada" <a@x.example>; "b@x.example', [{ name: 'Love, Ada', email: 'a@x.example' }]],
-  ['word', []],
-  ['old@x.example <a@x.example>', [{ email: 'a@x.example' }]],
-])('the text %j gives its new addresses once each', (text, chips) => {
-  expect(chipsInText(text, [{ email: 'Taken@x.example' }])).toEqual(chips)
+  ['Ada L <ADA@x.example>', [{ name: 'Ada L', email: 'ada@x.example' }], []],
+  ['a@x.example; word, A@X.example,taken@x.example', [A], ['word']],
+  ['Ann <ann>', [{ name: 'Ann', email: 'ann' }], []],
+  ['"Love, Ada" <a@x.example>; "b@x.example', [{ ...A, name: 'Love, Ada' }, B], []],
+  [
+    'Love, Ada <a@x.example>; van Dam, Bo <b@x.example>',
+    [
+      { ...A, name: 'Love, Ada' },
+      { ...B, name: 'van Dam, Bo' },
+    ],
+    [],
+  ],
+  ['Zoe Lee, Ada Love <a@x.example>', [{ ...A, name: 'Ada Love' }], ['Zoe Lee']],
+  ['old@x.example <a@x.example>', [A], []],
+  ["'a@x.example' Bo [mailto:b@x.example]", [A, B], []],
+  ['Ada Love, Bo Li, Cy Day', [], ['Ada Love', 'Bo Li', 'Cy Day']],
+  ['Love, Ada, Li, Bo', [], ['Love, Ada', 'Li, Bo']],
+  ['Love, Ada, b@x.example, zoe', [B], ['Love, Ada', 'zoe']],
+  ['bo@x,example; a@x.example', [A], ['bo@x,example']],
+  ['Name\tMail\nAda\ta@x.example\t@ada\nBo\tb@x\nCy\tc @x.example\nZoe\t\t', [A], ['Bo b@x', 'Cy c @x.example', 'Zoe']],
+  ['Name,E-Mail\n"Love, Ada","a@x.example",Chair\nBo,b@x.example,', [A, B], []],
+  ['Zoe Lee, Ada Love <a@x.example>,\nBo <b@x.example>', [A, B], ['Zoe Lee']],
+  ['Zoe\na@x.example', [A], ['Zoe']],
+  [' , ', [], []],
+])('%j names %j and leaves %j', (text, chips, rest) => {
+  expect(readRecipients(text, [{ email: 'Taken@x.example' }])).toMatchObject({ chips, rest })
 })

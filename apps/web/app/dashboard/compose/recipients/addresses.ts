@@ -6,7 +6,10 @@ import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 const NAME_AND_ADDRESS = /^([^<]+)<\s*([^\s>]+)\s*>$/
 // A quoted name can have separators of its own: "Lovelace, Ada".
 const BETWEEN_COMMAS = /(?:"[^"]*"|[^,])+/g
-const BETWEEN_SEPARATORS = /(?:"[^"]*"|[^,;])+/g
+// Without quotes, "Lovelace, Ada" is one person where either part is a single word.
+const BETWEEN_SEPARATORS =
+  /\s*(?:[^\s,;<>"@]+,[^,;<>"@\t]+|[^,;<>"@\t]+,\s*[^\s,;<>"@]+\s*)(?:<[^<>]*>|(?=[,;\t]|$))|(?:"[^"]*"|[^,;\t])+/g
+const ADDRESS_LIKE = /[^\s/]@\S/
 
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
@@ -39,17 +42,49 @@ export function parseInitialChips(value: ComposeInitial['to'] = []): RecipientCh
   return value.map(toChip)
 }
 
-/** The addresses in typed or pasted text that are not chips yet. Anything else in it is skipped. */
-export function chipsInText(text: string, chosen: readonly RecipientChip[]): RecipientChip[] {
+/**
+ * Reads typed or pasted text. `chips`: whom it names by an address, and who is not chosen yet. `rest`: the pieces that
+ * name nobody by one. They have to stay in the field, since a person may be meant.
+ */
+export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
+  const found: RecipientChip[] = []
+  const lines = text.split(/[\r\n]+/).filter(line => line.trim() !== '')
+  const rest = lines.flatMap((line, index) => {
+    if (index === 0 && isHeading(line, lines)) return []
+    const before = found.length
+    const left = line.replace(BETWEEN_SEPARATORS, piece => {
+      const { chips, unread } = readPiece(piece.trim())
+      found.push(...chips)
+      if (chips.length > 0) return `;${unread};`
+      // The comma behind it separates people, and the one in "bo@acme,example" is a mistyped dot.
+      const isWholeName = /[\s,]/.test(piece.trim()) && !/[@\t]/.test(line)
+      return isWholeName ? `;${piece};` : piece
+    })
+    const pieces = left.split(';').flatMap(piece => piece.replace(/\s+/g, ' ').replace(/^[ ,]+|[ ,]+$/g, '') || [])
+    // What else is in a table's row is about the same person. In a list, names stand right before their addresses.
+    const isRow = line.includes('\t') || (lines.length > 1 && !found.at(-1)?.name)
+    return isRow && found.length === before + 1 ? pieces.filter(piece => ADDRESS_LIKE.test(piece)) : pieces
+  })
   const taken = new Set(addressesOf(chosen))
-  return piecesOf(text, BETWEEN_SEPARATORS)
-    .flatMap(piece => namedChip(piece) ?? bareAddresses(piece))
-    .filter(({ email }) => !taken.has(email) && taken.add(email))
+  const chips = found.filter(({ email }) => !taken.has(email) && taken.add(email))
+  return { chips, rest, hasAddress: found.length > 0 }
 }
 
-/** Pasted ones stand in lists, tables and sentences. */
-const bareAddresses = (text: string): RecipientChip[] =>
-  text
-    .split(/\s+/)
-    .map(word => ({ email: word.replace(/^[<(]*(?:mailto:)?|[>).]+$/gi, '').toLowerCase() }))
-    .filter(({ email }) => isEmailShaped(email))
+/** A table's first row, with a title where the others have the address. */
+function isHeading(line: string, lines: readonly string[]): boolean {
+  const row = lines.find(other => other.includes('@'))
+  if (!row || line.includes('@')) return false
+  const column = row.split('\t').findIndex(cell => cell.includes('@'))
+  return /\be-?mail/i.test(line) || (column > 0 && !!line.split('\t')[column]?.trim())
+}
+
+/** Pasted addresses stand in lists, tables and sentences. What has an "@" and is no address is mistyped. */
+function readPiece(piece: string): { chips: RecipientChip[]; unread: string } {
+  const named = namedChip(piece)
+  if (named) return { chips: [named], unread: '' }
+  const words = piece.split(/\s+/).map(word => word.replace(/^[<([|"']*(?:mailto:)?|[>)\]|"'.]+$/gi, '').toLowerCase())
+  return {
+    chips: words.flatMap(email => (isEmailShaped(email) ? [{ email }] : [])),
+    unread: words.filter(word => ADDRESS_LIKE.test(word) && !isEmailShaped(word)).join(' '),
+  }
+}
