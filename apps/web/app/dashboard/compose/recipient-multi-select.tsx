@@ -79,9 +79,12 @@ export function RecipientMultiSelect({
     setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)), byKey })
   const isNamed = (people: readonly { name?: string | null | undefined }[]) =>
     people.some(person => name !== '' && plainName(person.name ?? '') === plainName(name))
-  /** Typed again: nobody else with this name is there to be added. */
-  const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isNamed(suggestions)
+  /** Typed again: nobody else with this name is there to be added. A single word can be the start of another one. */
+  const isOther = suggestions.length > 0 && (!name.includes(' ') || isNamed(suggestions))
+  const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isOther
   const highlighted = isOpen ? suggestions[highlight.index] : undefined
+  /** In "thomas, ada", with Thomas Berg suggested. */
+  const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
 
   function add(chips: readonly RecipientChip[], rest: string) {
@@ -113,7 +116,8 @@ export function RecipientMultiSelect({
   /** Read apart from what is typed. The input would join the lines of a table, and a typed name with a pasted one. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
     const text = event.clipboardData.getData('text/plain').trim()
-    if (!/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
+    const isBehindName = isEmailShaped(text) && /^[^<@]+$/.test(query)
+    if (!isBehindName && !/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
     event.preventDefault()
     const { chips, rest } = readRecipients(text, value)
     const { currentTarget: field } = event
@@ -173,7 +177,7 @@ export function RecipientMultiSelect({
         return !shiftKey && take()
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
-        if (!highlight.byKey && suggestions.some(person => isCalled(person.name, name))) return false
+        if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
         if (take()) return true
         // Behind a whole name that nobody has, the next one stands alone.
         if (/[\s,]/.test(name)) setQuery(`${query};`)

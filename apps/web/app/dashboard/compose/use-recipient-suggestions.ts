@@ -30,10 +30,11 @@ export interface RecipientSuggestion {
 const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
 export const plainName = (name: string): string => searchable(name.trim()).replace(SURNAME_FIRST, '$2 $1')
 
-/** Whether "Gallagher, B" can mean this person: the surname is whole, and another name begins so. */
+/** Whether "Gallagher, B" can mean this person: a later name is exactly that, and one before it begins so. */
 export function isCalled(fullName: string | null, surname: string, given = ''): boolean {
   const name = plainName(fullName ?? '')
-  return name.endsWith(` ${searchable(surname)}`) && ` ${name}`.includes(` ${searchable(given)}`)
+  const end = `${name} `.indexOf(` ${searchable(surname)} `)
+  return end > 0 && ` ${name.slice(0, end)}`.includes(` ${searchable(given)}`)
 }
 
 /**

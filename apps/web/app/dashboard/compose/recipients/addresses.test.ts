@@ -7,7 +7,12 @@ const B = { email: 'b@x.example' }
 test.each([
   ['Ada L <ADA@x.example>', [{ name: 'Ada L', email: 'ada@x.example' }], []],
   ['a@x.example; word, A@X.example,taken@x.example', [A], ['word']],
-  ['Ann <ann>', [{ name: 'Ann', email: 'ann' }], []],
+  ['Ann <ann>', [], ['Ann <ann>']],
+  ['a@x.example zoe', [A], ['zoe']],
+  ['To: Ada <a@x.example>', [{ ...A, name: 'Ada' }], []],
+  ['a@x.example<mailto:a@x.example>; “b@x.example”\u200b', [A, B], []],
+  ['Zoe\tz.x.example\nAda\ta@x.example', [A], ['Zoe z.x.example']],
+  ['a@x.example, Zoe Lee,\nb@x.example, Carla', [A, B], ['Zoe Lee', 'Carla']],
   ['"Love, Ada" <a@x.example>; "b@x.example', [{ ...A, name: 'Love, Ada' }, B], []],
   [
     'Love, Ada <a@x.example>; van Dam, Bo <b@x.example>',

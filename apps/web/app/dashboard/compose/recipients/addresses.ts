@@ -10,6 +10,15 @@ const BETWEEN_COMMAS = /(?:"[^"]*"|[^,])+/g
 const BETWEEN_SEPARATORS =
   /\s*(?:[^\s,;<>"@]+,[^,;<>"@\t]+|[^,;<>"@\t]+,\s*[^\s,;<>"@]+\s*)(?:<[^<>]*>|(?=[,;\t]|$))|(?:"[^"]*"|[^,;\t])+/g
 const ADDRESS_LIKE = /[^\s/]@\S/
+/** What copied text has besides its addresses: marks that nobody sees, and the links that "a@b.example" has become. */
+const UNSEEN =
+  /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069]|<mailto:[^<>]*>(?<=@[^\s<>]+<[^<>]*>)|(?<=<)mailto:/gi
+/** "To: Ada <ada@x.example>" */
+const LABEL = /^\p{L}+:\s*/u
+const AROUND_ADDRESS = /^[^\p{L}\p{N}_]*(?:mailto:)?|\?.*$|[^\p{L}\p{M}\p{N}]+$/giu
+const ADDRESS_TITLE =
+  /(?:^|[\t,;|])[\s"]*(?:(?!no )\p{L}+ )?(?:e-?)?mail(?:s|[ -]?add?ress\p{L}*)?:?[\s"]*(?:$|[\t,;|])/iu
+const STARTS_WITH_ADDRESS = /^\s*[^\s,;]+@[^\s,;]+[,;] /
 
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
@@ -48,12 +57,16 @@ export function parseInitialChips(value: ComposeInitial['to'] = []): RecipientCh
  */
 export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
   const found: RecipientChip[] = []
-  const lines = text.split(/[\r\n]+/).filter(line => line.trim() !== '')
+  const lines = text
+    .replace(UNSEEN, '')
+    .split(/[\r\n]+/)
+    .filter(line => line.trim() !== '')
   const rest = lines.flatMap((line, index) => {
-    if (index === 0 && isHeading(line, lines)) return []
+    // A table's first row. One without such a title can be a person whose address is missing.
+    if (index === 0 && lines.length > 1 && !line.includes('@') && ADDRESS_TITLE.test(line)) return []
     const before = found.length
     const left = line.replace(BETWEEN_SEPARATORS, piece => {
-      const { chips, unread } = readPiece(piece.trim())
+      const { chips, unread } = readPiece(piece.trim().replace(LABEL, ''))
       found.push(...chips)
       if (chips.length > 0) return `;${unread};`
       // The comma behind it separates people, and the one in "bo@acme,example" is a mistyped dot.
@@ -62,29 +75,27 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
     })
     const pieces = left.split(';').flatMap(piece => piece.replace(/\s+/g, ' ').replace(/^[ ,]+|[ ,]+$/g, '') || [])
     // What else is in a table's row is about the same person. In a list, names stand right before their addresses.
-    const isRow = line.includes('\t') || (lines.length > 1 && !found.at(-1)?.name)
-    return isRow && found.length === before + 1 ? pieces.filter(piece => ADDRESS_LIKE.test(piece)) : pieces
+    const count = found.length - before
+    const isRow = lines.length > 1 && count === 1 && !found.at(-1)!.name && !STARTS_WITH_ADDRESS.test(line)
+    return isRow || (count > 0 && line.includes('\t')) ? pieces.filter(piece => ADDRESS_LIKE.test(piece)) : pieces
   })
   const taken = new Set(addressesOf(chosen))
   const chips = found.filter(({ email }) => !taken.has(email) && taken.add(email))
   return { chips, rest, hasAddress: found.length > 0 }
 }
 
-/** A table's first row, with a title where the others have the address. */
-function isHeading(line: string, lines: readonly string[]): boolean {
-  const row = lines.find(other => other.includes('@'))
-  if (!row || line.includes('@')) return false
-  const column = row.split('\t').findIndex(cell => cell.includes('@'))
-  return /\be-?mail/i.test(line) || (column > 0 && !!line.split('\t')[column]?.trim())
-}
-
 /** Pasted addresses stand in lists, tables and sentences. What has an "@" and is no address is mistyped. */
 function readPiece(piece: string): { chips: RecipientChip[]; unread: string } {
   const named = namedChip(piece)
-  if (named) return { chips: [named], unread: '' }
-  const words = piece.split(/\s+/).map(word => word.replace(/^[<([|"']*(?:mailto:)?|[>)\]|"'.]+$/gi, '').toLowerCase())
+  if (named && isEmailShaped(named.email)) return { chips: [named], unread: '' }
+  // A name stands before its address, or behind it in brackets. What else is behind it is somebody else.
+  const words = piece
+    .replace(/\([^()@]*\)/g, ' ')
+    .split(/\s+/)
+    .map(word => word.replace(AROUND_ADDRESS, ''))
+  const last = words.findLastIndex(isEmailShaped)
   return {
-    chips: words.flatMap(email => (isEmailShaped(email) ? [{ email }] : [])),
-    unread: words.filter(word => ADDRESS_LIKE.test(word) && !isEmailShaped(word)).join(' '),
+    chips: words.flatMap(word => (isEmailShaped(word) ? [{ email: word.toLowerCase() }] : [])),
+    unread: words.filter((word, at) => at > last || (ADDRESS_LIKE.test(word) && !isEmailShaped(word))).join(' '),
   }
 }
