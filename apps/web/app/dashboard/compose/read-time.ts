@@ -80,7 +80,7 @@ const addMinutes = (time: LocalTime, minutes: number): LocalTime =>
   new Date(Date.parse(`${time}Z`) + minutes * 60_000).toISOString().slice(0, time.length)
 
 function readHour(text: string, day: string | null, context: TimeContext): LocalTime | null {
-  const { language, former, start } = context
+  const { language, now, former, start } = context
   const [match, digits, minutes = '00', half] = HOUR.exec(text) ?? []
   const hour = Number(digits)
   if (!match || hour > 23 || Number(minutes) > 59 || (half && (hour < 1 || hour > 12))) return null
@@ -89,8 +89,10 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
   const hours = isOpen ? [morning, morning + 12] : [half === 'p' ? morning + 12 : morning]
   const end = start ? readEnd(start, hours, Number(minutes)) : null
   if (end && (day ? end.startsWith(day) : former < addMinutes(start!, DAY_MINUTES))) return end
-  const chosen = isOpen && (hour === 12 || isAfternoon(hour, context)) ? hours[1]! : hours[0]!
-  return `${day ?? former.slice(0, DAY_LENGTH)}T${pad(chosen)}:${minutes}`
+  const at = (chosen: number) => `${day ?? former.slice(0, DAY_LENGTH)}T${pad(chosen)}:${minutes}`
+  // In the evening, "8" is no longer the morning of that day.
+  const isLate = isOpen && (hour === 12 || isAfternoon(hour, context) || (at(hours[0]!) <= now && at(hours[1]!) > now))
+  return at(hours[isLate ? 1 : 0]!)
 }
 
 /** Reads a whole text as it is typed for a time. Null if it is none. */

@@ -32,6 +32,7 @@ interface TimeFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChan
 /** A time as text. It stays as it is typed until the field is left, and then shows what was read. */
 export function TimeField({ part, value, earliest, onChange, className, ...attributes }: TimeFieldProps) {
   const [edit, setEdit] = useState<Edit | null>(null)
+  const field = useRef<HTMLInputElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const { language } = navigator
   const pickerValue = (time: LocalTime) => (part ? time.slice(0, 'yyyy-MM-dd'.length) : time)
@@ -51,11 +52,14 @@ export function TimeField({ part, value, earliest, onChange, className, ...attri
     if (!picked) return
     setEdit(null)
     onChange(picked + value.slice(picked.length), true)
+    // An hour that is typed next replaces the text, as when the field is entered.
+    setTimeout(() => field.current?.select())
   }
 
   return (
     <span data-time-field="" className={cn('relative flex min-w-0 items-center', part === 'time' ? 'w-21' : 'flex-1')}>
       <input
+        ref={field}
         autoComplete="off"
         spellCheck={false}
         placeholder={part ? PLACEHOLDERS[part] : 'Date and time'}
@@ -86,7 +90,10 @@ export function TimeField({ part, value, earliest, onChange, className, ...attri
             tabIndex={-1}
             aria-label="Open calendar"
             title="Open calendar"
-            onClick={() => picker.current?.showPicker()}
+            onClick={() => {
+              field.current?.focus()
+              picker.current?.showPicker()
+            }}
             className="absolute right-0"
           >
             <CalendarGlyph />

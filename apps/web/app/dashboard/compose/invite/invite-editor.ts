@@ -45,11 +45,17 @@ const fieldsOf = (event: InviteEvent): InviteFields => ({
   hasEnd: true,
 })
 
-/** What is missing before the invite can be sent, or null. */
-export function inviteObstacle({ title, startIso, endIso, hasStart, hasEnd }: InviteFields, now: number) {
-  if (!title.trim()) return 'Add a title.'
+function unreadTime({ hasStart, hasEnd }: InviteFields) {
   if (!hasStart) return 'Check when it starts.'
-  if (!hasEnd) return 'Check when it ends.'
+  return hasEnd ? null : 'Check when it ends.'
+}
+
+/** What is missing before the invite can be sent, or null. */
+export function inviteObstacle(fields: InviteFields, now: number) {
+  const { title, startIso, endIso } = fields
+  if (!title.trim()) return 'Add a title.'
+  const unread = unreadTime(fields)
+  if (unread) return unread
   if (!(Date.parse(startIso) > now)) return 'The start has passed.'
   return Date.parse(endIso) > Date.parse(startIso) ? null : 'The end must be after the start.'
 }
@@ -87,6 +93,9 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       if (issue) return issue
     }
   }
+
+  /** The card would send the former time in place of one that can't be read. */
+  const saveRead = async () => unreadTime(getState().fields) ?? (await save())
 
   async function patch(change: ReturnType<typeof changeOf>, keepalive = false): Promise<string | null> {
     const body = { expected: { actionHash: version.actionHash }, ...change }
@@ -164,9 +173,9 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       return endAfter(async () => issue ?? (await save()) ?? approve())
     },
     decline: () => endAfter(decline, wasToldOver()),
-    keep: () => endAfter(save, wasToldOver()),
+    keep: () => endAfter(saveRead, wasToldOver()),
     /** Makes room for another window. */
-    giveWay: () => endAfter(save, true),
+    giveWay: () => endAfter(saveRead, true),
     /** Saves as the page is left, since its next toast would otherwise send the invite as it was. */
     leave() {
       const change = changeOf(getState().fields)
