@@ -67,7 +67,10 @@ export function createFocusKeeper() {
     if (left && isFocusLost()) focusAgain(left)
     return () => {
       const { activeElement: element } = document
-      left = element instanceof HTMLElement && view.contains(element) ? element : null
+      left =
+        element instanceof HTMLElement && view.contains(element) && !element.matches('[data-back-pill]')
+          ? element
+          : null
       if (left) noteCaret(left)
     }
   }

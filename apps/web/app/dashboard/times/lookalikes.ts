@@ -23,7 +23,7 @@ const LOOKALIKES = [
   /\b(?:(?:if|whether)\s(?:tomorrow|\w+day)|(?:cancel|confirm)\s(?!today)\w+day)\b(?:\s(?:at\s)?\d[\d:.]*(?:\s?[ap]m\b)?)?/gi,
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
-  /\b\d\/\d\s+(?:inch|cups?|dozen|(?:an )?hour|kg|kilos?|lbs?|lit(?:er|re)s?|pints?|pounds?|of|price)\b/gi,
+  /\b\d\/\d\s+(?:inch|cups?|dozen|(?:an )?hour|kg|kilos?|lbs?|lit(?:er|re)s?|pints?|pounds?|(?:bed|bath)?rooms?|beds?|of|price)\b/gi,
   // "A waltz in 3/4", "practise Book 1/2", but neither "check in 1/8" nor "book 1/8 at Luigi's"
   /\b(?:(?:(?<!^\s*|\bto\s+)book|grade|volume)\s+\d\/\d|in\s+(?:[2-4]\/4|[69]\/8))\b/gi,
   // The name, not "tomorrow eve".

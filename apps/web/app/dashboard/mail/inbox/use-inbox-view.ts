@@ -69,7 +69,7 @@ export function useInboxView(splits: readonly ResolvedSplit[], areSplitsLoading:
   }
 
   function openLinked(linked: InboxView, messageId: string, rowId: string) {
-    const staysInTab = linked === 'archive' && search.has('reply') && splitOfView(splits, activeView)
+    const staysInTab = search.has('reply') && splitOfView(splits, activeView)
     const view = staysInTab ? activeView : linked
     chooseView(view)
     thread.openLinked(view, messageId, rowId)

@@ -5,6 +5,7 @@ import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
+const SLASHED = /^\d+\/[\d\W]*$/
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
@@ -57,7 +58,11 @@ export const snoozeProvider: PaletteProvider = {
 
 async function findTimes(query: string, now: Date, tz: string) {
   const found = await detectTemporals(query, { now, tz })
-  return found
-    .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
-    .slice(0, MAX_DETECTED)
+  return (
+    found
+      .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
+      // "3/4 done, call Wednesday": figures alone may be a fraction.
+      .toSorted((a, b) => Number(SLASHED.test(a.raw.text)) - Number(SLASHED.test(b.raw.text)))
+      .slice(0, MAX_DETECTED)
+  )
 }
