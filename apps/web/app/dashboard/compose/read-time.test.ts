@@ -26,6 +26,7 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['7:30', '2026-12-30T19:30'],
   ['8:30', '2026-12-30T08:30'],
   ['9:30', '2026-12-30T21:30', { former: '2026-12-30T19:00' }],
+  ['8', '2026-12-30T08:00', { former: '2026-12-30T19:00', entered: '2026-12-30T15:00' }],
   ['6:45', '2026-12-30T18:45', { former: '2026-12-30T09:00' }],
   ['6:45', '2026-12-30T06:45', { former: '2026-12-30T08:00', part: 'time' }],
   ['8', '2026-12-28T20:00', { now: '2026-12-28T18:50', former: '2026-12-28T19:00', part: 'time' }],
@@ -42,7 +43,8 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['12/30 4:30 pm', '2026-12-30T16:30', { part: 'date', former: '2026-12-29T08:00' }],
   ['1.15', '2027-01-15T15:00', { part: 'date' }],
   ['15', null, { part: 'date' }],
-  ['5pm', '2026-12-30T17:00', { part: 'date' }],
+  // Today's or tomorrow's?
+  ['5pm', null, { part: 'date' }],
   ['1/15', null, { part: 'time' }],
   // The end of an event.
   ['1:00', '2026-12-31T01:00', { start: '2026-12-30T21:00', former: '2026-12-30T22:00' }],
@@ -59,6 +61,7 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['9:75', null],
   ['13 am', null],
   ['1/', null],
+  ['9-10', null],
   ['15/1/2027', null],
   ['2/30/2027', null],
   ['1/14 9:0010:00', null],

@@ -6,6 +6,8 @@ const HOUR = /^(?:at )?(\d\d?)(?:[:.h]?(\d\d)|h)? ?(?:([ap])\.?(?:m\.?)?)?,?$/
 /** "15.12" or "15.01", but not "9.30". */
 const DOTTED_DAY = /^(?!00)\d\d?\.(?:0[1-9]|1[0-2])$/
 const WEEKDAY = /^(?:mon|tue|wed|thu|fri|sat|sun)/
+/** Those of an event, or a date. */
+const HOURS_OR_DATE = /^(?:\d|1[0-2])-(?:\d|1[0-2])$/
 const DAY_LENGTH = 'yyyy-MM-dd'.length
 const DAY_MINUTES = 24 * 60
 /** An end further behind its start is rather a slip, and needs its "AM" or date. */
@@ -21,6 +23,8 @@ export interface TimeContext {
   now: LocalTime
   /** The time before, from which the missing part is taken. */
   former: LocalTime
+  /** The time as the field was entered, by which "7:30" is in the morning or evening. Default: `former`. */
+  entered?: LocalTime
   /** The event's start, if the text is its end. */
   start?: LocalTime | undefined
 }
@@ -40,7 +44,7 @@ const dateParts = (language: string, date?: Date, options?: Intl.DateTimeFormatO
     ...options,
   }).formatToParts(date)
 
-const hasDottedDates = (language: string) => dateParts(language).some(({ value }) => value.startsWith('.'))
+const hasDatesWith = (mark: string, language: string) => dateParts(language).some(({ value }) => value.startsWith(mark))
 
 /** Without a year it is the next such day. */
 function readDay(match: RegExpExecArray, { language, now }: TimeContext): string | null {
@@ -59,8 +63,8 @@ function readDay(match: RegExpExecArray, { language, now }: TimeContext): string
 }
 
 /** Where a clock has twelve hours, "7:30" without "AM" or "PM" is the one that is closer to the hour before. */
-function isAfternoon(hour: number, { part, former }: TimeContext): boolean {
-  const before = Number(former.slice(11, 13))
+function isAfternoon(hour: number, { part, former, entered = former }: TimeContext): boolean {
+  const before = Number(entered.slice(11, 13))
   // A mail can go out before work. An earlier hour is typed with its "AM".
   const firstHour = part ? 6 : 7
   // A call at 4 PM moves to 9 in the morning, and a dinner at 7 PM to 9 in the evening.
@@ -99,13 +103,13 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
 export function readTime(text: string, context: TimeContext): LocalTime | null {
   const { part, former } = context
   const words = text.normalize('NFKC').trim().toLowerCase().replace('noon', '12 pm')
+  if (!part && HOURS_OR_DATE.test(words) && !hasDatesWith('-', context.language)) return null
   // "9.30" is an hour where there can be one, and so is "15.12" unless dates are written like that.
-  const isDay = part === 'date' || (!part && DOTTED_DAY.test(words) && hasDottedDates(context.language))
+  const isDay = part === 'date' || (!part && DOTTED_DAY.test(words) && hasDatesWith('.', context.language))
   const hour = isDay ? null : readHour(words, null, context)
   const date = hour ? null : DATE.exec(words)
   const day = date && readDay(date, context)
-  // "5pm" in the field of the date is meant for its neighbour.
-  if (!day) return part === 'date' && /\d ?[:apm]/.test(words) ? readHour(words, null, context) : hour
+  if (!day) return hour
   // Who writes "Fri 1/14" of a Thursday may mean either day. The former weekday was only left there.
   const weekday = WEEKDAY.exec(words)?.[0]
   if (weekday && weekday !== weekdayOf(day) && weekday !== weekdayOf(former)) return null

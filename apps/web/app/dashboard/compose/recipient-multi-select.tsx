@@ -116,7 +116,7 @@ export function RecipientMultiSelect({
   /** Read apart from what is typed. The input would join the lines of a table, and a typed name with a pasted one. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
     const text = event.clipboardData.getData('text/plain').trim()
-    const isBehindName = isEmailShaped(text) && /^[^<@]+$/.test(query)
+    const isBehindName = isEmailShaped(text) && /^[^<]+$/.test(query)
     if (!isBehindName && !/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
     event.preventDefault()
     const { chips, rest } = readRecipients(text, value)
@@ -136,7 +136,10 @@ export function RecipientMultiSelect({
     if (flushFreeText()) return true
     if (isChosen) add([], before)
     // A name that was left behind a separator still waits for its Enter.
-    const person = highlight.byKey || !lastPiece.includes(';') ? highlighted : undefined
+    const isMeant = highlight.byKey || !lastPiece.includes(';')
+    const person = isMeant ? highlighted : undefined
+    // Tab can come before the lookup has ended, as Enter can.
+    if (isOpen && isMeant && !person && !isCurrent) awaited.current = query
     if (person && !isChosen) pick(person)
     return isChosen || person !== undefined
   }

@@ -14,6 +14,7 @@ interface Edit {
   text: string
   /** The time before, from which the text takes what it leaves out. */
   former: LocalTime
+  entered: LocalTime
   isRead: boolean
   isShorter: boolean
   isLeft: boolean
@@ -25,12 +26,14 @@ interface TimeFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChan
   value: LocalTime
   /** The first in the calendar. For an event's end, that is the start. */
   earliest?: LocalTime | undefined
+  /** What the clock shows in the field's zone. Default: the device's. */
+  now?: LocalTime
   /** While the text can't be read, the value is the one before. */
   onChange: (value: LocalTime, isRead: boolean) => void
 }
 
 /** A time as text. It stays as it is typed until the field is left, and then shows what was read. */
-export function TimeField({ part, value, earliest, onChange, className, ...attributes }: TimeFieldProps) {
+export function TimeField({ part, value, earliest, now, onChange, className, ...attributes }: TimeFieldProps) {
   const [edit, setEdit] = useState<Edit | null>(null)
   const field = useRef<HTMLInputElement>(null)
   const picker = useRef<HTMLInputElement>(null)
@@ -43,9 +46,10 @@ export function TimeField({ part, value, earliest, onChange, className, ...attri
     // "10:00" that replaces "1/14 9:00" is on that day too. What replaces a mere "1/1" or "6:00" takes nothing from it.
     const isReplaced = isShorter && edit?.isShorter === false && edit.text.includes(' ')
     const former = !edit || edit.isLeft || isReplaced ? value : edit.former
+    const entered = !edit || edit.isLeft ? value : edit.entered
     const start = part ? undefined : earliest
-    const read = readTime(typed, { language, part, now: toLocalTime(new Date()), former, start })
-    setEdit({ text: typed, former, isRead: read !== null, isShorter, isLeft: false })
+    const read = readTime(typed, { language, part, now: now ?? toLocalTime(new Date()), former, entered, start })
+    setEdit({ text: typed, former, entered, isRead: read !== null, isShorter, isLeft: false })
     onChange(read ?? former, read !== null)
   }
   function pick(picked: string) {

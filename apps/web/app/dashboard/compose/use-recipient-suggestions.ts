@@ -28,7 +28,10 @@ export interface RecipientSuggestion {
 }
 
 const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
-export const plainName = (name: string): string => searchable(name.trim()).replace(SURNAME_FIRST, '$2 $1')
+/** "Prof. Dr. Ada Love" */
+const TITLES = /^(?:\p{L}{2,}\.\s+)+/u
+export const plainName = (name: string): string =>
+  searchable(name.trim()).replace(TITLES, '').replace(SURNAME_FIRST, '$2 $1')
 
 /** Whether "Gallagher, B" can mean this person: a later name is exactly that, and one before it begins so. */
 export function isCalled(fullName: string | null, surname: string, given = ''): boolean {
@@ -101,7 +104,11 @@ export function useRecipientSuggestions(
   const taken = new Set(addressesOf(chosen))
   const rows = isLoading ? earlier.rows.filter(isKept) : data
   const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
-  const ranked = meant.toSorted((left, right) => rankOf(right, query) - rankOf(left, query))
+  // Who types "paul" and Enter means no Paula.
+  const hasWord = (row: ContactRow) => Number(` ${plainName(row.full_name)} `.includes(` ${plainName(query)} `))
+  const ranked = meant.toSorted(
+    (left, right) => rankOf(right, query) - rankOf(left, query) || hasWord(right) - hasWord(left),
+  )
   const suggestions = ranked.flatMap((row): RecipientSuggestion[] => {
     const email = getPreferredContactEmail({
       primaryEmail: row.primary_email,

@@ -66,9 +66,10 @@ function CustomTime({ start, earliest, onPick, onType }: CustomTimeProps) {
   const picked = new Date(time)
   const isValid = isDayRead && isHourRead && picked > earliest
   useEffect(() => {
-    if (typed) onType(isValid ? new Date(typed) : null)
+    // The proposed time counts too: nobody opens this to send at once.
+    if (typed || isValid) onType(isValid ? new Date(time) : null)
     return () => onType(undefined)
-  }, [typed, isValid, onType])
+  }, [typed, time, isValid, onType])
   return (
     <form
       role="presentation"

@@ -65,6 +65,7 @@ function TimeRow({ label, iso, startIso, zone, readOnly, onChange }: TimeRowProp
         id={id}
         readOnly={readOnly}
         value={toLocalTime(iso, zone)}
+        now={toLocalTime(new Date(systemTime.now()).toISOString(), zone)}
         earliest={startIso && toLocalTime(startIso, zone)}
         onChange={(time, isRead) => onChange(fromWallClock(new Date(`${time}Z`), zone), isRead)}
         className={FIELD_INPUT}

@@ -6,19 +6,23 @@ import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
 const NAME_AND_ADDRESS = /^([^<]+)<\s*([^\s>]+)\s*>$/
 // A quoted name can have separators of its own: "Lovelace, Ada".
 const BETWEEN_COMMAS = /(?:"[^"]*"|[^,])+/g
+// Between semicolons, a name can have commas.
+const BETWEEN_SEMICOLONS = /(?<![^;])[^;<>"@\t]+<[^<>]*>(?=\s*(?:;|$(?<=;.*)))/
 // Without quotes, "Lovelace, Ada" is one person where either part is a single word.
-const BETWEEN_SEPARATORS =
-  /\s*(?:[^\s,;<>"@]+,[^,;<>"@\t]+|[^,;<>"@\t]+,\s*[^\s,;<>"@]+\s*)(?:<[^<>]*>|(?=[,;\t]|$))|(?:"[^"]*"|[^,;\t])+/g
+const BETWEEN_EITHER =
+  /\s*(?:[^\s,;<>"@]+,[^,;<>"@\t]+|[^,;<>"@\t]+,\s*[^\s,;<>"@]+\s*)(?:<[^<>]*>|(?=[,;\t]|$))|(?:"[^"]*"|[^,;\t])+/
+const BETWEEN_SEPARATORS = new RegExp(`${BETWEEN_SEMICOLONS.source}|${BETWEEN_EITHER.source}`, 'g')
 const ADDRESS_LIKE = /[^\s/]@\S/
 /** What copied text has besides its addresses: marks that nobody sees, and the links that "a@b.example" has become. */
 const UNSEEN =
   /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069]|<mailto:[^<>]*>(?<=@[^\s<>]+<[^<>]*>)|(?<=<)mailto:/gi
 /** "To: Ada <ada@x.example>" */
 const LABEL = /^\p{L}+:\s*/u
-const AROUND_ADDRESS = /^[^\p{L}\p{N}_]*(?:mailto:)?|\?.*$|[^\p{L}\p{M}\p{N}]+$/giu
+const AROUND_ADDRESS = /^[^\p{L}\p{N}_+]*(?:mailto:)?|\?.*$|[^\p{L}\p{M}\p{N}]+$/giu
 const ADDRESS_TITLE =
   /(?:^|[\t,;|])[\s"]*(?:(?!no )\p{L}+ )?(?:e-?)?mail(?:s|[ -]?add?ress\p{L}*)?:?[\s"]*(?:$|[\t,;|])/iu
-const STARTS_WITH_ADDRESS = /^\s*[^\s,;]+@[^\s,;]+[,;] /
+/** "bo@x.example and Ada <ada@x.example>" */
+const ADDRESS_IN_NAME = /@\S+\.\S+\s+[^\s<>]/
 
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
@@ -61,6 +65,9 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
     .replace(UNSEEN, '')
     .split(/[\r\n]+/)
     .filter(line => line.trim() !== '')
+  const first = (lines[0] ?? '').trimEnd()
+  /** A list of people in several lines, and no table. */
+  const isWrapped = /[,;] /.test(first) && /[,;]$/.test(first)
   const rest = lines.flatMap((line, index) => {
     // A table's first row. One without such a title can be a person whose address is missing.
     if (index === 0 && lines.length > 1 && !line.includes('@') && ADDRESS_TITLE.test(line)) return []
@@ -76,7 +83,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
     const pieces = left.split(';').flatMap(piece => piece.replace(/\s+/g, ' ').replace(/^[ ,]+|[ ,]+$/g, '') || [])
     // What else is in a table's row is about the same person. In a list, names stand right before their addresses.
     const count = found.length - before
-    const isRow = lines.length > 1 && count === 1 && !found.at(-1)!.name && !STARTS_WITH_ADDRESS.test(line)
+    const isRow = lines.length > 1 && count === 1 && !found.at(-1)!.name && !isWrapped
     return isRow || (count > 0 && line.includes('\t')) ? pieces.filter(piece => ADDRESS_LIKE.test(piece)) : pieces
   })
   const taken = new Set(addressesOf(chosen))
@@ -87,7 +94,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
 /** Pasted addresses stand in lists, tables and sentences. What has an "@" and is no address is mistyped. */
 function readPiece(piece: string): { chips: RecipientChip[]; unread: string } {
   const named = namedChip(piece)
-  if (named && isEmailShaped(named.email)) return { chips: [named], unread: '' }
+  if (named && isEmailShaped(named.email) && !ADDRESS_IN_NAME.test(piece)) return { chips: [named], unread: '' }
   // A name stands before its address, or behind it in brackets. What else is behind it is somebody else.
   const words = piece
     .replace(/\([^()@]*\)/g, ' ')
