@@ -1,5 +1,5 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
-import { joinApart, joinPartOfDay } from './join-apart.ts'
+import { joinApart, joinOwnWeekday, joinPartOfDay } from './join-apart.ts'
 import { dropLookalikes, dropOtherDays, maskLookalikes } from './lookalikes.ts'
 import { includeZones } from './named-zones.ts'
 import { includeSurroundings } from './surroundings.ts'
@@ -151,7 +151,7 @@ const SEAM = new RegExp(
     // "9 January, 40 guests"
     String.raw`|(?<=\b(?:${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH}),?)\s(?=\d\d\s+[a-z]{3,})` +
     // "Order fish for Saturday tomorrow"
-    String.raw`|(?<=\bfor ${WEEKDAY})\s(?=(?:today|tonight|tomorrow)\b)` +
+    String.raw`|(?<=\b(?:for|from) ${WEEKDAY})\s(?=(?:today|tonight|tomorrow)\b)` +
     // "15 jan 10 to 11", but not "at 10 jan 10 to 15".
     String.raw`|(?<=${MONTH}\s+\d\d?${ORDINAL},?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?${ORDINAL}\s+${MONTH},?)\s(?=\d\d?\s+to\s+\d)`,
   'gi',
@@ -195,7 +195,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 3rd", "3rd at 10", "the 3rd 10am". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME}|[\s∙]*${PART}\b)))(\d{1,2})(?:st|nd|rd|th)\b`,
+  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+,?\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME}|[\s∙]*${PART}\b)))(\d{1,2})(?:st|nd|rd|th)\b`,
   'i',
 )
 const dayOfMonthParser: Parser = {
@@ -268,7 +268,7 @@ const markPartsOfDay: Refiner = {
 const dateParser = casual.clone()
 dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(includeZones, dropLookalikes, markPartsOfDay)
-dateParser.refiners.push(joinPartOfDay, joinApart, dropOtherDays, includeSurroundings)
+dateParser.refiners.push(joinOwnWeekday, joinPartOfDay, joinApart, dropOtherDays, includeSurroundings)
 
 /**
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which

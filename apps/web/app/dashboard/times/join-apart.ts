@@ -39,6 +39,25 @@ export const joinPartOfDay: Refiner = {
   },
 }
 
+/** Joins "12 January" with its weekday and the hour behind that, as in "12 January, Tuesday 8:15". */
+export const joinOwnWeekday: Refiner = {
+  refine({ text }, results) {
+    return results.filter((named, index) => {
+      const day = results[index - 1]
+      if (!day?.start.isCertain('day') || !day.start.isOnlyDate() || named.start.isCertain('day')) return true
+      if (!named.start.isCertain('weekday') || named.start.get('weekday') !== day.start.date().getDay()) return true
+      if (!/^[\s∙,(–-]*$/.test(text.slice(day.index + day.text.length, named.index))) return true
+      for (const part of ['hour', 'minute', 'meridiem', 'timezoneOffset'] as const) {
+        if (named.start.isCertain(part)) day.start.assign(part, named.start.get(part)!)
+      }
+      day.start.addTags(named.start.tags())
+      if (named.end) day.end = named.end
+      day.text = text.slice(day.index, named.index + named.text.length)
+      return false
+    })
+  },
+}
+
 /**
  * Joins a day and an hour that have words between them: "tomorrow call Ann at 3pm", "this evening call Ann at 7". The
  * library does it only for neighbours. The day stands for both, so the text keeps the hour.

@@ -55,7 +55,10 @@ export function useOpenThread(activeView: InboxView) {
   return {
     messageId,
     open,
-    openLinked: (view: InboxView, id: string, rowId: string) => setThread(view, { messageId: id, rowId }),
+    openLinked(view: InboxView, id: string, rowId: string) {
+      keepPlace(rowId)
+      setThread(view, { messageId: id, rowId })
+    },
     close() {
       setThread(activeView, null)
       const rowId = thread?.rowId

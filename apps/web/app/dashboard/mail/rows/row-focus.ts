@@ -40,6 +40,8 @@ export function keepPlace(id: string): void {
 /** To call as the mail closes. Once the user turns to something else, its row can have moved for other reasons. */
 export function returnToRow(id: string): void {
   if (focusRow(id)) document.activeElement?.addEventListener('focusout', () => (opened = []), { once: true })
+  // It was snoozed, for example.
+  else if (opened[1] === id) [opened[2], opened[0]].some(other => other && focusRow(other))
 }
 
 /** The row beside the one that was opened last, if that has moved since then. */
@@ -77,7 +79,10 @@ export function leaveRow(row: HTMLElement): Stop {
   setTimeout(() => leaving.delete(row), LEAVING_MS)
   // Without the drafts above the list: they are no mails to go on with.
   const rows = shownRows(row.closest('[role="list"]') ?? document)
-  const index = rows.indexOf(formerNeighbour(rows, row, 1) ?? row)
+  const after = formerNeighbour(rows, row, 1)
+  // The last mail of the list had none after it.
+  const before = after ? undefined : formerNeighbour(rows, row, -1)
+  const index = before ? rows.indexOf(before) + 1 : rows.indexOf(after ?? row)
   const isStaying = (other: Element) => !leaving.has(other)
   const next = rows.slice(index).find(isStaying) ?? rows.slice(0, index).findLast(isStaying)
   focus(next)

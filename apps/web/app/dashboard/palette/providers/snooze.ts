@@ -22,16 +22,11 @@ export const snoozeProvider: PaletteProvider = {
       ? buildMailQuickTimes(now, timezone)
       : buildQuickTimes(now, timezone)
     const common = { providerId: 'snooze', icon: 'Clock' }
-    // "Tomorrow" would soon be wrong there.
-    const remark = detected
-      .reduce((rest, { raw }) => rest.replace(raw.text, ' '), query)
-      .replace(/\s+/g, ' ')
-      .trim()
-    const intentFor = (until: Date) => ({
-      kind: 'snooze-select' as const,
-      until,
-      ...(remark && { contextText: remark }),
-    })
+    /** What was typed is the remark, without the time that is chosen: "tomorrow" would soon be wrong there. */
+    function intentFor(until: Date, { offset, length } = detected[0]?.raw ?? { offset: 0, length: 0 }) {
+      const remark = `${query.slice(0, offset)} ${query.slice(offset + length)}`.replace(/\s+/g, ' ').trim()
+      return { kind: 'snooze-select' as const, until, ...(remark && { contextText: remark }) }
+    }
     return [
       ...detected.map(({ at, label, raw }, place): PaletteCommand => ({
         ...common,
@@ -41,7 +36,7 @@ export const snoozeProvider: PaletteProvider = {
         group: DETECTED_GROUP,
         score: 0.99 - place * 0.01,
         hint: fmtDayTime(at, now, timezone),
-        intent: intentFor(at),
+        intent: intentFor(at, raw),
       })),
       ...quickTimes.map(({ id, label, hint, at }, place): PaletteCommand => ({
         ...common,

@@ -37,14 +37,17 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   // In "dentist 12 jan, Tuesday" that is no other day.
   const weekday = first.at!.toLocaleDateString('en-US', { timeZone: tz, weekday: 'short' })
   const itsName = new RegExp(String.raw`^\W*${weekday}`, 'i')
-  const others = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text) && !itsName.test(raw.text))
+  const end = first.raw.offset + first.raw.length
+  const days = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text) && raw.offset >= end)
+  const others = days.filter(({ raw }) => !itsName.test(raw.text))
   const isForAnEvent = /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text)
+  // "Flat 3/1 viewing tomorrow"
+  const isFraction = SLASHED.test(phrase) && first.raw.offset > 0
   // "Book the flight 5 jan tomorrow", but not "call Ann on 5 jan, she is back Sunday"
-  const behind = text
-    .trim()
-    .slice(first.raw.offset + first.raw.length)
-    .trimStart()
-  const next = others.find(({ raw }) => behind.startsWith(raw.text))
+  const next = days.find(({ raw, at }) => {
+    const between = text.trim().slice(end, raw.offset).trim()
+    return between ? isFraction && at! < first.at! && !/[^\w\s]/.test(between) : !itsName.test(raw.text)
+  })
   const found =
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
     (isForAnEvent ? others.find(({ at }) => at! < first.at!) : undefined) ??
