@@ -72,6 +72,8 @@ export type HandoffEvent =
 export interface ThreadFacts {
   loadedIds: readonly string[]
   projectedDraftId: string | null
+  /** Whether the user may be about to write into the dock. */
+  isAnswering?: boolean
 }
 
 export const NO_INTENT: DockIntent = { mode: null, parentId: null, focus: false }
@@ -116,7 +118,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const isSameParent = dock?.parent === parentId
       if (!isSameParent && !state.isTouched) return relatch(state, { mode, parentId, focus: true })
       const retarget = event.retarget && !isSameParent
-      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
+      // The user is about to answer this one, also if others write before the first letter.
+      const aimed = dock && !state.isTouched ? { ...dock, parentId } : dock
+      return { ...state, dock: aimed, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.
@@ -183,7 +187,7 @@ export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): Doc
   // Named by `parent`: the message that was asked for may not be loaded, and its lookup would never find the draft.
   const parentId = dock.parentId && dock.parent
   if (draftFor(state, facts, followed, dock.mode)) return { mode: null, parentId, focus }
-  return followed === dock.parent ? null : { mode: dock.mode, parentId: null, focus }
+  return followed === dock.parent || facts.isAnswering ? null : { mode: dock.mode, parentId: null, focus }
 }
 
 /** The thread's saved draft, while the dock could take it over. */

@@ -39,7 +39,12 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
     [],
   )
-  const facts = { loadedIds: messages.map(({ row }) => row.id), projectedDraftId: projection.draft?.id ?? null }
+  const facts = {
+    loadedIds: messages.map(({ row }) => row.id),
+    projectedDraftId: projection.draft?.id ?? null,
+    // Who comes back from another program answers what has come meanwhile.
+    isAnswering: state.isFocused && document.hasFocus(),
+  }
 
   const parentId = dock?.parent ?? latchParentId(state, facts)
   const { parent, bodyEntry } = useDockParent(parentId, messages.find(({ row }) => row.id === parentId)?.row)
