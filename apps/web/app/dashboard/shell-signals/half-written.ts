@@ -1,7 +1,8 @@
 import { COMPOSER, hasText, isTypingTarget, TIME_FIELD } from './typing-target.ts'
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
-const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, main [data-composer=question] *`
+const QUESTION = 'main [data-composer=question] *'
+const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, ${QUESTION}`
 /** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
@@ -21,7 +22,8 @@ function take(target: EventTarget | null) {
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
   if (text.matches(TEXTS)) mails.add(text)
-  written = mails.has(text) ? [text] : [text, ...others]
+  // A question on Home is asked in the middle of a mail as well.
+  written = mails.has(text) && !text.matches(QUESTION) ? [text] : [text, ...others]
   readers.set(text, openReader())
 }
 
@@ -56,7 +58,9 @@ export function openText(): HTMLElement | 'unclear' | null {
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
   const reader = openReader()
-  if (last && hasText(last) && (!reader || reader === readers.get(last))) return last
+  // Among the reminders it may be the next one, for which only one of the tabs has a field.
+  const isForReminder = location.pathname === '/dashboard/reminders'
+  if (last && hasText(last) && !isForReminder && (!reader || reader === readers.get(last))) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null
 }
