@@ -75,6 +75,8 @@ function showRunningTurn(session: SessionCore, { conversationId, turns, lastSend
 /** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */
 function leaveTurn(session: SessionCore): void {
   const { activeTurn, lostTurn, lastSend, state, turns, returnedQuestionId, unreturnedQuestionId } = session
+  // What the user decided on its cards isn't in the history that was read before.
+  if (state.conversationId) session.history.invalidate(state.conversationId)
   if (activeTurn) leaveToServer(session, activeTurn)
   const returned = turns.find(({ id }) => id === returnedQuestionId)
   if (returned) memberFiles.giveBack(state.conversationId, returned.inputIds ?? [])
