@@ -65,11 +65,11 @@ function readDay(match: RegExpExecArray, { language, now }: TimeContext): string
 /** Where a clock has twelve hours, "7:30" without "AM" or "PM" is the one that is closer to the hour before. */
 function isAfternoon(hour: number, { part, former, entered = former }: TimeContext): boolean {
   const before = Number(entered.slice(11, 13))
-  // A mail can go out before work. An earlier hour is typed with its "AM".
+  // A mail can go out before work. An earlier hour is typed with its "AM", unless it follows midnight.
   const firstHour = part ? 6 : 7
   // A call at 4 PM moves to 9 in the morning, and a dinner at 7 PM to 9 in the evening.
   const canBeLate = hour < 8 || before >= 18
-  return hour < firstHour || (canBeLate && Math.abs(hour + 12 - before) < Math.abs(hour - before))
+  return (hour < firstHour && before >= 5) || (canBeLate && Math.abs(hour + 12 - before) < Math.abs(hour - before))
 }
 
 /** The first of the hours that comes after the start, be it on the next day. Null if that is long after. */
@@ -112,7 +112,7 @@ export function readTime(text: string, context: TimeContext): LocalTime | null {
   if (!day) return hour
   // Who writes "Fri 1/14" of a Thursday may mean either day. The former weekday was only left there.
   const weekday = WEEKDAY.exec(words)?.[0]
-  if (weekday && weekday !== weekdayOf(day) && weekday !== weekdayOf(former)) return null
+  if (weekday && ![day, former, context.entered ?? former].some(time => weekday === weekdayOf(time))) return null
   const rest = words.slice(date[0].length)
   if (rest) return readHour(rest, day, context)
   return part === 'time' ? null : day + former.slice(DAY_LENGTH)

@@ -98,7 +98,7 @@ export function RecipientMultiSelect({
     // A user who is writing the mail goes on there, unless no recipient is left. Otherwise another name follows.
     const focused = document.activeElement
     const isWriting = isTypingTarget(focused) && !focused!.matches('[role=combobox]')
-    if (!isWriting || value.length === 1) input.current?.focus()
+    if (!isWriting || value.length === 1) input.current?.focus({ preventScroll: true })
   }
 
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
@@ -129,6 +129,8 @@ export function RecipientMultiSelect({
     )
     add(chips, field.value)
     setOpen(chips.length === 0)
+    // What could not be read stays behind the last of them.
+    setTimeout(() => field.scrollIntoView({ block: 'nearest' }))
   }
 
   /** The typed addresses, or else the suggested person. */

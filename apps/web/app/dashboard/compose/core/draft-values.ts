@@ -107,7 +107,7 @@ export function validateDraft(values: DraftValues, initial: ComposeInitial): str
     return values.body.text.trim() ? null : 'Write a message before sending.'
   }
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
-  if (to.length === 0) return 'At least one recipient is required.'
+  if (to.length === 0 && !values.typed.to.trim()) return 'At least one recipient is required.'
   if (hasTooManyRecipients(values)) return TOO_MANY_RECIPIENTS
   if (hasBadAddress(values)) return 'Add a valid email address for every recipient.'
   return values.subject.trim() || !needsSubject(values, initial) ? null : 'Subject is required.'

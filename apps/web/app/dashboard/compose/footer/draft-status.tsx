@@ -59,5 +59,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   }
   if (core.isLinkedIn || issueKind === 'account') return null
   if (core.isDirty && !core.isEmpty) return 'Saving…'
-  return core.savedAt === null ? null : 'Saved'
+  if (core.savedAt === null) return null
+  // Beside "Sends Wed 8:00", "Saved" would look as if that were done.
+  return core.scheduledFor ? 'Not scheduled yet' : 'Saved'
 }

@@ -23,7 +23,8 @@ function PeopleDetail({ label, people }: { label: string; people: readonly Recip
   const shown = isWidened ? known : known.slice(0, RECIPIENT_PREVIEW_MAX)
   return (
     <>
-      <dt>{label}</dt>
+      {/* Copied with the people, it would look like one of them. */}
+      <dt className="select-none">{label}</dt>
       <dd className="wrap-anywhere select-text">
         {shown.map(({ email, name }, index) => (
           // oxlint-disable-next-line react/no-array-index-key -- an address may be listed twice
