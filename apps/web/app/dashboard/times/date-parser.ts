@@ -54,6 +54,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: 'christmas day', as: '25 december' },
   { phrase: 'boxing day', as: '26 december' },
   { phrase: "valentine['’]?s day", as: '14 february' },
+  { phrase: 'before the weekend', as: 'friday' },
   { phrase: 'after the weekend', as: 'monday' },
   { phrase: String.raw`end of (?:the |this )?week(?!\s+\d)`, as: 'friday' },
   { phrase: 'end of next week', as: 'friday next week' },
