@@ -59,7 +59,7 @@ export function openText(): HTMLElement | 'unclear' | null {
   const last = lastWritten()
   const reader = openReader()
   // Among the reminders it may be the next one, for which only one of the tabs has a field.
-  const isForReminder = location.pathname === '/dashboard/reminders'
+  const isForReminder = last && mails.has(last) && location.pathname === '/dashboard/reminders'
   if (last && hasText(last) && !isForReminder && (!reader || reader === readers.get(last))) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null

@@ -95,7 +95,10 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
     // "Friday" is the next one on a Friday, but "3 May" or "the end of the week" can still be that day.
     const isFullDate = start.isCertain('month') && start.isCertain('day')
     const canBeToday =
-      has('today') || start.isCertain('year') || isFullDate || /\bend of (?:the |this )?week\b/i.test(text)
+      has('today') ||
+      start.isCertain('year') ||
+      isFullDate ||
+      /\b(?:end of (?:the |this )?week|before the weekend)\b/i.test(text)
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]

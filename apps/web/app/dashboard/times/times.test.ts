@@ -59,6 +59,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['meet Tom monday 2-3', 'Mon Mar 9 14:00', 'meet Tom'],
     ['see Tom the 14th at 10', 'Sat Mar 14 10:00', 'see Tom'],
     ['call Tom after the weekend', 'Mon Mar 9 09:00', 'call Tom'],
+    ['call Tom before the weekend', 'Fri Mar 6 15:00', 'call Tom'],
     ['plan weekend trip', null],
     ['call Tom at eight in the morning', 'Sat Mar 7 08:00', 'call Tom'],
     ['call Tom at 5 in the evening', 'Fri Mar 6 17:00', 'call Tom'],

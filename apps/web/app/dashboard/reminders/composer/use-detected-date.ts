@@ -42,7 +42,7 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   const others = days.filter(({ raw }) => !itsName.test(raw.text))
   const isForAnEvent = /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text)
   // "Flat 3/1 viewing tomorrow"
-  const isFraction = SLASHED.test(phrase) && first.raw.offset > 0
+  const isFraction = /^\d\/\d\D*$/.test(phrase) && first.raw.offset > 0
   // "Book the flight 5 jan tomorrow", but not "call Ann on 5 jan, she is back Sunday"
   const next = days.find(({ raw, at }) => {
     const between = text.trim().slice(end, raw.offset).trim()
