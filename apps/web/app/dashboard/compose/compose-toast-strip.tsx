@@ -14,7 +14,7 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. */
 const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
 
-/** Somebody who reaches for "Undo" may be this late. */
+/** A click on "Undo" can come this late. */
 const LATE_CLICK_MS = 700
 
 /** Takes a click that was meant for a toast which has just gone: it would press what lies underneath. */

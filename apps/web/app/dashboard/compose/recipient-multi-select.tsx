@@ -79,8 +79,9 @@ export function RecipientMultiSelect({
     setHighlight({ ...highlight, index: Math.max(0, Math.min(index, suggestions.length - 1)), byKey })
   const isNamed = (people: readonly { name?: string | null | undefined }[]) =>
     people.some(person => name !== '' && plainName(person.name ?? '') === plainName(name))
-  /** Typed again: nobody else with this name is there to be added. A single word can be the start of another one. */
+  /** Whether another person can be meant. A single word can be the start of a longer name. */
   const isOther = suggestions.length > 0 && (!name.includes(' ') || isNamed(suggestions))
+  /** Whether a recipient was typed again. */
   const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isOther
   const highlighted = isOpen ? suggestions[highlight.index] : undefined
   /** In "thomas, ada", with Thomas Berg suggested. */

@@ -31,6 +31,9 @@ export interface DetectOptions {
   respectWeekends?: boolean
 }
 
+/** The whole of a date that may be a fraction: "3/4". */
+export const SLASHED = /^\d+\/[\d\W]*$/
+
 const SHORT_TEXT = 32
 /** How much text around the words is read as context. */
 const CONTEXT = 40

@@ -95,7 +95,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
 function readPiece(piece: string): { chips: RecipientChip[]; unread: string } {
   const named = namedChip(piece)
   if (named && isEmailShaped(named.email) && !ADDRESS_IN_NAME.test(piece)) return { chips: [named], unread: '' }
-  // A name stands before its address, or behind it in brackets. What else is behind it is somebody else.
+  // A name stands before its address, or behind it in brackets. What else is behind it names another person.
   const words = piece
     .replace(/\([^()@]*\)/g, ' ')
     .split(/\s+/)

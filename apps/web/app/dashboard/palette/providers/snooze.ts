@@ -1,11 +1,10 @@
-import { detectTemporals } from '../../times/detect-temporals.ts'
+import { detectTemporals, SLASHED } from '../../times/detect-temporals.ts'
 import { buildMailQuickTimes, buildQuickTimes, fmtDayTime } from '../../times/quick-times.ts'
 import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.ts'
 
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
-const SLASHED = /^\d+\/[\d\W]*$/
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {

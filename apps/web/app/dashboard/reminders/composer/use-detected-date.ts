@@ -1,6 +1,6 @@
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useState } from 'react'
-import { detectTemporals } from '../../times/detect-temporals.ts'
+import { detectTemporals, SLASHED } from '../../times/detect-temporals.ts'
 
 const REFRESH_MS = 30_000
 
@@ -20,7 +20,6 @@ export interface DetectedDate {
 const NAMED_BY_WEEKDAY =
   /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|if|in|morning|night|not|on|or|then|to|until|when|while|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
-const SLASHED = /^\d+\/[\d\W]*$/
 /** "Tomorrow" and "5 jan", but neither "3/4" nor "for 4pm". */
 const DAY_IN_WORDS = /\b(?!for\b|from\b)[a-z]{3}/i
 
