@@ -158,8 +158,14 @@ async function postpone() {
 
 test('a mail goes out at the time that is typed under "Send later", also without "Set"', LONG, async () => {
   await write('For 2030')
-  await button('Send later').click()
-  await page.getByRole('menuitem', { name: 'Pick date and time…' }).click()
+  async function pickTime() {
+    await button('Send later').click()
+    await page.getByRole('menuitem', { name: 'Pick date and time…' }).click()
+  }
+  // The proposed time is not set by a click elsewhere, and the button still reads "Send".
+  await pickTime()
+  await composer().getByRole('textbox', { name: 'Subject' }).click()
+  await pickTime()
   await page.keyboard.type('1/15/2030 4:30 pm')
   await button('Send').click()
   await soon(() => onServer('For 2030')).toEqual([{ folder: 'scheduled', text: 'Hello' }])

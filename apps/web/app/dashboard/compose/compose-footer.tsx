@@ -1,10 +1,10 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { AttachMenu } from './footer/attach-menu.tsx'
 import { type ComposeMenu, ComposerMenu, type MenuControl } from './footer/compose-menu.tsx'
 import { DraftStatus } from './footer/draft-status.tsx'
-import { SendLaterMenu } from './footer/send-later-menu.tsx'
+import { SendLaterMenu, type TypedTime } from './footer/send-later-menu.tsx'
 import { formatSendLater } from './footer/send-later.ts'
 import { SendButton } from './send-button.tsx'
 import type { ComposeCore } from './use-compose-core.ts'
@@ -45,7 +45,9 @@ export function ComposeFooter({
   ready = true,
   now = currentTime,
 }: ComposeFooterProps) {
-  const [typedTime, setTypedTime] = useState<Date | null>()
+  const [typedTime, setTypedTime] = useState<TypedTime | null>(null)
+  const isTimeReady = typedTime?.at !== null
+  const sendButton = useRef<HTMLButtonElement>(null)
   const canSchedule = send && !core.isLinkedIn
   const scheduled = canSchedule && core.scheduledFor ? new Date(core.scheduledFor) : null
   const when = scheduled && formatSendLater(scheduled, now())
@@ -63,7 +65,7 @@ export function ComposeFooter({
   return (
     <div data-compose-footer="" className="flex min-h-13 shrink-0 items-center gap-1 py-2 pr-3 pl-2">
       {attach && !core.isLinkedIn && core.canEditAttachments && (
-        <AttachMenu menu={menu} onMenu={next => typedTime !== null && onMenu(next)} onFiles={core.addFiles} />
+        <AttachMenu menu={menu} onMenu={next => isTimeReady && onMenu(next)} onFiles={core.addFiles} />
       )}
       {canSchedule && (
         <ComposerMenu
@@ -72,10 +74,11 @@ export function ComposeFooter({
           trigger={laterButton}
           menu={menu}
           onMenu={onMenu}
-          // Who has typed a time and presses Send wants the mail to go out then.
-          onLeave={() => {
-            if (typedTime) schedule(typedTime)
-            return typedTime !== null
+          // A typed time counts without "Set". One that is only proposed does for Send, but not for a click beside the menu.
+          onLeave={({ reason, event }) => {
+            const isOnSend = sendButton.current?.contains(event.target as Node)
+            if (typedTime?.at && (!typedTime.isProposed || reason === 'focus-out' || isOnSend)) schedule(typedTime.at)
+            return isTimeReady
           }}
           className="w-84"
         >
@@ -106,12 +109,13 @@ export function ComposeFooter({
       )}
       {send && (
         <SendButton
-          on={ready && !core.sendDisabled && typedTime !== null}
+          ref={sendButton}
+          on={ready && !core.sendDisabled && isTimeReady}
           busy={core.sending}
           onClick={onSend}
           onInactiveClick={() => void core.explainInactiveSend()}
           {...sendWords(core.issueKind === 'send', when)}
-          {...(typedTime === null && { title: 'Check when it is to be sent' })}
+          {...(!isTimeReady && { title: 'Check when it is to be sent' })}
         />
       )}
     </div>

@@ -2,6 +2,7 @@ import { pressable } from '@zenqo/ui/buttons/button-variants.ts'
 import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import type { Ref } from 'react'
 
 const SendGlyph = SEMANTIC_ICONS['action.submit']
 const CIRCLE = `${pressable} size-8 rounded-pill`
@@ -14,6 +15,7 @@ interface CircleButtonProps {
 }
 
 export interface SendButtonProps extends CircleButtonProps {
+  ref?: Ref<HTMLButtonElement>
   /** Whether there is something to send. An inactive button keeps its tooltip. */
   on: boolean
   /** Called by a press while it is inactive. */
@@ -24,6 +26,7 @@ export interface SendButtonProps extends CircleButtonProps {
 }
 
 export const SendButton = ({
+  ref,
   on,
   busy = false,
   label,
@@ -34,6 +37,7 @@ export const SendButton = ({
   tabIndex,
 }: SendButtonProps) => (
   <button
+    ref={ref}
     type="button"
     aria-label={label}
     aria-disabled={!on || busy}

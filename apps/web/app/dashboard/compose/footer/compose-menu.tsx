@@ -22,7 +22,7 @@ interface ComposerMenuProps extends MenuControl, DropdownMenuContentProps {
   label: string
   trigger: ReactElement
   /** Called when the user goes on elsewhere without a choice. Returns whether the menu can close. */
-  onLeave?: () => boolean
+  onLeave?: (details: { reason: string; event: Event }) => boolean
 }
 
 export const ComposerMenu = ({ name, label, trigger, menu, onMenu, onLeave, ...content }: ComposerMenuProps) => (
@@ -33,7 +33,7 @@ export const ComposerMenu = ({ name, label, trigger, menu, onMenu, onLeave, ...c
     highlightItemOnHover={name !== 'later'}
     onOpenChange={(isOpen, details) => {
       if (isOpen) onMenu(name)
-      else if (!CHOICES.has(details.reason) && onLeave?.() === false) details.cancel()
+      else if (!CHOICES.has(details.reason) && onLeave?.(details) === false) details.cancel()
       else if (menu === name) onMenu(null)
     }}
   >

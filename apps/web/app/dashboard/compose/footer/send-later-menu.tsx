@@ -20,8 +20,15 @@ interface SendLaterMenuProps {
   value: Date | null
   now: () => Date
   onPick: (date: Date) => void
-  /** Called with the time that is typed and not set yet, null while it can't be, and undefined when it is gone. */
-  onType: (date: Date | null | undefined) => void
+  /** Called with the time that stands in the fields and isn't set yet, and null when they are gone. */
+  onType: (time: TypedTime | null) => void
+}
+
+export interface TypedTime {
+  /** Null while it can't be set. */
+  at: Date | null
+  /** Whether the fields are still as they were opened. */
+  isProposed: boolean
 }
 
 /** The menu's items. Their times count from the moment it opened, so that they don't move under the pointer. */
@@ -66,9 +73,8 @@ function CustomTime({ start, earliest, onPick, onType }: CustomTimeProps) {
   const picked = new Date(time)
   const isValid = isDayRead && isHourRead && picked > earliest
   useEffect(() => {
-    // The proposed time counts too: nobody opens this to send at once.
-    if (typed || isValid) onType(isValid ? new Date(time) : null)
-    return () => onType(undefined)
+    if (typed || isValid) onType({ at: isValid ? new Date(time) : null, isProposed: !typed })
+    return () => onType(null)
   }, [typed, time, isValid, onType])
   return (
     <form
