@@ -23,4 +23,8 @@ test('a name that begins with what is typed comes before later contacts that mer
   const order = ['rossi@acme.example', 'lee@acme.example', 'anna@mail.example', 'adrian@savannagrid.example']
   await expect.poll(() => found().slice(0, 5)).toEqual([...order, 'hannah79@acme.example'])
   expect(found()).toHaveLength(20)
+  // In either order, the one with exactly that name first.
+  await add('Rossi Anna', 'anna.r@acme.example', 0)
+  view.show('rossi anna')
+  await expect.poll(found).toEqual(['anna.r@acme.example', 'rossi@acme.example'])
 })

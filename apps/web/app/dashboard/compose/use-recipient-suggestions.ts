@@ -5,7 +5,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
-import { matchesPeople } from '../search/people-pattern.ts'
+import { CONTACT_NAMES, matchesPeople } from '../search/people-pattern.ts'
 import { searchable } from '../search/text-column.ts'
 import { type FewPeople, useFewPeople } from '../search/use-few-people.ts'
 import type { RecipientChip } from './compose-initial.ts'
@@ -55,10 +55,9 @@ function matchingContacts(
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')`
   const isFound = (among: FewPeople['matching']) =>
-    matchesPeople(sql`c.full_name, c.primary_email, c.work_email, c.personal_email`, `%${query}%`, among)
-  // Twice, since the directory has "Gallagher, Beatrice" as well as "Beatrice Gallagher".
+    matchesPeople(sql`${CONTACT_NAMES}, c.primary_email, c.work_email, c.personal_email`, `%${query}%`, among)
   const isNamed = given
-    ? matchesPeople(sql`' ' || c.full_name || ' ' || c.full_name`, `% ${given}%${query}%`, few.named)
+    ? matchesPeople(sql`' ' || ${CONTACT_NAMES}`, `% ${given}%${query}%`, few.named)
     : matchesPeople(sql`' ' || c.full_name`, `% ${query}%`, few.named)
   const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
   const latest = sql`AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS}`
@@ -81,7 +80,7 @@ function rankOf(row: ContactRow, query: string): number {
   const addresses = searchable(['', row.primary_email, row.work_email, row.personal_email].join(' '))
   if (name.includes(` ${typed}`)) return 3
   if (addresses.includes(` ${typed}`)) return 2
-  return name.includes(typed) || addresses.includes(typed) ? 1 : 0
+  return (name + name).includes(typed) || addresses.includes(typed) ? 1 : 0
 }
 
 export function useRecipientSuggestions(

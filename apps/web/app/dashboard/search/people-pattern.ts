@@ -1,5 +1,12 @@
-import { type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
+import { type Sql, sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
 import { PLAIN_LETTERS, searchable } from './text-column.ts'
+
+/** SQL of a text in which a name stands in both orders: "Simon Doyle" has "Doyle Simon" and "Doyle, Simon" in it too. */
+export const nameInBothOrders = (name: string) => {
+  const plain = `replace(${name}, ',', '')`
+  return `${plain} || ' ' || ${plain} || ', ' || ${name}`
+}
+export const CONTACT_NAMES = sqlText(nameInBothOrders('c.full_name'))
 
 /**
  * Whether an ILIKE pattern matches one of the texts of the contact `c`. `few`: the only people who can match, where the

@@ -29,6 +29,7 @@ const RANKED_SQL = `
       WHEN strpos(title, $1) > 0 THEN 0.35
       WHEN strpos(email, $1) > 0 THEN 0.3
       WHEN strpos(first, $1) > 0 THEN 0.25
+      WHEN strpos(name || ' ' || name, $1) > 0 THEN 0.2
     END AS score
     FROM contacts, ${searched('full_name')} AS name, ${searched('first_name')} AS first,
       ${searched('trim(work_email)')} AS email, ${searched('current_title')} AS title,
@@ -36,7 +37,7 @@ const RANKED_SQL = `
     WHERE NOT is_archived)
   WHERE score > 0 ORDER BY score DESC, last_touch_at DESC NULLS LAST, id LIMIT $2`
 
-const TEXTS = `concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)`
+const TEXTS = `concat_ws('|', full_name || ' ' || full_name, first_name, work_email, current_company_name, current_title)`
 const HOLDS_SQL = `SELECT id FROM contacts WHERE NOT is_archived AND strpos(${searched(TEXTS)}, $1) > 0`
 const NAMED_SQL = `SELECT id FROM contacts, ${searched('full_name')} AS name
   WHERE NOT is_archived AND (name ^@ $1 OR strpos($1, ' ') = 0 AND strpos(name, ' ' || $1) > 0)`
