@@ -53,6 +53,7 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
     insert('contacts', { full_name, primary_email, last_touch_at })
   await add('Moritz Abel', 'moritz@acme.example', new Date())
   await add('Carla Mori', 'carla@acme.example', new Date())
+  await add('Carla Mori', 'carla@other.example')
   await add('Ada Mori', 'ada@acme.example')
   render(
     <Dashboard>
@@ -73,11 +74,13 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
     )
     .toHaveLength(1)
   await userEvent.keyboard('; zoe kerr, cy@acme.example;carla')
-  await page.getByRole('option', { name: 'Carla Mori' }).findElement()
+  await page.getByRole('option', { name: 'carla@other.example' }).findElement()
   await userEvent.keyboard('{Enter}')
   const chips = page.getByRole('button', { name: 'Remove' }).elements()
   expect(chips.map(({ ariaLabel }) => ariaLabel?.slice(7, -13))).toEqual(['ann', 'bo', 'ada', 'cy', 'carla'])
   await expect.element(field).toHaveValue('zoe kerr; ')
+  // Two people are called so.
+  await expect.element(page.getByText('carla@acme.example')).toBeInTheDocument()
 })
 
 async function openGuests() {

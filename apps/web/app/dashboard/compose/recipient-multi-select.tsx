@@ -103,7 +103,9 @@ export function RecipientMultiSelect({
   }
 
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
-    add([toChip({ email, name: fullName })], before)
+    // Of two people with one name, the address tells which one gets the mail.
+    const hasNamesake = suggestions.some(other => other.name === fullName && other.email !== email)
+    add([toChip({ email, name: hasNamesake ? null : fullName })], before)
     onPickContact?.({ id: contactId, email, name: fullName })
   }
 
