@@ -35,6 +35,8 @@ export interface AskCardProps {
   phase: AskPhase
   accepts: readonly AskProof[]
   busy?: boolean
+  /** Why it can't be approved as it is. */
+  issue?: string | null
   onEdit?: () => void
   onLeft?: () => void
   onVerb?: () => void
@@ -42,7 +44,18 @@ export interface AskCardProps {
 }
 
 /** A question of the assistant, and what became of it. */
-export function AskCard({ askId, face, phase, accepts, busy = false, onEdit, onLeft, onVerb, onKeep }: AskCardProps) {
+export function AskCard({
+  askId,
+  face,
+  phase,
+  accepts,
+  busy = false,
+  issue = null,
+  onEdit,
+  onLeft,
+  onVerb,
+  onKeep,
+}: AskCardProps) {
   if (phase === 'done') {
     const isShort = face.doneWord !== '' && face.doneWord.length <= MAX_DONE_WORD_LENGTH
     return <Chip word={isShort ? face.doneWord : face.bigLine} />
@@ -84,6 +97,11 @@ export function AskCard({ askId, face, phase, accepts, busy = false, onEdit, onL
       ) : (
         <>
           <p className={QUIET}>{editable ? face.title : joined(face.title, face.subline)}</p>
+          {issue && (
+            <p role="alert" className="type-secondary text-danger">
+              {issue}
+            </p>
+          )}
           <div className="mt-3 flex items-center gap-2 *:flex-1">
             <Button variant="neutral" className="bg-tab-pill" disabled={busy} onClick={editable ? onEdit : onLeft}>
               {left}

@@ -29,6 +29,10 @@ export async function askInvite(askId: string): Promise<AskInvite | null> {
   return { askId, actionHash: ask.actionHash, nonce: ask.nonce, event }
 }
 
+/** Why an invitation can't be sent any more as it is, or null. */
+export const startIssue = ({ startIso }: Pick<InviteEvent, 'startIso'>, now: number) =>
+  Date.parse(startIso) > now ? null : 'The start has passed.'
+
 interface AskDraftRef {
   askId: string
   draftId: string

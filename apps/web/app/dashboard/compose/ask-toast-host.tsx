@@ -8,7 +8,7 @@ import { useScheme } from '../mail-body/use-scheme.ts'
 import { LEGACY_CHAT_PATH } from '../navigation/conversation-address.ts'
 import { usePathname } from '../navigation/router.ts'
 import { AskCard } from './ask-card.tsx'
-import { askIdOf, refreshAskComposer } from './ask-drafts.ts'
+import { askIdOf, askInvite, refreshAskComposer } from './ask-drafts.ts'
 import { createAskToasts } from './asks/ask-toasts.ts'
 import { composeSessions, useComposeSessions } from './compose-sessions.ts'
 import { answerDeskAsk, readDeskAsk, readOpenDeskAsks } from './desk-asks.ts'
@@ -38,13 +38,14 @@ function AskToast() {
       readOpenDeskAsks,
       readDeskAsk,
       answerDeskAsk,
+      askInvite,
       refreshAskComposer,
       hasComposer,
       isChatOnScreen,
       isPageVisible: () => document.visibilityState === 'visible',
     }),
   )
-  const { shown, busy } = useSyncExternalStore(store.subscribe, store.getState)
+  const { shown, busy, issue } = useSyncExternalStore(store.subscribe, store.getState)
   const { openAskComposer } = useChatComposer()
   const scheme = useScheme()
 
@@ -85,6 +86,7 @@ function AskToast() {
           phase={phase}
           accepts={ask.accepts}
           busy={busy}
+          issue={issue}
           onEdit={() => void store.edit(ask, openAskComposer)}
           onLeft={() => void store.answer(ask, 'not_now')}
           onKeep={() => void store.answer(ask, 'not_now', true)}
@@ -94,7 +96,7 @@ function AskToast() {
     )
     const style = { padding: 0, background: 'none', boxShadow: 'none' }
     toast.custom(() => card, { id: toastId, duration: Infinity, dismissible: false, unstyled: true, style })
-  }, [store, shown, toastId, busy, scheme, openAskComposer])
+  }, [store, shown, toastId, busy, issue, scheme, openAskComposer])
 
   return null
 }

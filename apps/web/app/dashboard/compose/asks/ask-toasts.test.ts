@@ -1,6 +1,7 @@
 import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test } from 'vitest'
+import type { AskInvite } from '../compose-sessions.ts'
 import { createAskToasts } from './ask-toasts.ts'
 
 const NOW = 1_000_000
@@ -15,13 +16,18 @@ const ask = (id: string, fields: Partial<DeskAsk> = {}): DeskAsk => ({ ...BASE, 
 
 async function setUp(open: DeskAsk[]) {
   const time = createFakeTime(NOW)
-  const server = { open: open as DeskAsk[] | null, single: null as DeskAsk | 'gone' | null }
+  const server = {
+    open: open as DeskAsk[] | null,
+    single: null as DeskAsk | 'gone' | null,
+    invite: null as AskInvite | null,
+  }
   const composers = new Set<string>()
   const store = createAskToasts({
     time,
     readOpenDeskAsks: async () => server.open,
     readDeskAsk: async () => server.single,
     answerDeskAsk: () => Promise.reject(new Error('The response was lost')),
+    askInvite: async () => server.invite,
     refreshAskComposer() {},
     hasComposer: id => composers.has(id),
     isPageVisible: () => true,
@@ -94,6 +100,18 @@ test.each([
   server.single = ask('a', { state })
   await store.answer(ask('a'), 'approve')
   expect(shown()).toBe(`a ${phase}`)
+})
+
+test('an invitation is not sent from its card once its start has passed, and the card says so until it is edited', async () => {
+  const invite = ask('a', { actionHash: 'old', face: { ...BASE.face, canEditEvent: true } })
+  const { store, server, shown } = await setUp([invite])
+  const event = { startIso: new Date(NOW).toISOString() } as AskInvite['event']
+  server.invite = { askId: 'a', actionHash: 'old', nonce: '', event }
+  await store.answer(invite, 'approve')
+  expect([shown(), store.getState().issue]).toEqual(['a asking', 'The start has passed.'])
+  server.open = [{ ...invite, actionHash: 'new' }]
+  await store.refresh()
+  expect([shown(), store.getState().issue]).toEqual(['a asking', null])
 })
 
 test('an approval without a response is not reported as failed while its ask cannot be read', async () => {

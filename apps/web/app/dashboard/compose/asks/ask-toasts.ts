@@ -1,6 +1,7 @@
 import type { DeskAsk } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import { type askInvite, startIssue } from '../ask-drafts.ts'
 import type { answerDeskAsk, AskDecision, AskOutcome, readDeskAsk, readOpenDeskAsks } from '../desk-asks.ts'
 import { deskAskView, settleAnswer, type SettledAsk, settleFromRead, type ShownAsk } from './ask-view.ts'
 
@@ -12,6 +13,7 @@ export interface AskToastServices {
   readOpenDeskAsks: typeof readOpenDeskAsks
   readDeskAsk: typeof readDeskAsk
   answerDeskAsk: typeof answerDeskAsk
+  askInvite: typeof askInvite
   refreshAskComposer(askId: string): void
   /** Whether the ask has a compose window, also one that is hidden while its send is held. */
   hasComposer(askId: string): boolean
@@ -22,15 +24,19 @@ export interface AskToastServices {
 export interface AskToastState {
   shown: ShownAsk | null
   busy: boolean
+  /** Why the shown ask can't be approved as it is. */
+  issue: string | null
 }
 
 /** Reads the open asks, chooses the one to show, and carries out the user's answer. */
 export function createAskToasts(services: AskToastServices) {
   const { time } = services
-  const view = createObservable<AskToastState>({ shown: null, busy: false })
+  const view = createObservable<AskToastState>({ shown: null, busy: false, issue: null })
   let open: readonly DeskAsk[] = []
   let settled: SettledAsk | null = null
   let busy = false
+  /** The last invitation that was not sent, as its start had passed. */
+  let late: { actionHash: string; issue: string } | null = null
   /**
    * Asks with a composer. Their edits may be newer than `open`, so an ask stays here until the list is read after its
    * composer has closed. One that has left the list stays until it tells what became of it.
@@ -45,7 +51,7 @@ export function createAskToasts(services: AskToastServices) {
     for (const { id } of open) if (services.hasComposer(id)) editedIds.add(id)
     if (settled?.until && settled.until <= now) settled = null
     const shown = deskAskView({ asks: open, settled, now, chatOnScreen, editedIds })
-    view.setState({ shown, busy })
+    view.setState({ shown, busy, issue: late && late.actionHash === shown?.ask.actionHash ? late.issue : null })
 
     const deadlines = [settled?.until, shown?.ask.expiresAt, chatOnScreen ? null : shown?.ask.islandUntil]
     const next = Math.min(...deadlines.map(at => (at && at > now ? at : Infinity)))
@@ -111,6 +117,12 @@ export function createAskToasts(services: AskToastServices) {
     reconsider: publish,
     answer: (ask: DeskAsk, decision: AskDecision, kept = false) =>
       whileBusy(async () => {
+        const invite = decision === 'approve' && ask.face.canEditEvent ? await services.askInvite(ask.id) : null
+        const issue = invite && startIssue(invite.event, time.now())
+        if (issue) {
+          late = { actionHash: invite.actionHash, issue }
+          return
+        }
         settled = settleAnswer(ask, await decide(ask, decision), kept, time.now())
         open = open.filter(({ id }) => id !== ask.id)
       }),

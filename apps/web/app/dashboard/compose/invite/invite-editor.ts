@@ -2,7 +2,7 @@ import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import { isRecord } from '@zenqo/contracts/json.ts'
-import { askInvite } from '../ask-drafts.ts'
+import { askInvite, startIssue } from '../ask-drafts.ts'
 import type { RecipientChip } from '../compose-initial.ts'
 import type { AskInvite } from '../compose-sessions.ts'
 import { answerDeskAsk, readDeskAsk } from '../desk-asks.ts'
@@ -54,9 +54,8 @@ function unreadTime({ hasStart, hasEnd }: InviteFields) {
 export function inviteObstacle(fields: InviteFields, now: number) {
   const { title, startIso, endIso } = fields
   if (!title.trim()) return 'Add a title.'
-  const unread = unreadTime(fields)
-  if (unread) return unread
-  if (!(Date.parse(startIso) > now)) return 'The start has passed.'
+  const issue = unreadTime(fields) ?? startIssue(fields, now)
+  if (issue) return issue
   return Date.parse(endIso) > Date.parse(startIso) ? null : 'The end must be after the start.'
 }
 
