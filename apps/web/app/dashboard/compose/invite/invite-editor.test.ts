@@ -162,6 +162,18 @@ test('an invite is not sent while a time is half typed', async () => {
   expect(server.sent).toEqual(['Lunch'])
 })
 
+test('an end that is typed before its start stays, and else the event keeps its length', () => {
+  const { editor } = open()
+  const times = () => [editor.getState().fields.startIso, editor.getState().fields.endIso].map(iso => iso.slice(5, 16))
+  editor.edit({ endIso: '2030-01-15T16:00:00.000Z' })
+  // "1/1" on the way to "1/15 2pm"
+  for (const start of ['2030-01-01T12:00Z', '2030-01-15T12:00Z', '2030-01-15T14:00Z']) editor.moveStart(new Date(start))
+  expect(times()).toEqual(['01-15T14:00', '01-15T16:00'])
+  editor.leaveStart()
+  editor.moveStart(new Date('2030-01-15T10:00Z'))
+  expect(times()).toEqual(['01-15T10:00', '01-15T12:00'])
+})
+
 test('an invite is not sent once its start has passed', async () => {
   const server = serve()
   const time = createFakeTime(NOW)

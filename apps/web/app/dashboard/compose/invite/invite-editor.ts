@@ -14,6 +14,7 @@ const INVITE_NOT_SENT = 'The invite was not sent. Please try again.'
 const INVITE_CHANGED = 'This invite changed. Close it and open it again from the card.'
 const INVITE_CLOSED = 'This invite is no longer waiting.'
 const UNKNOWN_GUEST = 'Check the addresses.'
+const isWithinDay = (lengthMs: number) => lengthMs > 0 && lengthMs < 12 * 60 * 60_000
 const isOver = (issue: string | null) => issue === INVITE_CHANGED || issue === INVITE_CLOSED
 
 export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | 'endIso' | 'conference' | 'message'> {
@@ -72,6 +73,8 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   // An answer counts only for the version that the user saw; each save makes a new one.
   let version = { id: askId, actionHash, nonce }
   let saved = JSON.stringify(changeOf(first))
+  /** The fields as the end was typed, until the start is left. Each letter in there moves both times. */
+  let withTypedEnd: InviteFields | null = null
   /** Changes whose save may have worked, though its response was lost. */
   const posted = new Set<string>()
 
@@ -79,7 +82,9 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     const state = getState()
     if (state.isClosed) return
     const issue = state.issue === inviteObstacle(state.fields, time.now()) ? null : state.issue
-    setState({ ...state, fields: { ...state.fields, ...changes }, issue })
+    const fields = { ...state.fields, ...changes }
+    if (changes.endIso && !changes.startIso) withTypedEnd = fields
+    setState({ ...state, fields, issue })
   }
 
   /** Each step returns its issue, or null. */
@@ -159,12 +164,17 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     getState,
     subscribe,
     edit,
-    /** The event keeps its length. */
+    /** The event keeps its length, unless its end was typed first and the start follows it to its day. */
     moveStart(start: Date, hasStart = true) {
-      const { startIso, endIso } = getState().fields
-      const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
-      const endMs = start.getTime() + lengthMs
+      const { startIso, endIso } = withTypedEnd ?? getState().fields
+      const formerMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
+      const typedMs = Date.parse(endIso) - start.getTime()
+      const isEndFirst = withTypedEnd && !isWithinDay(formerMs) && isWithinDay(typedMs)
+      const endMs = start.getTime() + (isEndFirst ? typedMs : formerMs)
       edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart })
+    },
+    leaveStart() {
+      withTypedEnd = null
     },
     send() {
       const { fields } = getState()

@@ -52,12 +52,16 @@ interface TimeRowProps {
   zone: string
   readOnly: boolean
   onChange: (date: Date, isRead: boolean) => void
+  onLeave?: () => void
 }
 
-function TimeRow({ label, iso, startIso, zone, readOnly, onChange }: TimeRowProps) {
+function TimeRow({ label, iso, startIso, zone, readOnly, onChange, onLeave }: TimeRowProps) {
   const id = useId()
   return (
-    <div className={cn(FIELD_ROW, 'pr-2.5')}>
+    <div
+      className={cn(FIELD_ROW, 'pr-2.5')}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave?.()}
+    >
       <label htmlFor={id} className={FIELD_LABEL}>
         {label}
       </label>
@@ -144,7 +148,14 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
           className={FIELD_INPUT}
         />
       </label>
-      <TimeRow label="Starts" iso={fields.startIso} zone={zone} readOnly={isClosed} onChange={editor.moveStart} />
+      <TimeRow
+        label="Starts"
+        iso={fields.startIso}
+        zone={zone}
+        readOnly={isClosed}
+        onChange={editor.moveStart}
+        onLeave={editor.leaveStart}
+      />
       <TimeRow
         label="Ends"
         iso={fields.endIso}
