@@ -220,6 +220,11 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   const sent = () =>
     onServer("SELECT cc_recipients FROM mailbox_messages WHERE body_text LIKE '%To all of you%' AND folder = 'sent'")
   await soon(async () => (await sent())[0]?.cc_recipients.length).toBeGreaterThan(0)
+
+  await press('Escape')
+  await page.keyboard.type('and you')
+  await soon(() => editor().innerText()).toBe('ere between usnd you')
+  expect(await dock().getAttribute('data-mode')).toBe('reply')
   await press('Escape')
 })
 

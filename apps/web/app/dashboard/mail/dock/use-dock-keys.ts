@@ -3,7 +3,7 @@ import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
 import { promptLink } from '../../compose/link-prompt.ts'
 import { wrapTab } from '../../compose/wrap-tab.ts'
 import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
-import { isTypingTarget, takesShortcuts } from '../../shell-signals/typing-target.ts'
+import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 import type { Dock } from './use-reply-dock.ts'
 
 function stop(event: KeyboardEvent) {
@@ -11,11 +11,14 @@ function stop(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-function handleBarKey(event: KeyboardEvent, { layout, mode, isTouched, isCleared }: Dock) {
+function handleBarKey(event: KeyboardEvent, { layout, mode, isBlank, isTouched, isCleared }: Dock) {
   // The answer must not go to whom the mail is being forwarded.
   if (mode === 'forward') return
-  const isPlainR = shortcutKey(event) === 'r' && !event.metaKey && !event.ctrlKey && !event.altKey
-  if (isCleared || !isPlainR || !takesShortcuts(event.target) || isTypingTarget(document.activeElement)) return
+  const key = shortcutKey(event)
+  // "a" may begin the next word of an answer to one person, such as "and". The dock's menu makes it one to all.
+  const opensReply = (key === 'r' || (key === 'a' && !isBlank)) && !event.metaKey && !event.ctrlKey && !event.altKey
+  if (isCleared || !opensReply || !takesShortcuts(event.target) || isTypingTarget(document.activeElement)) return
+  if ((event.target as Element).closest(LAYERS)) return
   layout.expand(true)
   // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
   if (isTouched) stop(event)
