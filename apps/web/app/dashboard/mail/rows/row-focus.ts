@@ -32,7 +32,7 @@ let opened: readonly (string | null)[] = []
 
 /** To call as a mail is opened: an answer takes its row to the top of the list, and the user goes on where it was. */
 export function keepPlace(id: string): void {
-  const ids = shownRows(document).map(rowIdAt)
+  const ids = [null, ...shownRows(document).map(rowIdAt)]
   const index = ids.indexOf(id)
   opened = ids.slice(index - 1, index + 2)
 }

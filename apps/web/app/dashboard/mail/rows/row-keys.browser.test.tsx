@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { InboxRow } from './inbox-row.tsx'
 import type { InboxRowAction } from './row-action.ts'
-import { focusRow, keepPlace, returnToRow, rowIdAt } from './row-focus.ts'
+import { findRow, focusRow, keepPlace, returnToRow, rowIdAt } from './row-focus.ts'
 
 const focusedId = () => rowIdAt(document.activeElement!)
 
@@ -79,4 +79,13 @@ test('a mail whose row moves after the user has left it has no former place', as
   focusRow('b')
   await userEvent.keyboard('j')
   expect(focusedId()).toBe('a')
+})
+
+test('when the first mail of a list was snoozed while it was open, the next one has the focus', () => {
+  const order = renderRows(() => new Promise(() => {}))
+  findRow('draft')!.inert = true
+  keepPlace('a')
+  order('b', 'c')
+  returnToRow('a')
+  expect(focusedId()).toBe('b')
 })
