@@ -13,7 +13,7 @@ const LOOKALIKES = [
   // "06.12.34.56.78"
   /\b\d+(?:\.\d+){3,}/g,
   // "24/7", "1:1", "step 2/3", "chapters 3-4", "5 a day"
-  /\b(?:24\/7|1:1)\b|\b(?:(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
+  /\b(?:24\/7|1:1)\b|\b(?:(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
@@ -23,7 +23,7 @@ const LOOKALIKES = [
   /\b(?:(?:if|whether)\s(?:tomorrow|\w+day)|(?:cancel|confirm)\s(?!today)\w+day)\b(?:\s(?:at\s)?\d[\d:.]*(?:\s?[ap]m\b)?)?/gi,
   // "12 May Street", "3/4 inch"
   /\b\d+\s+\w+\s+(?:[Ss]treet|St|[Rr]oad|Rd|[Aa]venue|Ave|Lane|Court|Drive|Square|Place)\b/g,
-  /\b\d\/\d\s+(?:inch|cups?|dozen|(?:an )?hour|kg|kilos?|lbs?|lit(?:er|re)s?|pints?|pounds?|(?:bed|bath)?rooms?|beds?|of|price)\b/gi,
+  /\b(?:1\/2\s+day|\d\/\d\s+(?:inch|cups?|dozen|(?:an )?hour|kg|kilos?|lbs?|lit(?:er|re)s?|pints?|pounds?|(?:bed|bath)?rooms?|beds?|of|price))\b/gi,
   // "A waltz in 3/4", "practise Book 1/2", but neither "check in 1/8" nor "book 1/8 at Luigi's"
   /\b(?:(?:(?<!^\s*|\bto\s+)book|grade|volume)\s+\d\/\d|in\s+(?:[2-4]\/4|[69]\/8))\b/gi,
   // The name, not "tomorrow eve".
