@@ -1,14 +1,17 @@
+import { TZDate } from '@date-fns/tz'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { format } from 'date-fns'
+import { format, isValid } from 'date-fns'
 import { type ComponentProps, useRef, useState } from 'react'
 import { formatTime, type LocalTime, readTime } from './read-time.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
 const PLACEHOLDERS = { date: 'Date', time: 'Time' }
 
-export const toLocalTime = (date: Date): LocalTime => format(date, "yyyy-MM-dd'T'HH:mm")
+/** What the clock of the zone shows, by default the device's. Empty if the date is invalid. */
+export const toLocalTime = (date: Date, zone?: string): LocalTime =>
+  isValid(date) ? format(zone ? new TZDate(date, zone) : date, "yyyy-MM-dd'T'HH:mm") : ''
 
 interface Edit {
   text: string

@@ -13,7 +13,7 @@ import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { TIME_FIELD } from '../../shell-signals/typing-target.ts'
-import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
+import { fromWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
   type ComposeSession,
@@ -23,10 +23,9 @@ import {
   setComposeMeta,
   setComposePhase,
 } from '../compose-sessions.ts'
-import type { LocalTime } from '../read-time.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
-import { TimeField } from '../time-field.tsx'
+import { TimeField, toLocalTime } from '../time-field.tsx'
 import { isWritingElsewhere } from '../type-ahead.ts'
 import { useWindowKeys } from '../window/use-window-keys.ts'
 import {
@@ -39,11 +38,6 @@ import {
   WindowHeader,
 } from '../window/window-frame.tsx'
 import { createInviteEditor, inviteObstacle } from './invite-editor.ts'
-
-const toLocalTime = (iso: string, zone: string): LocalTime =>
-  Number.isNaN(Date.parse(iso))
-    ? ''
-    : toWallClock(new Date(iso), zone).toISOString().slice(0, 'yyyy-MM-ddTHH:mm'.length)
 
 interface TimeRowProps {
   label: string
@@ -68,9 +62,9 @@ function TimeRow({ label, iso, startIso, zone, readOnly, onChange, onLeave }: Ti
       <TimeField
         id={id}
         readOnly={readOnly}
-        value={toLocalTime(iso, zone)}
-        now={toLocalTime(new Date(systemTime.now()).toISOString(), zone)}
-        earliest={startIso && toLocalTime(startIso, zone)}
+        value={toLocalTime(new Date(iso), zone)}
+        now={toLocalTime(new Date(systemTime.now()), zone)}
+        earliest={startIso && toLocalTime(new Date(startIso), zone)}
         onChange={(time, isRead) => onChange(fromWallClock(new Date(`${time}Z`), zone), isRead)}
         className={FIELD_INPUT}
       />
