@@ -21,6 +21,8 @@ import type { SessionCore } from './session-core.ts'
 import type { StartedTurn } from './start-turn.ts'
 
 const REPOST_DELAYS_MS = [1000, 2000, 4000]
+/** Longer than a lease: a question on screen doesn't fail before the screens are covered. The next lease resumes it. */
+const VISIBLE_REPOST_DELAYS_MS = [...REPOST_DELAYS_MS, ...Array<number>(4).fill(8000)]
 
 /** Streams a turn into the session, and keeps its checkpoint up to date on the way. */
 export async function runTurn(
@@ -28,7 +30,7 @@ export async function runTurn(
   started: StartedTurn,
   initialCheckpoint: PendingInitialTurn,
   initialResponse?: Response,
-  repostDelaysMs: readonly number[] = REPOST_DELAYS_MS,
+  repostCount = 0,
 ): Promise<void> {
   const { question, turn, patchFill } = started
   const { thread } = turn
@@ -93,13 +95,13 @@ export async function runTurn(
     },
     onDone: unlessStopped(outcome => finishTurn(session, started, answer, outcome)),
     onError: unlessStopped(failure => {
-      const [delayMs, ...laterDelaysMs] = repostDelaysMs
-      // Without a new chat's id, no history can show whether the server has the question. It runs each turn id once.
-      const isUnknown = turn.conversationId === null || (!thread.isCurrent() && !turn.isAccepted)
+      const delayMs = (thread.isCurrent() ? VISIBLE_REPOST_DELAYS_MS : REPOST_DELAYS_MS)[repostCount]
+      // The server may have the question already. It runs each turn id once.
+      const isUnknown = turn.conversationId === null || !turn.isAccepted
       if (!failure.details.transport || !isUnknown || delayMs === undefined)
         return failTurn(session, started, answer, failure)
       turn.isRepeated = true
-      const repost = () => void runTurn(session, started, checkpoint, undefined, laterDelaysMs)
+      const repost = () => void runTurn(session, started, checkpoint, undefined, repostCount + 1)
       session.time.after(delayMs, unlessStopped(repost))
     }),
     onNoSpeech: question.voice && unlessStopped(() => withdrawVoiceTurn(session, started)),

@@ -1,4 +1,5 @@
 import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
+import { MAX_LEASE_MS } from '@zenqo/local-db/engine/admission/admission.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { memberFiles } from '../member-files.ts'
 import { queueInputsForNextMessage } from '../queued-inputs.ts'
@@ -35,7 +36,7 @@ test.each<[string, number, (() => Response) | null]>([
 })
 
 test.each<[string, string, number, (chat: Chat) => unknown]>([
-  ['fails in the end', 'error', 4, () => {}],
+  ['fails in the end', 'error', 8, () => {}],
   ['is not posted again after a stop', 'idle', 1, chat => chat.stop()],
 ])('without a connection, the question of a new chat %s', async (_, status, postCount, act) => {
   const { server, time, openSession } = createTestChat()
@@ -46,6 +47,21 @@ test.each<[string, string, number, (chat: Chat) => unknown]>([
   await time.advance(60_000)
   expect(chat.getState()).toMatchObject({ status, messages: [{ text: 'Hi' }] })
   expect(server.posts).toHaveLength(postCount)
+})
+
+test('a question that finds no connection waits on screen, and is asked once the connection returns', async () => {
+  const { server, time, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  await chat.ask('Remind me')
+  await time.advance(MAX_LEASE_MS)
+  expect(chat.getState()).toMatchObject({ status: 'submitted', error: null, messages: [{ text: 'Remind me' }] })
+  server.onPost = null
+  await time.advance(8000)
+  await server.write(textEvents('Done') + DONE)
+  expect(chat.texts()).toEqual(['Remind me', 'Done'])
+  expect(new Set(server.posts.map(({ turnId }) => turnId)).size).toBe(1)
 })
 
 test('a cut stream is adopted once the server has the answer, however long the connection is gone', async () => {
@@ -78,13 +94,14 @@ test('a cut stream is adopted although a refused question stands before it', asy
   expect(chat.texts()).toEqual(['Hi', 'Hello'])
 })
 
-test('an answer that is asked for again is not taken for the new one while the connection is gone', async () => {
+test('an answer that is asked for again is not taken for the new one when its stream breaks', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
   server.history = saved('Hi', 'Old')
   await chat.hydrateConversation(CONVERSATION)
-  server.onPost = noConnection
   chat.resendLatestTurn()
+  await time.advance(0)
+  await server.cut()
   await time.advance(1000)
   expect(chat.getState()).toMatchObject({ status: 'error', messages: [{ text: 'Hi' }] })
   server.history = [{ ...saved('Hi')[0]!, id: uuidOf(102) }, saved('', 'New')[1]!]
@@ -134,6 +151,8 @@ test('an interrupted turn is sent again unchanged three times, then needs attent
   expect(server.stops).toMatchObject([{ turnId: server.posts[0]!.turnId, reason: 'stopped' }])
   expect((await openSession()).getState().error).toBeNull()
 })
+
+const serverError = () => Response.json({}, { status: 503 })
 
 type World = ReturnType<typeof createTestChat>
 type Chat = Awaited<ReturnType<World['openSession']>>
@@ -271,7 +290,7 @@ test.each<[string, () => Response, string[], number, string, boolean?]>([
   ['was refused on screen', () => Response.json({}, { status: 429 }), [], 1, 'Typed\nRemind me', true],
   ['finds no connection', noConnection, [], 4, 'Typed\nRemind me'],
   ['was saved, though each response was lost', noConnection, ['Remind me'], 4, 'Typed'],
-  ['was saved, though its response was lost on screen', noConnection, ['Remind me'], 1, 'Typed', true],
+  ['was saved, though the server failed on screen', serverError, ['Remind me'], 1, 'Typed', true],
 ])(
   'a left question that %s is kept, and not asked at a start',
   async (_, onPost, history, postCount, draft, isSeen) => {
@@ -308,7 +327,7 @@ test.each([
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
   await chat.hydrateConversation(CONVERSATION)
-  server.onPost = server.onRead = noConnection
+  server.onPost = server.onRead = serverError
   await chat.ask('Remind me')
   chat.sendMessage('Next')
   chat.setDraft('')
@@ -431,7 +450,7 @@ test.each([
     const chat = await openSession()
     server.history = saved('Hi', 'Hello')
     await chat.hydrateConversation(CONVERSATION)
-    server.onPost = noConnection
+    server.onPost = serverError
     await chat.ask(text, truncateAfterMessageId ? { truncateAfterMessageId } : {})
     await chat.reconcileConversation()
     expect(chat.texts()).toEqual(['Hi', 'Hello', text])
