@@ -24,16 +24,24 @@ async function follow(store: { follow(signal: AbortSignal): Promise<void> }) {
 
 describe('receipt', () => {
   test.each([
-    [noConnection, UNREACHABLE_COPY],
-    [() => refusal(409, { message: 'Too late.' }), 'Too late.'],
-    [() => ({ ok: true }), 'Could not undo this change.'],
-  ])('a failed undo keeps the receipt and says why; a double click sends once (%#)', async (respond, error) => {
+    [noConnection, UNREACHABLE_COPY, 2],
+    [() => refusal(409, { message: 'Too late.' }), 'Too late.', 1],
+    [() => ({ ok: true }), 'Could not undo this change.', 1],
+  ])('a failed undo keeps the receipt and says why; a double click sends once (%#)', async (respond, error, count) => {
     const requests = stubServer(respond())
     const receipt = receiptOf(['applied'])
     const store = createReceiptStore(receipt, server)
     await Promise.all([store.undo({ scope: 'all' }), store.undo({ scope: 'all' })])
     expect(store.getState()).toEqual({ receipt, error, busy: false })
-    expect(requests).toHaveLength(1)
+    expect(requests).toHaveLength(count)
+  })
+
+  test('an undo whose response was lost shows as undone', async () => {
+    const receipt = receiptOf(['undone'], { status: 'undone' })
+    stubServer(noConnection(), { ok: true, receipt })
+    const store = createReceiptStore(receiptOf(['applied']), server)
+    await store.undo({ scope: 'all' })
+    expect(store.getState()).toEqual({ receipt, error: null, busy: false })
   })
 })
 

@@ -13,7 +13,9 @@ export function createReceiptStore(given: MutationReceipt, server: CardServer) {
   const { store, update, run } = createCardStore(given, receipt => ({ receipt }))
 
   const undoOnServer: UndoReceipt = async ({ receiptId }, body) => {
-    const reply = await server.request(CARD_ROUTES.undoReceipt(receiptId), receiptUndoAnswerSchema, { body })
+    const post = () => server.request(CARD_ROUTES.undoReceipt(receiptId), receiptUndoAnswerSchema, { body })
+    // Only the response may have been lost. A repeated undo changes nothing more, and returns the receipt.
+    const reply = (await post()) ?? (await post())
     if (!reply) throw new Error(UNREACHABLE_COPY)
     if (!reply.isAccepted || !reply.body.receipt) throw new Error(reply.body.message || REFUSED_COPY)
     return reply.body.receipt
