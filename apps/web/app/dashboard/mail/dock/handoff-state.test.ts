@@ -32,7 +32,7 @@ test('an untouched dock that nobody aimed follows a newer message, and keeps the
   const next = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown)
   const enter: HandoffEvent = { type: 'focused', isFocused: true }
   expect([next()?.focus, next(enter)?.focus]).toEqual([false, true])
-  expect([next(TYPED), next(ask('old'), latch('old'))]).toEqual([null, null])
+  expect([next(TYPED), next(ask('old'), latch('old')), next(ask('new'))]).toEqual([null, null, null])
   expect(offeredDraftId(after(enter), grown)).toBe('saved')
 })
 

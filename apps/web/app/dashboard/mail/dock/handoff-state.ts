@@ -118,7 +118,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const isSameParent = dock?.parent === parentId
       if (!isSameParent && !state.isTouched) return relatch(state, { mode, parentId, focus: true })
       const retarget = event.retarget && !isSameParent
-      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
+      // The user is about to answer this one, also if others write before the first letter.
+      const aimed = dock && !state.isTouched ? { ...dock, parentId } : dock
+      return { ...state, dock: aimed, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.
