@@ -262,5 +262,9 @@ export async function stopTurn(session: SessionCore): Promise<void> {
     turns: markTurnStopped(clearStreamingFlag(session.turns), turn.userTurnId, 'stopped'),
   })
   session.checkpoints.clearTurn(turn.turnId)
+  const question = turn.turns.find(({ id }) => id === turn.userTurnId)
+  const isWaiting = turn.isRepeated && !turn.isAccepted && !turn.needsPage
+  // It still waited for the connection, so no history has it.
+  if (question && isWaiting) void returnLostQuestion(session, question, turn)
   await endTurnOnServer(session, turn, 'stopped')
 }

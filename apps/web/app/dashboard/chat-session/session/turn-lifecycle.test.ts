@@ -64,6 +64,16 @@ test('a question that finds no connection waits on screen, and is asked once the
   expect(new Set(server.posts.map(({ turnId }) => turnId)).size).toBe(1)
 })
 
+test('a question that is stopped while it waits for the connection returns to the draft', async () => {
+  const { server, openSession } = createTestChat()
+  const chat = await openSession()
+  await chat.hydrateConversation(CONVERSATION)
+  server.onPost = noConnection
+  await chat.ask('Remind me')
+  chat.stop()
+  expect(chat.getState()).toMatchObject({ status: 'idle', draft: 'Remind me' })
+})
+
 test('a cut stream is adopted once the server has the answer, however long the connection is gone', async () => {
   const { server, time, openSession } = createTestChat()
   const chat = await openSession()
