@@ -47,7 +47,8 @@ export function returnToRow(id: string): void {
 /** The row beside the one that was opened last, if that has moved since then. */
 function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const [before, id, after] = opened
-  if (rowIdAt(row) !== id) return undefined
+  // The first mail isn't moved by its answer: others have come above it.
+  if (rowIdAt(row) !== id || before === null) return undefined
   const ids = rows.map(rowIdAt)
   const index = rows.indexOf(row)
   if (ids[index - 1] === before || ids[index + 1] === after) return undefined

@@ -81,6 +81,16 @@ test('a mail whose row moves after the user has left it has no former place', as
   expect(focusedId()).toBe('a')
 })
 
+test('a first mail that another one came above has not moved', async () => {
+  const order = renderRows(() => new Promise(() => {}))
+  findRow('draft')!.inert = true
+  keepPlace('a')
+  order('b', 'a', 'c')
+  returnToRow('a')
+  await userEvent.keyboard('j')
+  expect(focusedId()).toBe('c')
+})
+
 test('when the first mail of a list was snoozed while it was open, the next one has the focus', () => {
   const order = renderRows(() => new Promise(() => {}))
   findRow('draft')!.inert = true
