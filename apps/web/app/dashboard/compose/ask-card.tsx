@@ -1,7 +1,7 @@
 import type { AskFace, AskProof } from '@zenqo/contracts/chat/ask.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
-import { settle } from '@zenqo/ui/buttons/settle.ts'
+import { LATE_CLICK_MS, settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode } from 'react'
@@ -43,6 +43,9 @@ export interface AskCardProps {
   onKeep?: () => void
 }
 
+/** It pushes "Undo" aside, and has "Send" in its place. */
+const settleCard = (card: Element | null) => settle(card, LATE_CLICK_MS)
+
 /** A question of the assistant, and what became of it. */
 export function AskCard({
   askId,
@@ -74,7 +77,7 @@ export function AskCard({
   const { editable, left, verb } = askCardControls(face, accepts)
   const isWorking = phase === 'working'
   return (
-    <section ref={settle} aria-label={face.kindLabel} aria-busy={isWorking} data-ask-id={askId} className={CARD}>
+    <section ref={settleCard} aria-label={face.kindLabel} aria-busy={isWorking} data-ask-id={askId} className={CARD}>
       <KindRow label={face.kindLabel}>
         {!isWorking && editable && onKeep && (
           <IconButton

@@ -2,6 +2,7 @@ import { systemTime } from '@zenqo/contracts/time.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
+import { LATE_CLICK_MS } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
@@ -13,9 +14,6 @@ import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compo
 const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. */
 const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
-
-/** A click on "Undo" can come this late. */
-const LATE_CLICK_MS = 700
 
 /** Takes a click that was meant for a toast which has just gone: it would press what lies underneath. */
 const keepPlace = (toast: HTMLElement | null) => () => {
