@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { type ContactEditorRecord, UpdateContactSchema } from '@zenqo/contracts/contact-editing.ts'
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
@@ -11,6 +12,7 @@ import { readContact, updateContact } from './editor/contact-requests.ts'
 import { SAVE_FAILED } from './editor/editor-form.tsx'
 import { ContactEditorSurface } from './editor/editor-surface.tsx'
 import { blankContactEditor, type ContactEditorValues, type SaveResult } from './editor/editor-values.ts'
+import { invalidateHandles } from './identity-handles.ts'
 import { useCompanyChoices } from './use-company-choices.ts'
 
 const COPY = {
@@ -38,6 +40,7 @@ type Read = { kind: 'loading' } | { kind: 'failed'; message: string } | { kind: 
 
 function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps) {
   const scope = useDashboardScope()
+  const cache = useQueryClient()
   const { db } = useLocalDb()
   const lifetime = useViewLifetime()
   const [open, setOpen] = useState(false)
@@ -68,6 +71,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
     setOpen(next)
     failedSaves.current = []
     if (next) load()
+    else invalidateHandles(cache)
   }
 
   async function save(values: ContactEditorValues): Promise<SaveResult> {
