@@ -3,7 +3,8 @@ import { useState } from 'react'
 import { FileCard } from '../downloads.tsx'
 import { useFileContent } from './use-file-content.ts'
 
-const CELL = 'max-w-60 truncate px-3.5 py-2 text-left'
+// Not cut: an address would be copied without its end.
+const CELL = 'max-w-80 px-3.5 py-2 text-left align-top wrap-break-word'
 
 /** Every failure ends in the card, which still offers the download. */
 export function FilePreview({ file }: { file: FileAttachment }) {
@@ -28,7 +29,7 @@ function SheetTable({ rows, label }: { rows: readonly string[][]; label: string 
   const [header = [], ...body] = rows.map(row => Array.from({ length: width }, (_, column) => row[column] ?? ''))
   return (
     <div data-file-table="" className="overflow-x-auto rounded-lg border border-hairline-strong">
-      <table aria-label={label} className="w-full text-sm text-ink-2 tabular-nums">
+      <table aria-label={label} className="w-max min-w-full text-sm text-ink-2 tabular-nums">
         <thead className="bg-surface-1 text-ink-3">
           <tr>
             {header.map((cell, column) => (
@@ -42,7 +43,7 @@ function SheetTable({ rows, label }: { rows: readonly string[][]; label: string 
           {body.map((cells, row) => (
             <tr key={row} className="border-t border-hairline">
               {cells.map((cell, column) => (
-                <td key={column} title={cell} className={CELL}>
+                <td key={column} className={CELL}>
                   {cell}
                 </td>
               ))}
