@@ -313,10 +313,19 @@ test('a LinkedIn message whose fate is unknown may have been sent, and can be se
   expect(await composer.prepareSend()).toBe(true)
 })
 
-test('a mail with more recipients than a field takes says so', async () => {
-  const { composer } = open({ ...READY, bcc: Array.from({ length: 101 }, (_, n) => ({ email: `${n}@x.example` })) })
+const people = (count: number) => Array.from({ length: count }, (_, n) => ({ email: `${n}@x.example` }))
+const PICKED = { contactId: 'ada', name: 'Ada', email: '0@x.example' }
+test.each<[string, ComposeInitial, RegExp]>([
+  ['mail', { ...READY, bcc: people(101) }, /up to 100/],
+  [
+    'LinkedIn message',
+    { channel: 'linkedin', linkedInRecipient: PICKED, to: people(2), bodyText: 'Hi' },
+    /one recipient/,
+  ],
+])('a %s with too many recipients says so, and is not sent', async (_, initial, message) => {
+  const { composer } = open(initial)
   expect(await composer.prepareSend()).toBe(false)
-  expect(composer.getState().issue?.message).toMatch(/up to 100/)
+  expect(composer.getState().issue?.message).toMatch(message)
 })
 
 test('files over the limit are dropped only when the user removes them', async () => {

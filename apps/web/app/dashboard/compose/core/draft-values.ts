@@ -103,7 +103,7 @@ export function validateDraft(values: DraftValues, initial: ComposeInitial): str
   const { to, linkedInRecipient } = values
   if (values.channel === 'linkedin') {
     if (values.typed.to.trim() || (!linkedInRecipient && to.length === 0)) return 'Pick a recipient first.'
-    if (!linkedInRecipient && to.length > 1) return 'LinkedIn DMs only support one recipient. Pick a single contact.'
+    if (to.length > 1) return 'LinkedIn DMs only support one recipient. Pick a single contact.'
     return values.body.text.trim() ? null : 'Write a message before sending.'
   }
   if (!values.accountId) return 'No active mail connection. Connect Gmail or Outlook first.'
