@@ -83,7 +83,7 @@ function Popup(attributes: ComponentProps<typeof Primitive.Popup>) {
     // A dialog that opened as this one closed keeps the focus.
     const layer = document.activeElement?.closest('[role=dialog]')
     if (layer && layer !== popup.current) return false
-    return opener instanceof HTMLElement && opener.checkVisibility() ? opener : true
+    return opener instanceof HTMLElement && opener !== document.body && opener.checkVisibility() ? opener : true
   }
   return <Primitive.Popup ref={popup} finalFocus={findOpener} {...attributes} />
 }
