@@ -93,6 +93,8 @@ test('people who were added to a new group in an outage are in it after a reload
   await button('Pick people myself').click()
   const people = page.getByRole('checkbox', { checked: false, disabled: false })
   for (let person = 0; person < 3; person++) await people.first().click()
+  await page.keyboard.press('Escape')
+  await button('Keep editing').click()
   const group = "FROM contact_lists WHERE name = 'Harbour'"
   await expect.poll(() => read(`SELECT name ${group}`), { timeout: TIMEOUT_MS }).toHaveLength(1)
   await setFaults({ path: '/api/sync', status: 503 })

@@ -28,6 +28,8 @@ export const FindField = ({ label, placeholder = label, value, onChange, classNa
       onKeyDown={event => {
         if (event.key !== 'Escape' || !value) return
         event.preventDefault()
+        // A dialog around the field would close.
+        event.stopPropagation()
         onChange('')
       }}
     />

@@ -1,6 +1,7 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type RefObject, useImperativeHandle, useRef, useState } from 'react'
 import { FindField } from '../../pieces/find-field.tsx'
 import { RetryNotice } from '../../pieces/retry-notice.tsx'
 import { useBusy } from '../../pieces/use-busy.ts'
@@ -27,10 +28,10 @@ export interface AddPeopleSheetProps extends PickedGroup {
 
 export function AddPeopleSheet({ open, onOpenChange, ...group }: AddPeopleSheetProps) {
   const { scopeKey, isCurrent } = useScopeGuard()
-  const adding = useBusy()
+  const close = () => onOpenChange(false)
+  const dismiss = useRef<() => void>(null)
   return (
-    // It stays open while adding: the create dialog deletes a group that is still empty when its picker closes.
-    <Dialog open={open} onOpenChange={next => adding.busy || onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={() => (dismiss.current ?? close)()}>
       <DialogContent className="h-[min(740px,100dvh-96px)] max-w-130 gap-3 overflow-hidden">
         <DialogHeader>
           <DialogTitle className="truncate">Add people to {group.groupName}</DialogTitle>
@@ -39,9 +40,9 @@ export function AddPeopleSheet({ open, onOpenChange, ...group }: AddPeopleSheetP
           <Picker
             key={`${scopeKey} ${group.groupId}`}
             group={group}
-            {...adding}
+            dismissRef={dismiss}
             isCurrent={isCurrent}
-            onClose={() => onOpenChange(false)}
+            onClose={close}
           />
         )}
       </DialogContent>
@@ -49,15 +50,19 @@ export function AddPeopleSheet({ open, onOpenChange, ...group }: AddPeopleSheetP
   )
 }
 
-interface PickerProps extends ReturnType<typeof useBusy> {
+interface PickerProps {
   group: PickedGroup
+  /** Receives what Escape and a click outside do. */
+  dismissRef: RefObject<(() => void) | null>
   isCurrent: IsCurrent
   onClose: () => void
 }
 
 const personKey = (person: PickerPerson) => person.id
 
-function Picker({ group, busy, run, isCurrent, onClose }: PickerProps) {
+function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
+  const { busy, run } = useBusy()
+  const [isAsking, setAsking] = useState(false)
   const [{ search, offset }, setQuery] = useState({ search: '', offset: 0 })
   const people = usePickerPeople(group.groupId, search, offset)
   const { selection, error, toggle, addAll } = useSelection(group.groupId, group.groupName, isCurrent)
@@ -65,6 +70,13 @@ function Picker({ group, busy, run, isCurrent, onClose }: PickerProps) {
   const isLocked = busy || !people.knowsMembership
   const canAdd = selection.size > 0 && selection.size <= room && !isLocked
   const addLabel = selection.size > 0 ? `Add ${selection.size}` : 'Add'
+
+  useImperativeHandle(dismissRef, () => () => {
+    // It stays open while adding: the create dialog deletes a group that is still empty when its picker closes.
+    if (busy) return
+    if (selection.size > 0) setAsking(true)
+    else onClose()
+  })
 
   const renderPerson = (person: PickerPerson) => (
     <PickerRow
@@ -109,6 +121,15 @@ function Picker({ group, busy, run, isCurrent, onClose }: PickerProps) {
           {busy ? 'Adding' : addLabel}
         </Button>
       </DialogFooter>
+      <ConfirmDialog
+        open={isAsking}
+        danger
+        title="Discard your changes?"
+        cancelLabel="Keep editing"
+        confirmLabel="Discard changes"
+        onCancel={() => setAsking(false)}
+        onConfirm={onClose}
+      />
     </>
   )
 }
