@@ -33,7 +33,7 @@ const MAX_READS_PER_HOUR: Record<Read['lane'], number> = {
 }
 /** Of the same person or company that LinkedIn has answered for. */
 const MAX_ANSWERS_PER_HOUR = 10
-/** Requests and page loads of any kind that LinkedIn has cut off. */
+/** Requests and page loads of any kind that LinkedIn has cut off since the application was started. */
 const MAX_LOSSES_PER_HOUR = 20
 const MAX_CREDENTIALS_PER_HOUR = 10
 
@@ -99,6 +99,8 @@ export function createRules(time: Time) {
       if (countInHour('lost') === MAX_LOSSES_PER_HOUR + 1)
         note('LinkedIn is tried without end while it answers nothing')
     },
+    /** A user who restarts the application for want of an answer expects it to try again at once. */
+    onStart: () => void asked.delete('lost'),
     onSleep: (ms: number) => void (sleptMs += ms),
     onCredentialRequest() {
       if (countInHour('credential') === MAX_CREDENTIALS_PER_HOUR + 1) note('credentials are requested without end')

@@ -69,6 +69,7 @@ export async function simulate(seed: number, hours: number) {
   const past: string[] = []
 
   function begin() {
+    rules.onStart()
     const begun = startLife(store, time, server, rules)
     begun.site.answer = linkedIn.answer
     const { load } = begun.window
