@@ -10,5 +10,5 @@ export type LinkedInConnectResult = Result<
     alreadyLive: boolean
     admission: SweepAdmissionKind
   },
-  { kind: SweepRefusalKind | 'abandoned' | 'unverified' | 'forbidden-origin' }
+  { kind: SweepRefusalKind | 'abandoned' | 'unverified' | 'throttled' | 'forbidden-origin' }
 >

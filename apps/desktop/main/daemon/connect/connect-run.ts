@@ -73,6 +73,8 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     return ok({ alreadyLive, admission: admission.data.kind })
   }
 
+  // Another question or sign-in could make LinkedIn throttle for longer.
+  if (await deps.isRateLimited()) return err({ kind: 'throttled' })
   const initial = await deps.credentials()
   if (initial.kind === 'present' && (await validate(initial.fingerprint, -1))) return finish(true)
   if (!isRateLimited) {
@@ -103,5 +105,6 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     }
   }
   log(`[connect] gave up after ${validations} validation attempt(s)`)
+  if (isRateLimited) return err({ kind: 'throttled' })
   return err({ kind: validations === 0 ? 'abandoned' : 'unverified' })
 }

@@ -119,11 +119,12 @@ test('a checkpoint that the connect itself meets is over once the user has passe
   expect(reads('/connections')).toBe(2)
 })
 
-test('a connect that LinkedIn throttles asks once, and leaves a live session as it was', async () => {
+test('a connect that LinkedIn throttles asks once, also when it is repeated, and leaves a live session as it was', async () => {
   const { daemon, site, status, reads } = await startConnected()
   const before = reads()
   site.answer = () => ({ status: 429 })
-  expect(await daemon.connectLinkedIn()).toEqual({ ok: false, error: { kind: 'unverified' } })
+  const throttled = { ok: false, error: { kind: 'throttled' } }
+  expect([await daemon.connectLinkedIn(), await daemon.connectLinkedIn()]).toEqual([throttled, throttled])
   expect([reads() - before, status().linkedinSessionReady, status().detail]).toEqual([1, 'ready', 'up to date'])
 })
 

@@ -1,3 +1,4 @@
+import { CHAT_TURN_STOP_COPY } from '@zenqo/contracts/chat/stop-reasons.ts'
 import { handshake } from '@zenqo/contracts/extension-handshake.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
@@ -20,6 +21,7 @@ const FAILURE_COPY: Partial<Record<string, string>> = {
   'credential-store-unavailable': 'Unlock your Mac keychain, then try again.',
   'not-provisioned': 'Your zenqo account is still connecting on this Mac. Try again shortly.',
   'not-started': 'zenqo could not start capturing on this Mac. Try again.',
+  throttled: CHAT_TURN_STOP_COPY.linkedin_throttled,
 }
 
 const linkedinFailureCopy = (kind: string) => FAILURE_COPY[kind] ?? UNFINISHED
