@@ -110,6 +110,17 @@ test('read, r, type, send, undo, send: the reply goes out once and stands in the
       body_text: expect.stringMatching(/^euf is fine by me\s+> On /),
     },
   ])
+
+  // While a reply is held, a click into the empty dock begins the next one.
+  await press('r')
+  await page.keyboard.type('one more thing')
+  await press('Control+Enter')
+  await dock()
+    .getByText(/^Reply to /)
+    .click()
+  await page.keyboard.type('euf too')
+  await soon(() => editor().innerText()).toBe('euf too')
+  await rows('collapsed').getByText('one more thing').waitFor()
 })
 
 test(

@@ -23,9 +23,11 @@ export function DockBar({ dock }: { dock: Dock }) {
       <button
         type="button"
         title="Expand (R)"
-        onClick={() => dock.layout.expand(true)}
+        onClick={dock.write}
         className={cn(
-          'type-body flex h-12 w-full cursor-text items-center gap-3 rounded-[11px] pr-12 pl-3 text-left text-ink-3',
+          'type-body flex h-12 cursor-text items-center gap-3 rounded-[11px] pr-12 pl-3 text-left text-ink-3',
+          // A late second click on the send button must not end the undo.
+          dock.isCleared ? 'w-[calc(100%-48px)]' : 'w-full',
           focusRing,
         )}
       >

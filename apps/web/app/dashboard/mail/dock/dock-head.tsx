@@ -88,7 +88,7 @@ export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps
   if (!hadNames && hasTypedName(core, 'to', 'cc', 'bcc')) setHadNames(true)
   const isEditing = wantsFields || hadNames
   return (
-    <div className="px-2 pt-2">
+    <div inert={dock.isCleared} className="px-2 pt-2">
       <div className="flex items-start gap-1">
         <ModeMenu dock={dock} />
         <div className="min-w-0 flex-1">

@@ -1,5 +1,5 @@
 import type { DraftRecord } from '../../mailbox/draft-record.ts'
-import type { ReplyMode } from './reply-prefill.ts'
+import type { ReplyMode, ReplyPeople } from './reply-prefill.ts'
 
 /** What the next dock is to be. */
 export interface DockIntent {
@@ -8,6 +8,8 @@ export interface DockIntent {
   /** The message that the user asked to answer; null follows the newest. */
   parentId: string | null
   focus: boolean
+  /** Whom the reply goes to, in place of the mode's recipients. */
+  people?: ReplyPeople
 }
 
 /** A dock answers one message for its whole life; `seq` tells it from the one before. */

@@ -15,7 +15,7 @@ const SHAPES = {
   bar: '[anchor-name:--composer] transition-colors hover:border-hairline-strong',
   dock: 'max-h-[55vh] [anchor-name:--composer] in-[.zenqo-dashboard:has(>[data-draft-pills])]:max-h-[calc(55vh-60px)] shadow-xs focus-within:border-hairline-strong',
   sheet:
-    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover outline-hidden [app-region:no-drag] *:data-compose-footer:[anchor-name:--sheet-footer]',
+    'fixed inset-0 z-(--layer-sheet) m-auto h-[min(720px,100vh-96px)] w-[min(820px,100vw-48px)] shadow-popover outline-hidden [app-region:no-drag] **:data-compose-footer:[anchor-name:--sheet-footer]',
 }
 
 function useFileDrop({ core, isCleared }: Dock) {
@@ -66,9 +66,8 @@ export function ReplyDock(props: ReplyDockProps) {
         role={isSheet ? 'dialog' : 'group'}
         aria-modal={isSheet || undefined}
         // A click on its own surface must not hand the focus to the thread behind it, where letters are shortcuts.
-        tabIndex={shape === 'bar' ? undefined : -1}
+        tabIndex={shape === 'bar' || isCleared ? undefined : -1}
         aria-label={MODE_LOOKS[mode].label}
-        inert={isCleared}
         data-layout={shape}
         data-mode={mode}
         data-composer={shape === 'bar' ? undefined : ''}
@@ -99,18 +98,28 @@ export function ReplyDock(props: ReplyDockProps) {
             ) : (
               <DockHead dock={dock} isEditing={isEditing} onEdit={editRecipients} />
             )}
-            {isCleared && <p className="type-body min-h-20 px-4 py-3 text-ink-4">{dock.prompt}…</p>}
+            {isCleared && (
+              <button
+                type="button"
+                onClick={dock.write}
+                className="type-body flex min-h-20 cursor-text px-4 py-3 text-left text-ink-4"
+              >
+                {dock.prompt}…
+              </button>
+            )}
             <div className={cn('min-h-0 flex-1 flex-col', isCleared ? 'hidden' : 'flex')}>
               <ComposeBody core={core} bar={isSheet} />
             </div>
-            <ComposeFooter
-              core={core}
-              menu={layout.menu === 'mode' ? null : layout.menu}
-              onMenu={layout.setMenu}
-              onSend={dock.send}
-              hint={isSheet}
-              ready={!dock.isBlank && !dock.isDiscarding}
-            />
+            <div inert={isCleared} className="contents">
+              <ComposeFooter
+                core={core}
+                menu={layout.menu === 'mode' ? null : layout.menu}
+                onMenu={layout.setMenu}
+                onSend={dock.send}
+                hint={isSheet}
+                ready={!dock.isBlank && !dock.isDiscarding}
+              />
+            </div>
           </>
         )}
       </div>

@@ -35,6 +35,8 @@ test('a reply continues the headers, and a forward has none but takes the files'
   const reply = seedFor({ ...input, mode: 'reply' })
   expect(reply).toMatchObject({ subject: 'Re: Plans', threadId: 't', inReplyTo: '<b>', references: '<a> <b>' })
   expect(reply.attachments).toBeUndefined()
+  const chosen = { to: people('Bob'), cc: [], bcc: people('Zoe') }
+  expect(seedFor({ ...input, mode: 'reply-all', people: chosen })).toMatchObject(chosen)
   expect(seedFor({ ...input, mode: 'forward' })).toEqual({
     mode: 'forward',
     to: [],

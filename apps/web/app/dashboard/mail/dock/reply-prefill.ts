@@ -14,6 +14,7 @@ export const MODES = ['reply', 'reply-all', 'forward'] as const
 export type ReplyMode = (typeof MODES)[number]
 
 type Chips = readonly RecipientChip[]
+export type ReplyPeople = Record<'to' | 'cc' | 'bcc', Chips>
 
 const toChip = ({ email, name }: Recipient): RecipientChip => (name ? { email, name } : { email })
 const keyOf = ({ email }: RecipientChip) => email.toLowerCase()
@@ -89,20 +90,21 @@ export interface SeedInput {
   parent: MailboxMessage
   mode: ReplyMode
   draft: DraftRecord | null
+  people?: ReplyPeople | undefined
   myEmails: SelfEmails
   /** The parent's attachments that a forward takes along. */
   carried: readonly AttachmentRef[]
 }
 
 /** What the composer starts with. The quoted message is not part of it. */
-export function seedFor({ parent, mode, draft, myEmails, carried }: SeedInput): ComposeInitial {
+export function seedFor({ parent, mode, draft, people, myEmails, carried }: SeedInput): ComposeInitial {
   if (mode === 'forward') {
     return { mode, to: [], subject: prefixed('Fwd', parent), ...(carried.length > 0 && { attachments: carried }) }
   }
   if (!draft) {
     return {
       mode: 'reply',
-      ...replyRecipients(parent, mode, myEmails),
+      ...(people ?? replyRecipients(parent, mode, myEmails)),
       subject: prefixed('Re', parent),
       ...threading(parent),
     }

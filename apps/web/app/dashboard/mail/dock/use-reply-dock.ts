@@ -11,7 +11,7 @@ import { replyHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
-import { type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
+import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import { hasOtherRecipients, openingMode, readdress, replyLead, type ReplyMode, seedFor } from './reply-prefill.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
@@ -41,7 +41,7 @@ function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
   const { mode, isOtherMode } = openingMode(record, row, myEmails)
   // A forward waits for the body, so without one it is empty, and none of the files is a picture in it.
   const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: true })
-  const seed = seedFor({ parent: row, mode, draft: record.draft, myEmails, carried })
+  const seed = seedFor({ parent: row, mode, draft: record.draft, people: record.people, myEmails, carried })
   return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
 }
 
@@ -156,14 +156,16 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
+  /** Nothing may change a mail that is on its way. The user goes on, so its undo is over. */
+  function beginNext(next: DockIntent) {
+    sending.release()
+    isReplaced.current = true
+    report({ type: 'end', draftId: core.draftId, next })
+  }
+
   const answered = useRef(request?.seq)
   const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
-    // Nothing may change a mail that is on its way. The user goes on, so its undo is over.
-    if (isCleared) {
-      sending.release()
-      isReplaced.current = true
-      return report({ type: 'end', draftId: core.draftId, next: { mode: next, parentId: to, focus: true } })
-    }
+    if (isCleared) return beginNext({ mode: next, parentId: to, focus: true })
     layout.expand(true)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
@@ -196,6 +198,12 @@ export function useReplyDock(props: ReplyDockProps) {
     /** A send is under way, or a discard is waiting for its undo; the dock looks empty and takes no input. */
     isCleared,
     switchMode,
+    /** A click where the text is to go. A cleared dock still names the people that the next words are meant for. */
+    write() {
+      const { to, cc, bcc } = core
+      if (isCleared) beginNext({ mode, parentId: parent.row.id, focus: true, people: { to, cc, bcc } })
+      else layout.expand(true)
+    },
     send() {
       layout.setMenu(null)
       if (isBlank || isCleared) return
