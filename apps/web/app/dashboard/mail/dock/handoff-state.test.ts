@@ -66,6 +66,7 @@ test('a reply that is asked for while another one is on its way leaves that alon
     { type: 'end', draftId: 'mine', next },
   )
   expect(state).toMatchObject({ dock: null, intent: next, sending: { id: 'mine', sent: false }, dismissed: ['mine'] })
+  expect(handoffReducer(state, { type: 'sent', draftId: 'mine' }).sending?.sent).toBe(true)
 })
 
 test('the saved draft is offered, opened with the focus when continued, and not offered again after a cancel', () => {

@@ -66,6 +66,8 @@ export type HandoffEvent =
   /** `next`: the user has already asked for another reply. */
   | { type: 'end'; draftId: string; next?: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
+  /** The dock has already been replaced by the next one. */
+  | { type: 'sent'; draftId: string }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
@@ -99,6 +101,9 @@ const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
   isFocused: false,
   intent,
 })
+
+const markSent = (sending: HandoffState['sending'], draftId: string) =>
+  sending?.id === draftId ? { ...sending, sent: true } : sending
 
 export function handoffReducer(state: HandoffState, event: HandoffEvent): HandoffState {
   const { dock, sending } = state
@@ -142,8 +147,10 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return {
         ...relatch(state, event.next ?? NO_INTENT),
         dismissed: [...state.dismissed, event.draftId],
-        sending: sending?.id === event.draftId && !event.next ? { ...sending, sent: true } : sending,
+        sending: event.next ? sending : markSent(sending, event.draftId),
       }
+    case 'sent':
+      return { ...state, sending: markSent(sending, event.draftId) }
     case 'pending':
       return { ...state, sending: event.reply && { ...event.reply, sent: false } }
     case 'touched':

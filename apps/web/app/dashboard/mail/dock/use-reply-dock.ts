@@ -84,7 +84,7 @@ export function useReplyDock(props: ReplyDockProps) {
     quote: useQuote(parent, firstMode, !hasDraft && layout.shape !== 'bar'),
     placeholder: `${prompt}…`,
     upload: props.upload,
-    onClose: () => lifetime.aborted || report({ type: 'end', draftId: core.draftId }),
+    onClose: () => report({ type: lifetime.aborted ? 'sent' : 'end', draftId: core.draftId }),
   })
   const others = core.to.length + core.cc.length + core.bcc.length - 1
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
