@@ -112,23 +112,23 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
     },
   })
 
-  const takeFocus = useEffectEvent((caret: 'start' | 'end' | null) => {
+  const takeFocus = useEffectEvent((isFirst: boolean) => {
     if (isWritingElsewhere()) return
     const needsRecipient = !person && core.to.length === 0 && !core.isLinkedIn
+    // The assistant's draft is read first. One that the user has worked on is continued, like the user's own.
+    const firstCaret = initial.chatHandoff?.draft.revision === 1 ? 'start' : 'end'
+    // Later, as after an undone send, the caret stays where the user last wrote.
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
-    else core.editor?.commands.focus(caret)
+    else core.editor?.commands.focus(isFirst ? firstCaret : null)
   })
   const opened = useRef<object>(null)
   useEffect(() => {
     if (!isOpen || !core.editor) return
-    // The assistant's draft is read first, the user's own is continued.
-    const firstCaret = locked ? 'start' : 'end'
-    // Later, as after an undone send, the caret stays where the user last wrote.
-    takeFocus(opened.current === core.editor ? null : firstCaret)
+    takeFocus(opened.current !== core.editor)
     opened.current = core.editor
-  }, [isOpen, core.editor, locked])
+  }, [isOpen, core.editor])
   useEffect(() => {
-    if (session.recalls > 0) takeFocus(null)
+    if (session.recalls > 0) takeFocus(false)
   }, [session.recalls])
 
   const [first] = core.to
