@@ -123,6 +123,11 @@ export function useComposeCore(options: ComposeCoreOptions) {
   useEffect(() => {
     if (status === 'open') composer.resume()
   }, [composer, status])
+  useEffect(() => {
+    // The user may go on with the draft in another window at once.
+    window.addEventListener('blur', composer.resume)
+    return () => window.removeEventListener('blur', composer.resume)
+  }, [composer])
 
   const connections = useMailConnections()
   const defaultAccountId = defaultMailConnection(connections)?.id

@@ -5,6 +5,7 @@ import { type SentDraft, useSentComposeDraft, useStoredDraft } from '../../mailb
 import { onAskComposerRefresh } from '../ask-drafts.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { showMailNotice } from '../compose-toasts.ts'
+import { isDirty } from './composer-context.ts'
 import type { Composer } from './composer.ts'
 
 /** A caret that has rested for so long was left behind. */
@@ -16,6 +17,11 @@ const USES = ['focusin', 'blur', 'keydown', 'pointerdown']
 const hasCaret = (editor: Editor | null) =>
   document.hasFocus() &&
   (editor?.view.dom.closest('[data-compose-layout], [data-layout]')?.contains(document.activeElement) ?? false)
+
+function hasJustWritten(composer: Composer) {
+  const { savedAt } = composer.getState()
+  return isDirty(composer.getState()) || (savedAt !== null && systemTime.now() - savedAt < CARET_REST_MS)
+}
 
 /** Ends the composer of a mail that has gone out. */
 export function reportSent(composer: Composer, { pending, scheduled }: SentDraft) {
@@ -67,7 +73,9 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
     }
     const { signal } = controller
     for (const use of USES) window.addEventListener(use, refreshAtRest, { capture: true, signal })
-    refreshAtRest()
+    // A user who hasn't just written here may have come from another window, to go on with the newer text.
+    if (hasJustWritten(composer)) refreshAtRest()
+    else void refresh()
     return () => {
       rest?.cancel()
       controller.abort()

@@ -6,7 +6,8 @@ import { composeSessions, openCompose, resetCompose } from '../compose-sessions.
 import { ComposeWindowView } from './compose-window-view.tsx'
 import { personOf } from './person.ts'
 
-test('a mail that was addressed to others elsewhere shows to whom it goes', async () => {
+/** The window of a stored draft to Ada, which `store` puts into the mailbox as another device has left it. */
+async function openDraftWindow() {
   const page = await openTestPage()
   onTestFinished(() => (resetCompose(), page.close()))
   const draftId = crypto.randomUUID()
@@ -26,10 +27,22 @@ test('a mail that was addressed to others elsewhere shows to whom it goes', asyn
     ),
   )
   await expect.poll(() => host.querySelector('h2')?.textContent, { timeout: 15_000 }).toBe('Ada')
-  await page.engine.query(
-    `INSERT INTO mailbox_messages (id, user_id, workspace_id, message_id, folder, is_draft, body_text, to_recipients, cc_recipients)
-     VALUES ($1, $2, $3, 'm', 'drafts', true, 'Hello', '[{"email":"tom@engines.example"}]', '[{"email":"eve@engines.example"}]')`,
-    [draftId, page.userId, page.workspaceId],
-  )
-  await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines/)
+  const store = (folder: 'drafts' | 'sent') =>
+    page.engine.query(
+      `INSERT INTO mailbox_messages (id, user_id, workspace_id, message_id, folder, is_draft, is_outbound, status, sent_at,
+         body_text, to_recipients, cc_recipients)
+       VALUES ($1, $2, $3, 'm', $4, $5, true, 'sent', now(),
+         'Hello', '[{"email":"tom@engines.example"}]', '[{"email":"eve@engines.example"}]')`,
+      [draftId, page.userId, page.workspaceId, folder, folder === 'drafts'],
+    )
+  return { host, store }
+}
+
+test('a mail that was changed elsewhere shows that under a caret that is only moved', async () => {
+  const { host, store } = await openDraftWindow()
+  await expect.poll(() => host.contains(document.activeElement)).toBe(true)
+  const moves = setInterval(() => host.dispatchEvent(new Event('pointerdown', { bubbles: true })), 200)
+  onTestFinished(() => clearInterval(moves))
+  await store('drafts')
+  await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines.*Hello/)
 })
