@@ -46,3 +46,13 @@ test('a mail that was changed elsewhere shows that under a caret that is only mo
   await store('drafts')
   await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines.*Hello/)
 })
+
+test('newer edits of a mail that was sent elsewhere outlast the closing of their window', async () => {
+  const { host, store } = await openDraftWindow()
+  await expect.poll(() => host.querySelector('[aria-label=Message]') === document.activeElement).toBe(true)
+  document.execCommand('insertText', false, 'PS')
+  await store('sent')
+  await expect.poll(() => host.textContent, { timeout: 15_000 }).toContain('This draft was sent elsewhere')
+  host.querySelector<HTMLElement>('[aria-label=Close]')!.click()
+  await expect.poll(() => composeSessions().map(({ phase }) => phase)).toEqual(['minimized'])
+})

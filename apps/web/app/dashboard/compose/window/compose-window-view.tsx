@@ -177,7 +177,9 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
           </>
         )}
         <MaximizeControl session={session} />
-        {!locked && <WindowControl label="Delete draft" icon="action.delete" onClick={ending.discard} />}
+        {(!locked || core.sentElsewhere) && (
+          <WindowControl label="Delete draft" icon="action.delete" onClick={ending.discard} />
+        )}
         <WindowControl label="Minimize" icon="status.indeterminate" onClick={() => minimizeCompose(id)} />
         <WindowControl label="Close" icon="action.close" onClick={() => void ending.close()} />
       </WindowHeader>

@@ -61,10 +61,13 @@ export function useWindowEnding(
   const isStored = () => core.hasSavedEdits() || initial.draftId !== undefined
   const isBlank = () => core.isEmpty && !isStored()
 
-  /** Handles the drafts that need no save, and returns whether this is one. A LinkedIn message is never stored. */
+  /**
+   * Handles the drafts that take no save, and returns whether this is one: a LinkedIn message is never stored, and neither
+   * are the newer edits of a mail that was sent elsewhere.
+   */
   function leaveUnsaved(keepAsPill: () => void): boolean {
     const isUnstorable = core.isLinkedIn && !locked
-    if (isUnstorable && core.bodyText.trim()) keepAsPill()
+    if (core.sentElsewhere || (isUnstorable && core.bodyText.trim())) keepAsPill()
     else if (isUnstorable || isBlank()) endCompose(id)
     else return false
     return true
