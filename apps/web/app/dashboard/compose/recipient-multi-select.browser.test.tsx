@@ -55,6 +55,7 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await add('Carla Mori', 'carla@acme.example', new Date())
   await add('Carla Mori', 'carla@other.example')
   await add('Ada Mori', 'ada@acme.example')
+  await add('Kristjan Tamm', 'kristjan@acme.example')
   render(
     <Dashboard>
       <Guests />
@@ -81,6 +82,13 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await expect.element(field).toHaveValue('zoe kerr; ')
   // Two people are called so.
   await expect.element(page.getByText('carla@acme.example')).toBeInTheDocument()
+
+  await userEvent.keyboard('van der meer, jan')
+  await page.getByRole('option', { name: 'Kristjan Tamm' }).findElement()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(field).toHaveValue('zoe kerr; van der meer; jan')
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove kristjan@acme.example' })).toBeInTheDocument()
 })
 
 async function openGuests() {

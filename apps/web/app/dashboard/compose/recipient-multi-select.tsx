@@ -16,7 +16,13 @@ import { walkChips } from '../pieces/walk-options.ts'
 import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
-import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
+import {
+  isCalled,
+  isWithinWords,
+  plainName,
+  type RecipientSuggestion,
+  useRecipientSuggestions,
+} from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
@@ -83,7 +89,10 @@ export function RecipientMultiSelect({
   const isOther = suggestions.length > 0 && (!name.includes(' ') || isNamed(suggestions))
   /** Whether a recipient was typed again. */
   const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isOther
-  const highlighted = isOpen ? suggestions[highlight.index] : undefined
+  /** Who contains the text by chance is highlighted, and taken by a key, only once the user has chosen them. */
+  const canTake = (person: RecipientSuggestion) => highlight.byKey || !isWithinWords(person, name)
+  const option = isOpen ? suggestions[highlight.index] : undefined
+  const highlighted = option && canTake(option) ? option : undefined
   /** In "thomas, ada", with Thomas Berg suggested. */
   const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
@@ -164,7 +173,7 @@ export function RecipientMultiSelect({
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === query
     awaited.current = null
-    if (isStillMeant && suggestions[0]) pick(suggestions[0])
+    if (isStillMeant && suggestions[0] && canTake(suggestions[0])) pick(suggestions[0])
   })
   useEffect(() => {
     if (isCurrent) pickAwaited()
@@ -175,7 +184,7 @@ export function RecipientMultiSelect({
     switch (key) {
       case 'ArrowDown':
       case 'ArrowUp':
-        if (isOpen) highlightAt(highlight.index + (key === 'ArrowDown' ? 1 : -1), true)
+        if (isOpen) highlightAt(highlighted ? highlight.index + (key === 'ArrowDown' ? 1 : -1) : 0, true)
         else setOpen(true)
         return query !== ''
       case 'Enter':
@@ -239,8 +248,8 @@ export function RecipientMultiSelect({
           role="combobox"
           aria-label={label}
           aria-autocomplete="list"
-          aria-expanded={highlighted !== undefined}
-          aria-controls={highlighted && `${id}-list`}
+          aria-expanded={option !== undefined}
+          aria-controls={option && `${id}-list`}
           aria-activedescendant={highlighted && `${id}-${highlighted.id}`}
           autoComplete="off"
           spellCheck={false}
@@ -259,7 +268,7 @@ export function RecipientMultiSelect({
         />
       </div>
       {trailing}
-      {highlighted && (
+      {option && (
         <div
           id={`${id}-list`}
           role="listbox"
@@ -282,7 +291,10 @@ export function RecipientMultiSelect({
               aria-selected={suggestion === highlighted}
               onMouseMove={() => highlightAt(index, false)}
               onMouseDown={() => pick(suggestion)}
-              className="cursor-default rounded-sm px-2 py-1.5 aria-selected:bg-tab-pill"
+              className={cn(
+                'cursor-default rounded-sm px-2 py-1.5 aria-selected:bg-tab-pill',
+                !highlighted && 'hover:bg-tab-pill',
+              )}
             >
               <RecipientOptionContent name={suggestion.name} email={suggestion.email} photoUrl={suggestion.photoUrl} />
             </div>

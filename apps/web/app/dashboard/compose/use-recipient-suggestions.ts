@@ -40,6 +40,12 @@ export function isCalled(fullName: string | null, surname: string, given = ''): 
   return end > 0 && ` ${name.slice(0, end)}`.includes(` ${searchable(given)}`)
 }
 
+/** Whether the text stands only within words of a person's name and address, as "jan" does for Kristjan. */
+export function isWithinWords({ name, email }: RecipientSuggestion, typed: string): boolean {
+  const pieces = searchable(`${name ?? ''} ${email}`).split(searchable(typed))
+  return pieces.length > 1 && pieces.slice(0, -1).every(before => /\p{Ll}$/u.test(before))
+}
+
 /**
  * The latest contacts in whose names a word begins with the query, and only if they are too few, others that match. The
  * user's own is read apart, so that each part comes in index order and only as far as it is shown.
