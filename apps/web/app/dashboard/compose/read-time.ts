@@ -52,7 +52,9 @@ function readDay(match: RegExpExecArray, { language, now }: TimeContext): string
   let [start] = dateParts(language).filter(isNumber)
   // Swedes write "2027-01-14", but "14/1".
   if (start!.type === 'year') [start] = dateParts(language, undefined, { month: 'numeric', day: 'numeric' })
-  const [month, day] = start!.type === 'month' ? [first, second] : [second, first]
+  // "8.1." has its day first in every language.
+  const isMonthFirst = start!.type === 'month' && !/\.\d\d?\.(?!\d)/.test(match[0])
+  const [month, day] = isMonthFirst ? [first, second] : [second, first]
   const dateIn = (year: number | string) => `${year}-${pad(secondMonth ?? month!)}-${pad(thirdDay ?? day!)}`
   const thisYear = Number(now.slice(0, 4))
   const next = dateIn(thisYear) < now.slice(0, DAY_LENGTH) ? thisYear + 1 : thisYear
