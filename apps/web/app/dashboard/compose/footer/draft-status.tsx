@@ -59,7 +59,7 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   }
   if (core.isLinkedIn || issueKind === 'account') return null
   if (core.isDirty && !core.isEmpty) return 'Saving…'
-  if (core.savedAt === null) return null
-  // Beside "Sends Wed 8:00", "Saved" would look as if that were done.
-  return core.scheduledFor ? 'Not scheduled yet' : 'Saved'
+  // Beside "Sends Wed 8:00", "Saved" or nothing would look as if that were done.
+  if (core.scheduledFor) return 'Not scheduled yet'
+  return core.savedAt === null ? null : 'Saved'
 }
