@@ -117,12 +117,9 @@ test('Tab leads past the chips to the field, and the arrow keys lead from there 
   await expect.element(page.getByRole('combobox')).toHaveFocus()
 })
 
-test('who removes a recipient by a click goes on in the text, unless nobody is left', async () => {
+test('after a recipient is removed by a click, another name can be typed', async () => {
   await openGuests()
-  const title = page.getByRole('textbox', { name: 'Title' })
-  await title.fill('Lunch')
+  await page.getByRole('textbox', { name: 'Title' }).fill('Lunch')
   await page.getByRole('button', { name: 'Remove ann@acme.example' }).click()
-  await expect.element(title).toHaveFocus()
-  await page.getByRole('button', { name: 'Remove bo@acme.example' }).click()
   await expect.element(page.getByRole('combobox')).toHaveFocus()
 })

@@ -13,7 +13,6 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
-import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
 import {
@@ -105,10 +104,8 @@ export function RecipientMultiSelect({
 
   function remove(chip: RecipientChip) {
     onChange(value.filter(other => other !== chip))
-    // A user who is writing the mail goes on there, unless no recipient is left. Otherwise another name follows.
-    const focused = document.activeElement
-    const isWriting = isTypingTarget(focused) && !focused!.matches('[role=combobox]')
-    if (!isWriting || value.length === 1) input.current?.focus({ preventScroll: true })
+    // Another name often follows. In the mail's text it would be sent; a sentence that is typed here isn't.
+    input.current?.focus({ preventScroll: true })
   }
 
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
