@@ -165,6 +165,8 @@ test('a mail goes out at the time that is typed under "Send later", also without
   // The proposed time is not set by a click elsewhere, and the button still reads "Send".
   await pickTime()
   await composer().getByRole('textbox', { name: 'Subject' }).click()
+  // A menu that opens again while it closes still has the fields.
+  await soon(() => page.getByRole('menu').count()).toBe(0)
   await pickTime()
   await page.keyboard.type('1/15/2030 4:30 pm')
   await button('Send').click()
