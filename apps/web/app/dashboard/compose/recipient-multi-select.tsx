@@ -15,13 +15,7 @@ import {
 import { walkChips } from '../pieces/walk-options.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
-import {
-  isCalled,
-  isWithinWords,
-  plainName,
-  type RecipientSuggestion,
-  useRecipientSuggestions,
-} from './use-recipient-suggestions.ts'
+import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
@@ -47,7 +41,7 @@ export interface RecipientMultiSelectProps {
   layout?: keyof typeof LAYOUTS
   trailing?: ReactNode
   /** Not called for addresses that were typed out. */
-  onPickContact?: ((contact: Omit<RecipientSuggestion, 'photoUrl'>) => void) | undefined
+  onPickContact?: ((contact: Pick<RecipientSuggestion, 'id' | 'email' | 'name'>) => void) | undefined
 }
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
@@ -89,7 +83,7 @@ export function RecipientMultiSelect({
   /** Whether a recipient was typed again. */
   const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isOther
   /** Who contains the text by chance is highlighted, and taken by a key, only once the user has chosen them. */
-  const canTake = (person: RecipientSuggestion) => highlight.byKey || !isWithinWords(person, name)
+  const canTake = ({ isByChance }: RecipientSuggestion) => highlight.byKey || !isByChance
   const option = isOpen ? suggestions[highlight.index] : undefined
   const highlighted = option && canTake(option) ? option : undefined
   /** In "thomas, ada", with Thomas Berg suggested. */

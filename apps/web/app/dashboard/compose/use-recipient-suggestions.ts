@@ -25,6 +25,8 @@ export interface RecipientSuggestion {
   email: string
   name: string | null
   photoUrl: string | null
+  /** Whether the text stands only within words of the name and the addresses, as "jan" does for Kristjan. */
+  isByChance: boolean
 }
 
 const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
@@ -40,9 +42,11 @@ export function isCalled(fullName: string | null, surname: string, given = ''): 
   return end > 0 && ` ${name.slice(0, end)}`.includes(` ${searchable(given)}`)
 }
 
-/** Whether the text stands only within words of a person's name and address, as "jan" does for Kristjan. */
-export function isWithinWords({ name, email }: RecipientSuggestion, typed: string): boolean {
-  const pieces = searchable(`${name ?? ''} ${email}`).split(searchable(typed))
+/** All that the lookup has searched: the name in both orders, and addresses that the list doesn't show. */
+function isWithinWords(row: ContactRow, query: string): boolean {
+  const { full_name: name, primary_email, work_email, personal_email } = row
+  const texts = [name, name, primary_email, work_email, personal_email].join(' ').replaceAll(',', '')
+  const pieces = searchable(texts).split(searchable(query))
   return pieces.length > 1 && pieces.slice(0, -1).every(before => /\p{Ll}$/u.test(before))
 }
 
@@ -120,8 +124,9 @@ export function useRecipientSuggestions(
       workEmail: row.work_email,
       personalEmail: row.personal_email,
     })?.toLowerCase()
+    const isByChance = isWithinWords(row, query)
     return email && !taken.has(email)
-      ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url }]
+      ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url, isByChance }]
       : []
   })
   /** `isCurrent`: they are all that there is for this text. */
