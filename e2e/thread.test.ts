@@ -111,7 +111,7 @@ test('read, r, type, send, undo, send: the reply goes out once and stands in the
     },
   ])
 
-  // While a reply is held, a click into the empty dock begins the next one.
+  // While a reply is held, a click into the empty dock begins the next one, and the first can still be taken back.
   await press('r')
   await page.keyboard.type('one more thing')
   await press('Control+Enter')
@@ -120,7 +120,15 @@ test('read, r, type, send, undo, send: the reply goes out once and stands in the
     .click()
   await page.keyboard.type('euf too')
   await soon(() => editor().innerText()).toBe('euf too')
-  await rows('collapsed').getByText('one more thing').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  const composeWindow = page.locator('[data-compose-layout]:visible')
+  const message = composeWindow.getByRole('textbox', { name: 'Message' })
+  await soon(() => message.innerText()).toBe('one more thing')
+  expect(await editor().innerText()).toBe('euf too')
+  await message.fill('one last thing')
+  await composeWindow.getByRole('button', { name: 'Send', exact: true }).click()
+  await rows('collapsed').getByText('one last thing').waitFor()
+  expect(await rows('collapsed').getByText('one more thing').count()).toBe(0)
 })
 
 test(

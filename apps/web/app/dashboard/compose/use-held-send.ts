@@ -15,5 +15,5 @@ export function useHeldSend(handlers: HeldSendHandlers, holdMs = UNDO_SEND_MS, k
   const [held] = useState(() => createHeldSend({ handlers, holdMs, keys }, systemTime, window))
   useInsertionEffect(() => held.setOptions({ handlers, holdMs, keys }))
   useLifetimeEffect(held.adopt, [keys.join('\n')])
-  return held as Pick<typeof held, 'start' | 'undo' | 'release' | 'holding'>
+  return held as Pick<typeof held, 'start' | 'undo' | 'free' | 'holding'>
 }

@@ -65,7 +65,7 @@ test.each([
   ['while it is prepared', true],
   ['during its undo window', false],
 ])(
-  'a send that is released %s goes out at once, and the next of its thread is held by itself, but not of its draft',
+  'a send whose thread is freed %s can still be undone, and the next of that thread is held by itself, but not of its draft',
   async (when, isEarly) => {
     const thread = `thread:${when}`
     const { time, log, composer } = setUp(thread)
@@ -73,13 +73,13 @@ test.each([
     const first = composer(draft)
     const started = first.start()
     if (!isEarly) await started
-    first.release(thread)
+    first.free(thread)
     await started
     const next = composer()
     expect([next.holding(), composer(draft).holding()]).toEqual([false, true])
     await next.start()
-    next.undo()
+    first.undo()
     await time.advance(HOLD_MS)
-    expect(log).toEqual(['sent', 'cancel'])
+    expect(log).toEqual(['cancel', 'sent'])
   },
 )

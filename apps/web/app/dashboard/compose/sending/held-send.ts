@@ -36,8 +36,8 @@ export interface HeldSendOptions {
 
 interface Hold {
   undo(): void
-  /** Sends at once. The next composer can use `key`, while the others stay held until the outcome is known. */
-  release(key: string): void
+  /** Lets the next composer use `key`, while the others stay held until the outcome is known. */
+  free(key: string): void
   watchers: Set<(outcome: SendOutcome) => void>
 }
 
@@ -53,7 +53,7 @@ const heldFor = (keys: readonly string[]) => keys.map(key => holds.getState().ge
 export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: EventTarget) {
   let options = firstOptions
   let isStarting = false
-  /** Released while this composer prepares its send. */
+  /** Freed while this composer prepares its send. */
   let freeKey: string | null = null
   let own: Hold | null = null
 
@@ -64,7 +64,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       void release({ leaving: type === 'pagehide', suspending: type === SUSPEND_EVENT })
     const ends = ['pagehide', SUSPEND_EVENT]
     for (const event of ends) page.addEventListener(event, releaseNow)
-    const created: Hold = { undo, release: key => (letGo([key]), void release()), watchers: new Set() }
+    const created: Hold = { undo, free: key => letGo([key]), watchers: new Set() }
     let isWaiting = true
 
     /** True only once, so that a release and an undo can't both happen. */
@@ -105,7 +105,6 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     own = created
     holds.setState(new Map([...holds.getState(), ...keys.map(key => [key, created] as const)]))
     options.handlers.onHold(undo)
-    return created
   }
 
   const current = () => own ?? heldFor(options.keys)
@@ -114,10 +113,10 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
     setOptions: (next: HeldSendOptions) => void (options = next),
     holding: () => current() !== undefined,
     undo: () => current()?.undo(),
-    /** Sends without an undo window, and lets the next composer with this key begin. */
-    release(key: string) {
+    /** Lets the next composer with this key begin. The send can still be undone. */
+    free(key: string) {
       if (isStarting) freeKey = key
-      current()?.release(key)
+      current()?.free(key)
     },
 
     async start(): Promise<void> {
@@ -132,8 +131,7 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
         options.handlers.cancel()
         return options.handlers.onFailed()
       }
-      const created = hold(keys)
-      if (freeKey !== null) created.release(freeKey)
+      hold(keys)
     },
 
     /** Follows another composer's hold on these keys, if there is one. */

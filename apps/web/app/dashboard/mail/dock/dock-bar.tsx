@@ -26,7 +26,7 @@ export function DockBar({ dock }: { dock: Dock }) {
         onClick={dock.write}
         className={cn(
           'type-body flex h-12 cursor-text items-center gap-3 rounded-[11px] pr-12 pl-3 text-left text-ink-3',
-          // A late second click on the send button must not end the undo.
+          // A late second click on the send button must not begin the next reply.
           dock.isCleared ? 'w-[calc(100%-48px)]' : 'w-full',
           focusRing,
         )}

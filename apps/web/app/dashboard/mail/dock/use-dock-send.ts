@@ -75,15 +75,15 @@ export function useDockSend(
     UNDO_SEND_MS,
     [threadKey, `draft:${core.draftId}`],
   )
-  /** Sends without an undo window, also what another dock of the thread holds. */
-  const release = () => held.release(threadKey)
+  /** Lets the thread's next dock begin, also while another one holds a send. */
+  const free = () => held.free(threadKey)
   return {
     isHolding,
-    release,
+    free,
     start() {
       dismissComposeToast(toastId.current)
       // The hold of another dock would block this one.
-      release()
+      free()
       void held.start()
     },
   }

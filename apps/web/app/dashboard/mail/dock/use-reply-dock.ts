@@ -156,9 +156,9 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
-  /** Nothing may change a mail that is on its way. The user goes on, so its undo is over. */
+  /** Nothing may change a mail that is on its way. Its undo, which opens it in a window, goes on. */
   function beginNext(next: DockIntent) {
-    sending.release()
+    sending.free()
     isReplaced.current = true
     report({ type: 'end', draftId: core.draftId, next })
   }
