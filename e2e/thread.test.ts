@@ -158,9 +158,17 @@ test(
     await message.fill('New words')
     await continueInThread()
 
-    // Opening it takes a discard back.
-    await dock().getByRole('button', { name: 'Reply', exact: true }).click()
-    await page.getByRole('menuitem', { name: 'Discard draft' }).click()
+    // A click where it stood takes a discard back, and so does opening it.
+    async function discard() {
+      await dock().getByRole('button', { name: 'Reply', exact: true }).click()
+      await page.getByRole('menuitem', { name: 'Discard draft' }).click()
+    }
+    await discard()
+    await dock()
+      .getByText(/^Reply to /)
+      .click()
+    await soon(() => editor().innerText()).toBe('New words')
+    await discard()
     await openFromDrafts(/^Back to/, /^Drafts/)
     await continueInThread()
   },

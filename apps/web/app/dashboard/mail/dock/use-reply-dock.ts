@@ -200,6 +200,8 @@ export function useReplyDock(props: ReplyDockProps) {
     switchMode,
     /** A click where the text is to go. A cleared dock still names the people that the next words are meant for. */
     write() {
+      // The click may be meant for the deleted text, which the next dock would delete for good.
+      if (discarding.isDiscarding) return discarding.undo()
       const { to, cc, bcc } = core
       if (isCleared) beginNext({ mode, parentId: parent.row.id, focus: true, people: { to, cc, bcc } })
       else layout.expand(true)
