@@ -202,8 +202,8 @@ export function useReplyDock(props: ReplyDockProps) {
     write() {
       // The click may be meant for the deleted text, which the next dock would delete for good.
       if (discarding.isDiscarding) return discarding.undo()
-      const { to, cc, bcc } = core
-      if (isCleared) beginNext({ mode, parentId: parent.row.id, focus: true, people: { to, cc, bcc } })
+      const { to, cc } = core
+      if (isCleared) beginNext({ mode, parentId: parent.row.id, focus: true, people: { to, cc, bcc: [] } })
       else layout.expand(true)
     },
     send() {
