@@ -1,23 +1,14 @@
-import type { Node } from '@tiptap/pm/model'
-import type { Editor } from '@tiptap/react'
+import { Selection } from '@tiptap/pm/state'
+import { createDocument, type Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
 import { editableHtml, mailHtml } from '../editor/mail-lines.ts'
+import { replaceChanges } from '../editor/replace-changes.ts'
 import type { Composer } from './composer.ts'
 import { useInlineImages } from './use-inline-images.ts'
 
 const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
-
-/** Where a caret belongs once the text was replaced: at the end if it was there, beside the same words, or behind the new ones. */
-function caretAfter(former: Node, doc: Node, caret: number): number {
-  const start = former.content.findDiffStart(doc.content)
-  const end = former.content.findDiffEnd(doc.content)
-  if (start === null || end === null) return caret
-  if (caret >= former.content.size - 1) return doc.content.size
-  if (caret <= start) return caret
-  return caret < end.a ? doc.resolve(end.b).end() : caret + end.b - end.a
-}
 
 /** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */
 export function useComposerEditor(composer: Composer, className: string, placeholder: string): Editor | null {
@@ -43,9 +34,13 @@ export function useComposerEditor(composer: Composer, className: string, placeho
   const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
   useEffect(() => {
     if (!editor || refreshes === 0) return
-    const { doc: former, selection } = editor.state
-    editor.commands.setContent(editableHtml(composer.getState().values.body.html), { emitUpdate: false })
-    editor.commands.setTextSelection(caretAfter(former, editor.state.doc, selection.from))
+    const { tr, doc, selection, schema } = editor.state
+    const { values, handoff } = composer.getState()
+    replaceChanges(tr, createDocument(editableHtml(values.body.html), schema))
+    // Who was at the end goes on there.
+    if (selection.eq(Selection.atEnd(doc))) tr.setSelection(Selection.atEnd(tr.doc))
+    // Undo takes back the user's own words here, and what the assistant made of them, but nothing written elsewhere.
+    editor.view.dispatch(tr.setMeta('addToHistory', handoff !== null).setMeta('preventUpdate', true))
     composer.change({ prose: proseOf(editor) })
   }, [composer, editor, refreshes])
 
