@@ -9,7 +9,7 @@ export interface DockIntent {
   parentId: string | null
   focus: boolean
   /** Whom the reply goes to, in place of the mode's recipients. */
-  people?: ReplyPeople | undefined
+  people?: ReplyPeople
 }
 
 /** A dock answers one message for its whole life; `seq` tells it from the one before. */
@@ -64,7 +64,7 @@ export type HandoffEvent =
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'restart'; mode: ReplyMode; parentId?: string }
   /** `next`: the user has already asked for another reply. */
-  | { type: 'end'; draftId: string; next?: DockIntent; people?: ReplyPeople | undefined }
+  | { type: 'end'; draftId: string; next?: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
   /** The dock has already been replaced by the next one. */
   | { type: 'sent'; draftId: string }
@@ -145,7 +145,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     }
     case 'end':
       return {
-        ...relatch(state, event.next ?? { ...NO_INTENT, people: event.people }),
+        ...relatch(state, event.next ?? NO_INTENT),
         dismissed: [...state.dismissed, event.draftId],
         sending: event.next ? sending : markSent(sending, event.draftId),
       }

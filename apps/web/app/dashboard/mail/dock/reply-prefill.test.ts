@@ -43,12 +43,6 @@ test('a reply continues the headers, and a forward has none but takes the files'
     subject: 'Fwd: Plans',
     attachments: carried,
   })
-  // To those who have the files.
-  expect(seedFor({ ...input, mode: 'forward', people: chosen })).toEqual({
-    mode: 'forward',
-    subject: 'Fwd: Plans',
-    ...chosen,
-  })
   expect(seedFor({ ...input, mode: 'reply', parent: testMail('Ann', 'Me') }).subject).toBe('')
 })
 

@@ -99,13 +99,7 @@ export interface SeedInput {
 /** What the composer starts with. The quoted message is not part of it. */
 export function seedFor({ parent, mode, draft, people, myEmails, carried }: SeedInput): ComposeInitial {
   if (mode === 'forward') {
-    // Who has just got it has its files.
-    return {
-      mode,
-      to: [],
-      subject: prefixed('Fwd', parent),
-      ...(people ?? (carried.length > 0 && { attachments: carried })),
-    }
+    return { mode, to: [], subject: prefixed('Fwd', parent), ...(carried.length > 0 && { attachments: carried }) }
   }
   if (!draft) {
     return {

@@ -84,13 +84,7 @@ export function useReplyDock(props: ReplyDockProps) {
     quote: useQuote(parent, firstMode, !hasDraft && layout.shape !== 'bar'),
     placeholder: `${prompt}…`,
     upload: props.upload,
-    onClose() {
-      const { draftId, to, cc } = core
-      if (lifetime.aborted) return report({ type: 'sent', draftId })
-      // Until the sent message is in the thread, the next dock would answer everybody in the one before.
-      const isReply = mode !== 'forward' && !discarding.isDiscarding
-      report({ type: 'end', draftId, people: isReply ? { to, cc, bcc: [] } : undefined })
-    },
+    onClose: () => report({ type: lifetime.aborted ? 'sent' : 'end', draftId: core.draftId }),
   })
   const others = core.to.length + core.cc.length + core.bcc.length - 1
   const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
