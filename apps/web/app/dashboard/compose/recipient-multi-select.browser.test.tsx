@@ -102,6 +102,20 @@ async function openGuests() {
   )
 }
 
+test('a name that is deleted is gone, and takes no recipient along', async () => {
+  await openGuests()
+  const field = page.getByRole('combobox')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'Levi, Gil')
+  await field.click()
+  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await expect.element(field).toHaveValue('Levi, Gil')
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace>5/}')
+  expect(page.getByRole('button', { name: 'Remove' }).elements()).toHaveLength(2)
+  await userEvent.keyboard('{Tab}')
+  await expect.element(field).toHaveValue('')
+})
+
 test('Tab leads past the chips to the field, and the arrow keys lead from there to the chips', async () => {
   await openGuests()
   const chips = () =>

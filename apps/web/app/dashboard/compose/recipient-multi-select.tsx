@@ -124,13 +124,8 @@ export function RecipientMultiSelect({
     event.preventDefault()
     const { chips, rest } = readRecipients(text, value)
     const { currentTarget: field } = event
-    field.setRangeText(
-      chips.length > 0 ? asText(rest) : rest.join('; '),
-      field.selectionStart!,
-      field.selectionEnd!,
-      'end',
-    )
-    add(chips, field.value)
+    const unread = chips.length > 0 ? asText(rest) : rest.join('; ')
+    add(chips, query.slice(0, field.selectionStart!) + unread + query.slice(field.selectionEnd!))
     setOpen(chips.length === 0)
     // What could not be read stays behind the last of them.
     setTimeout(() => field.scrollIntoView({ block: 'nearest' }))
@@ -171,7 +166,7 @@ export function RecipientMultiSelect({
   }, [isCurrent])
 
   /** Returns whether the key was used up. */
-  function handleKey({ key, shiftKey }: KeyboardEvent): boolean {
+  function handleKey({ key, shiftKey, repeat }: KeyboardEvent): boolean {
     switch (key) {
       case 'ArrowDown':
       case 'ArrowUp':
@@ -193,7 +188,8 @@ export function RecipientMultiSelect({
       case ';':
         return take()
       case 'Backspace':
-        if (query === '' && value.length > 0) onChange(value.slice(0, -1))
+        // Held until the text was gone, it is let go a moment late.
+        if (query === '' && !repeat && value.length > 0) onChange(value.slice(0, -1))
         return false
       case 'Escape':
         setOpen(false)
