@@ -20,6 +20,7 @@ test.each([
   ['high tea friday!', 'friday!', 'high', 'high tea'],
   ['!1 Friday: call', 'Friday:', '!1', 'call'],
   ['call Friday 4pm about it', 'Friday 4pm', undefined, 'call Friday 4pm about it'],
+  ['book a table for Friday at 8', 'for Friday at 8', undefined, 'book a table for Friday at 8'],
   ['call tomorrow at 4 about it', 'tomorrow at 4', undefined, 'call about it'],
   ['call in 3 days about it', 'in 3 days', undefined, 'call about it'],
   ['gym tomorrow 7-8', 'tomorrow 7-8', undefined, 'gym 7-8'],

@@ -66,7 +66,8 @@ export function prepareReminderText(
   const cut = withoutPhrase(
     withoutPriority,
     isDateNeeded ? relative : dateMatch,
-    (before, after) => relative !== '' || !hasWords(before) || !hasWords(after),
+    (before, after) =>
+      relative !== '' || !hasWords(before) || !(hasWords(after) || /^(?:for|from|till|until)\b/i.test(dateMatch)),
   )
   const title = tidySpaces(textOf(cut).trim() ? cut : typed)
   return {
