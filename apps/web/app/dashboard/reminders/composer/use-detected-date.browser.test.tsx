@@ -11,6 +11,7 @@ test.each([
   ['proofread Saturday programme by hand tomorrow', 'tomorrow'],
   ['call Ann Thursday, not tomorrow', 'Thursday,'],
   ['call Ann Thursday about lunch tomorrow', 'Thursday'],
+  ['ask Ann on Thursday how Wednesday went', 'on Thursday'],
   ['Thursday call Ann', 'Thursday'],
   ['call Ann on Thursday about the lunch tomorrow', 'on Thursday'],
   ['order fish for Saturday by Thursday', 'by Thursday'],
