@@ -260,9 +260,9 @@ test.each([
 
 test('a draft that was changed elsewhere is shown as it is stored, but never in the place of edits', async () => {
   const { composer, environment, saved, autosave } = open({ ...READY, draftId: 'draft' })
-  const store = (subject: string) =>
+  const store = (subject: string, body_html = 'Theirs') =>
     vi.spyOn(environment.db, 'query').mockResolvedValue({
-      rows: [{ id: 'draft', subject, body_text: 'Theirs', to_recipients: [{ email: 'bo@x.example' }] }],
+      rows: [{ id: 'draft', subject, body_html, body_text: 'Theirs', to_recipients: [{ email: 'bo@x.example' }] }],
     } as never)
   store('Theirs')
   const scheduledFor = '2099-01-01T08:00:00.000Z'
@@ -271,6 +271,9 @@ test('a draft that was changed elsewhere is shown as it is stored, but never in 
   const shown = () => composer.getState().values
   const to = [{ email: 'bo@x.example' }]
   expect(shown()).toMatchObject({ subject: 'Theirs', to, body: { text: 'Theirs' }, scheduledFor })
+  store('Theirs', '<a href="https://new.example">Theirs</a>')
+  await composer.refresh()
+  expect(shown().body.html).toContain('https://new.example')
   composer.change({ subject: 'Mine' })
   store('Theirs again')
   await composer.refresh()

@@ -1,3 +1,4 @@
+import { bodyFrom } from '../../mail-body/html-text.ts'
 import type { DraftByIdRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { readDraft } from '../../mailbox/read-draft.ts'
@@ -33,11 +34,14 @@ export function storedValues(draft: DraftByIdRecord): ComposeInitial {
   }
 }
 
+const linksOf = (html: string) =>
+  Array.from(bodyFrom(html).querySelectorAll('a'), link => link.getAttribute('href')).join()
+
 /** Lets a composer follow its draft while that is edited elsewhere. */
 export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) {
   const { draftId, initial, attachments, state, update, environment } = context
 
-  /** Whether the stored draft is another than the one last saved here. The server may clean the HTML, so only words count. */
+  /** Whether the stored draft is another than the one last saved here. The server may clean the HTML, so only words and links count. */
   function isOutdated(draft: DraftByIdRecord): boolean {
     const { saved } = state()
     const own = mailFields(saved, initial)
@@ -46,6 +50,7 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     const files = saved.attachments.filter(file => file.ref || (initial.draftId && isCarried(file)))
     return (
       wordsOf(own.bodyText) !== wordsOf(draft.bodyText) ||
+      (draft.bodyHtml !== '' && linksOf(own.bodyHtml) !== linksOf(draft.bodyHtml)) ||
       own.subject.trim() !== stored.subject?.trim() ||
       (['to', 'cc', 'bcc'] as const).some(
         role => addressesOf(own[role]).join() !== addressesOf(toChips(draft[role])).join(),
