@@ -137,3 +137,18 @@ test('after a recipient is removed by a click, another name can be typed', async
   await page.getByRole('button', { name: 'Remove ann@acme.example' }).click()
   await expect.element(page.getByRole('combobox')).toHaveFocus()
 })
+
+test.each([
+  ['a click on the name', () => page.getByText('ann@acme.example').click()],
+  ['the arrow keys', () => userEvent.keyboard('{Tab}{ArrowLeft}{ArrowLeft}')],
+])('a recipient marked by %s is deleted by Backspace, and a typed name goes into the field', async (_, mark) => {
+  await openGuests()
+  await page.getByRole('textbox', { name: 'Title' }).click()
+  await mark()
+  await userEvent.keyboard('{Backspace}')
+  expect(page.getByRole('button', { name: 'Remove' }).elements()).toHaveLength(1)
+  await page.getByText('bo@acme.example').click()
+  await userEvent.keyboard('gil levi')
+  await expect.element(page.getByRole('combobox')).toHaveValue('gil levi')
+  await expect.element(page.getByRole('button', { name: 'Remove bo@acme.example' })).toBeInTheDocument()
+})

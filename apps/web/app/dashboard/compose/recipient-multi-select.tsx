@@ -1,7 +1,6 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import {
   type ClipboardEvent,
   type KeyboardEvent,
@@ -13,6 +12,7 @@ import {
   useState,
 } from 'react'
 import { walkChips } from '../pieces/walk-options.ts'
+import { isLetter } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
 import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
@@ -24,7 +24,7 @@ const LAYOUTS = {
   row: {
     field: 'border-b border-hairline px-4 py-1.5',
     list: 'top-full left-16 -mt-1',
-    remove: 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+    remove: 'opacity-0 group-hover:opacity-100 focus:opacity-100',
   },
   inline: { field: 'flex-1', list: 'bottom-full left-0 mb-1', remove: '' },
 }
@@ -100,6 +100,14 @@ export function RecipientMultiSelect({
     onChange(value.filter(other => other !== chip))
     // Another name often follows. In the mail's text it would be sent; a sentence that is typed here isn't.
     input.current?.focus({ preventScroll: true })
+  }
+
+  /** A marked recipient is deleted as a letter is, and what is typed next goes into the field. */
+  function handleChipKey(event: KeyboardEvent, chip: RecipientChip) {
+    if (event.key === 'Backspace' || event.key === 'Delete') {
+      event.preventDefault()
+      remove(chip)
+    } else if (isLetter(event.nativeEvent)) input.current?.focus()
   }
 
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
@@ -212,7 +220,8 @@ export function RecipientMultiSelect({
           <span
             key={chip.email}
             title={chip.email}
-            className="group my-0.5 flex h-6 items-center rounded-pill bg-tab-pill pr-1 pl-2.5 text-ink-1"
+            onClick={({ currentTarget }) => currentTarget.querySelector('button')!.focus()}
+            className="group my-0.5 flex h-6 items-center rounded-pill bg-tab-pill pr-1 pl-2.5 text-ink-1 focus-within:inset-ring-2 focus-within:inset-ring-focus-ring"
           >
             <span className="max-w-50 truncate">{chip.name || chip.email}</span>
             <button
@@ -222,8 +231,14 @@ export function RecipientMultiSelect({
               aria-label={`Remove ${chip.email}`}
               // It is about to go, and the focus would go with it.
               onMouseDown={event => event.preventDefault()}
-              onClick={() => remove(chip)}
-              className={cn('rounded-pill p-0.5 text-ink-3 hover:text-ink-1', focusRing, look.remove)}
+              onClick={event => {
+                // The click would mark the recipient.
+                event.stopPropagation()
+                remove(chip)
+              }}
+              onKeyDown={event => handleChipKey(event, chip)}
+              data-chip
+              className={cn('rounded-pill p-0.5 text-ink-3 outline-hidden hover:text-ink-1', look.remove)}
             >
               <RemoveGlyph size={12} />
             </button>

@@ -56,6 +56,17 @@ test('after a click on a button of the text’s own, Enter and the keys that del
   expect([press.mock.calls.length, save.mock.calls.length]).toEqual([5, 1])
 })
 
+test('after a click on a recipient, a sentence goes on, while Backspace and a name are not for the text', async () => {
+  const place = openPlace('<p data-composer><textarea></textarea><button data-chip>Press</button></p>')
+  const field = place.querySelector('textarea')!
+  field.focus()
+  for (const keys of ['Dear', ' all', '{Backspace}ann']) {
+    await userEvent.keyboard(keys)
+    await page.getByText('Press').click()
+  }
+  expect(field.value).toBe('Dear all')
+})
+
 test('after a click on a button, keys do not return to a time, which they would replace', async () => {
   const place = openPlace('<p data-time-field><input></p><button>Press</button>')
   place.querySelector('input')!.focus()

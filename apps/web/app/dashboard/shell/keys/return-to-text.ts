@@ -13,6 +13,8 @@ interface LeftText {
 }
 
 const MENU = '[role=menu]'
+/** A recipient that a click has marked. What deletes it or names another one isn't for the text. */
+const CHIP = '[data-chip]'
 /** Around a composer: the mail that is answered, and Qiro's conversation. */
 const PLACE = '[data-thread-reader], [data-conversation], [role=dialog]'
 const ROW = '[data-interactive-row]'
@@ -22,6 +24,8 @@ const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label=
 const TEXTS = `textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url]):not(${TIME_FIELD})`
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
+/** On a button. A sentence that goes on must not remove the recipient that was clicked. */
+const PRESSING_KEYS = /^(?: |Enter)$/
 const WALKING_KEYS = /^(?:Tab|Arrow)/
 /** A sentence goes on with a space or a mark, while a mere letter can be a shortcut for what was clicked. */
 const MARKS = /^[^\p{L}\d/?#]$/u
@@ -107,9 +111,10 @@ export function returnToText(): Stop {
   function handleKey(event: KeyboardEvent) {
     const { key, target, metaKey, ctrlKey } = event
     const element = target instanceof Element ? target : null
+    const isTyping = isTypingTarget(target) || (element?.matches(CHIP) && !PRESSING_KEYS.test(key))
     if (WALKING_KEYS.test(key)) isWalking = true
-    else if (isTypingTarget(target)) isWalking = false
-    if (key !== 'Tab' && (isTypingTarget(target) || element?.closest(LAYER))) leftLayerOn = location.href
+    else if (isTyping) isWalking = false
+    if (key !== 'Tab' && (isTyping || element?.closest(LAYER))) leftLayerOn = location.href
     else if (WALKING_KEYS.test(key)) leftLayerOn = null
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
@@ -117,11 +122,11 @@ export function returnToText(): Stop {
     const goesOn = ((MARKS.test(key) && !metaKey && !ctrlKey) || key === 'Enter') && !isWalking
     if (isBack && goesOn && !left?.isNear) left = halfWrittenText(event) ?? left
     if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
-    else if (isTypingTarget(target)) tabbed = null
+    else if (isTyping) tabbed = null
     else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
       left = { field: tabbed, isNear: true, atMs: event.timeStamp }
     if (!left || key === 'Shift' || element?.closest(MENU)) return
-    if (key === 'Tab' || isTypingTarget(target) || isForSelection(event, left)) left = null
+    if (key === 'Tab' || isTyping || isForSelection(event, left)) left = null
     else if (isForText(event, left) && !isCovered(left)) {
       const { field } = left
       left = null
