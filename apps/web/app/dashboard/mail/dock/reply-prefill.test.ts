@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { ME, people, testMail } from '../thread/test-mail.ts'
-import { openingMode, readdress, recipientsSummary, replyLead, replyRecipients, seedFor } from './reply-prefill.ts'
+import {
+  openingMode,
+  readdress,
+  recipientsSummary,
+  replyAllParent,
+  replyLead,
+  replyRecipients,
+  seedFor,
+} from './reply-prefill.ts'
 
 test.each([
   [testMail('Ann', 'Me'), 'to Ann', 'to Ann'],
@@ -25,6 +33,16 @@ test.each([
 ] as const)('a reply that was written to %s, cc %s, goes in the mode %s %s', (to, cc, mode, expected) => {
   const written = readdress({ to: people(to), cc: people(cc) }, testMail('Ann', 'Me Bob', 'Carl'), mode, ME)
   expect(recipientsSummary(written.to, written.cc, [])).toBe(expected)
+})
+
+const TO_ALL = testMail('Ann', 'Me', 'Bob')
+test.each([
+  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Me', 'Bob')]],
+  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')]],
+  // Ann has answered the user alone.
+  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')]],
+])('"Reply all" to a thread answers "%s"', (id, thread) => {
+  expect(replyAllParent(thread, ME)?.id).toBe(id)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

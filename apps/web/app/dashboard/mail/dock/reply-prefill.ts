@@ -55,6 +55,19 @@ export function readdress(
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
+/**
+ * The message that "Reply all" to a whole thread answers. The user's own mail to one person is passed over where others take
+ * part: they would be left out, or find it quoted.
+ */
+export function replyAllParent(thread: readonly MailboxMessage[], myEmails: SelfEmails) {
+  function isToSeveral(row: MailboxMessage) {
+    const { to, cc } = replyRecipients(row, 'reply-all', myEmails)
+    return to.length + cc.length > 1
+  }
+  const parent = thread.findLast(row => isToSeveral(row) || !myEmails.has(normalizeEmail(row.fromEmail) ?? ''))
+  return parent && isToSeveral(parent) ? parent : thread.at(-1)
+}
+
 interface Opening {
   /** Chosen by the user. */
   mode: ReplyMode | null

@@ -5,7 +5,7 @@ import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
 import { ARCHIVE_THREAD_EVENT } from '../../shell-signals/signals.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
-import type { ReplyMode } from '../dock/reply-prefill.ts'
+import { replyAllParent, type ReplyMode } from '../dock/reply-prefill.ts'
 import { useReplyHandoff } from '../dock/use-reply-handoff.ts'
 import { ThreadList, type ThreadListProps } from './thread-list.tsx'
 import { ThreadStale, ThreadUnavailable } from './thread-notices.tsx'
@@ -68,6 +68,12 @@ function ThreadReader(props: ThreadDetailProps) {
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
   // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
   const replyKey = (mode: ReplyMode) => atCursor(id => handoff.requestReply(id, mode, mode === 'forward'))
+  const replyAllKey = atCursor(id => {
+    const rows = thread.messages.map(({ row }) => row)
+    // A message that the user has marked is answered itself.
+    const parent = layout.cursor ? null : replyAllParent(rows, thread.myEmails)
+    handoff.requestReply(parent?.id ?? id, 'reply-all')
+  })
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
     k: () => layout.moveCursor(-1),
@@ -75,7 +81,7 @@ function ThreadReader(props: ThreadDetailProps) {
     O: layout.toggleAll,
     '#': () => actions.trashThread?.(),
     r: replyKey('reply'),
-    a: replyKey('reply-all'),
+    a: replyAllKey,
     f: replyKey('forward'),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
