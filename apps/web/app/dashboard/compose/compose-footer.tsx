@@ -4,7 +4,7 @@ import { useRef, useState } from 'react'
 import { AttachMenu } from './footer/attach-menu.tsx'
 import { type ComposeMenu, ComposerMenu, type MenuControl } from './footer/compose-menu.tsx'
 import { DraftStatus } from './footer/draft-status.tsx'
-import { SendLaterMenu, type TypedTime } from './footer/send-later-menu.tsx'
+import { type PendingTime, SendLaterMenu } from './footer/send-later-menu.tsx'
 import { formatSendLater } from './footer/send-later.ts'
 import { SendButton } from './send-button.tsx'
 import type { ComposeCore } from './use-compose-core.ts'
@@ -45,8 +45,8 @@ export function ComposeFooter({
   ready = true,
   now = currentTime,
 }: ComposeFooterProps) {
-  const [typedTime, setTypedTime] = useState<TypedTime | null>(null)
-  const isTimeReady = typedTime?.at !== null
+  const [pendingTime, setPendingTime] = useState<PendingTime | null>(null)
+  const isTimeReady = pendingTime?.at !== null
   const sendButton = useRef<HTMLButtonElement>(null)
   const canSchedule = send && !core.isLinkedIn
   const scheduled = canSchedule && core.scheduledFor ? new Date(core.scheduledFor) : null
@@ -74,15 +74,16 @@ export function ComposeFooter({
           trigger={laterButton}
           menu={menu}
           onMenu={onMenu}
-          // A typed time counts without "Set". One that is only proposed does for Send, but not for a click beside the menu.
+          // A typed time counts without "Set". A proposed one counts for Send and Tab, but not for a click elsewhere.
           onLeave={({ reason, event }) => {
             const isOnSend = sendButton.current?.contains(event.target as Node)
-            if (typedTime?.at && (!typedTime.isProposed || reason === 'focus-out' || isOnSend)) schedule(typedTime.at)
+            if (pendingTime?.at && (!pendingTime.isProposed || reason === 'focus-out' || isOnSend))
+              schedule(pendingTime.at)
             return isTimeReady
           }}
           className="w-84"
         >
-          <SendLaterMenu value={scheduled} now={now} onPick={schedule} onType={setTypedTime} />
+          <SendLaterMenu value={scheduled} now={now} onPick={schedule} onPendingTime={setPendingTime} />
         </ComposerMenu>
       )}
       {when && (

@@ -80,7 +80,7 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   const chips = page.getByRole('button', { name: 'Remove' }).elements()
   expect(chips.map(({ ariaLabel }) => ariaLabel?.slice(7, -13))).toEqual(['ann', 'bo', 'ada', 'cy', 'carla'])
   await expect.element(field).toHaveValue('zoe kerr; ')
-  // Two people are called so.
+  // The chip of a person with a namesake shows the address.
   await expect.element(page.getByText('carla@acme.example')).toBeInTheDocument()
 
   await userEvent.keyboard('van der meer, jan')
@@ -102,7 +102,7 @@ async function openGuests() {
   )
 }
 
-test('a name that is deleted is gone, and takes no recipient along', async () => {
+test('holding Backspace deletes a pasted name for good, but no recipient', async () => {
   await openGuests()
   const field = page.getByRole('combobox')
   const clipboardData = new DataTransfer()

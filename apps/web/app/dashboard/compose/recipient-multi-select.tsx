@@ -82,7 +82,7 @@ export function RecipientMultiSelect({
   const isOther = suggestions.length > 0 && (!name.includes(' ') || isNamed(suggestions))
   /** Whether a recipient was typed again. */
   const isChosen = isCurrent && !highlight.byKey && isNamed(value) && !isOther
-  /** Who contains the text by chance is highlighted, and taken by a key, only once the user has chosen them. */
+  /** A person who matches by chance is highlighted, and picked by a key, only after an arrow key. */
   const canTake = ({ isByChance }: RecipientSuggestion) => highlight.byKey || !isByChance
   const option = isOpen ? suggestions[highlight.index] : undefined
   const highlighted = option && canTake(option) ? option : undefined
@@ -98,7 +98,7 @@ export function RecipientMultiSelect({
 
   function remove(chip: RecipientChip) {
     onChange(value.filter(other => other !== chip))
-    // Another name often follows. In the mail's text it would be sent; a sentence that is typed here isn't.
+    // Another name often follows. Typed into the mail's text, it would be sent with it.
     input.current?.focus({ preventScroll: true })
   }
 
@@ -196,7 +196,7 @@ export function RecipientMultiSelect({
       case ';':
         return take()
       case 'Backspace':
-        // Held until the text was gone, it is let go a moment late.
+        // A key that is held to delete the text is released a moment too late.
         if (query === '' && !repeat && value.length > 0) onChange(value.slice(0, -1))
         return false
       case 'Escape':
@@ -226,10 +226,10 @@ export function RecipientMultiSelect({
             <span className="max-w-50 truncate">{chip.name || chip.email}</span>
             <button
               type="button"
-              // Tab leads to the input: on a chip, the space in a typed name would remove somebody.
+              // Tab leads past the chips to the input, and the arrow keys lead to them.
               tabIndex={-1}
               aria-label={`Remove ${chip.email}`}
-              // It is about to go, and the focus would go with it.
+              // The input keeps the focus; losing it would turn the typed text into chips.
               onMouseDown={event => event.preventDefault()}
               onClick={event => {
                 // The click would mark the recipient.

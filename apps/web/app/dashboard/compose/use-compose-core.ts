@@ -121,12 +121,12 @@ export function useComposeCore(options: ComposeCoreOptions) {
   }, [composer, userId])
   useEffect(() => composer.offerQuote(quote), [composer, quote])
   useEffect(() => {
-    if (status === 'open') composer.resume()
+    if (status === 'open') composer.saveNow()
   }, [composer, status])
   useEffect(() => {
     // The user may go on with the draft in another window at once.
-    window.addEventListener('blur', composer.resume)
-    return () => window.removeEventListener('blur', composer.resume)
+    window.addEventListener('blur', composer.saveNow)
+    return () => window.removeEventListener('blur', composer.saveNow)
   }, [composer])
 
   const connections = useMailConnections()

@@ -42,9 +42,9 @@ export function isCalled(fullName: string | null, surname: string, given = ''): 
   return end > 0 && ` ${name.slice(0, end)}`.includes(` ${searchable(given)}`)
 }
 
-/** All that the lookup has searched: the name in both orders, and addresses that the list doesn't show. */
 function isWithinWords(row: ContactRow, query: string): boolean {
   const { full_name: name, primary_email, work_email, personal_email } = row
+  // All that the lookup has searched: the name in both orders, and addresses that the list doesn't show.
   const texts = [name, name, primary_email, work_email, personal_email].join(' ').replaceAll(',', '')
   const pieces = searchable(texts).split(searchable(query))
   return pieces.length > 1 && pieces.slice(0, -1).every(before => /\p{Ll}$/u.test(before))

@@ -42,7 +42,7 @@ export const handleViewOptions = (scope: AccountScope, handle: Handle) => ({
 export const invalidateHandle = (cache: QueryClient, scope: AccountScope, handle: Handle): void =>
   void cache.invalidateQueries({ queryKey: handleKey(scope, handle) })
 
-/** For when a contact's addresses may have changed: each can belong to somebody else now. */
+/** To call once a contact's addresses may have changed: each can belong to another contact now. */
 export const invalidateHandles = (cache: QueryClient): void =>
   void cache.invalidateQueries({ queryKey: ['identity-handle'] })
 

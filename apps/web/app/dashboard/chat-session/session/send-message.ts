@@ -263,8 +263,8 @@ export async function stopTurn(session: SessionCore): Promise<void> {
   })
   session.checkpoints.clearTurn(turn.turnId)
   const question = turn.turns.find(({ id }) => id === turn.userTurnId)
+  // A question that still waited for the connection is in no history.
   const isWaiting = turn.isRepeated && !turn.isAccepted && !turn.needsPage
-  // It still waited for the connection, so no history has it.
   if (question && isWaiting) void returnLostQuestion(session, question, turn)
   await endTurnOnServer(session, turn, 'stopped')
 }

@@ -74,7 +74,7 @@ test('a draft outlasts a lapsed lease, but is never written into another account
   expect(composer.getState().issue?.kind).toBe('save')
 
   admission.accessState = 'active'
-  composer.resume()
+  composer.saveNow()
   await autosave()
   expect(composer.getState().issue).toBeNull()
 

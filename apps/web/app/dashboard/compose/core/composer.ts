@@ -201,8 +201,8 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     flush,
     wouldLoseEdits,
 
-    /** Saves what could not be saved while the database was locked. */
-    resume: () => saves.save(),
+    /** Saves the edits without the debounce, also those that could not be saved while the database was locked. */
+    saveNow: () => saves.save(),
 
     retrySave() {
       if (state().stage !== 'editing' || !saves.canSave()) return

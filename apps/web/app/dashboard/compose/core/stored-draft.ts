@@ -41,7 +41,10 @@ const linksOf = (html: string) =>
 export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) {
   const { draftId, initial, attachments, state, update, environment } = context
 
-  /** Whether the stored draft is another than the one last saved here. The server may clean the HTML, so only words and links count. */
+  /**
+   * Whether the stored draft is another than the one last saved here. The server may clean the HTML, so only its words and
+   * links count.
+   */
   function isOutdated(draft: DraftByIdRecord): boolean {
     const { saved } = state()
     const own = mailFields(saved, initial)

@@ -37,7 +37,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
     const { tr, doc, selection, schema } = editor.state
     const { values, handoff } = composer.getState()
     replaceChanges(tr, createDocument(editableHtml(values.body.html), schema))
-    // Who was at the end goes on there.
+    // A caret at the end stays at the end.
     if (selection.eq(Selection.atEnd(doc))) tr.setSelection(Selection.atEnd(tr.doc))
     // Undo takes back the user's own words here, and what the assistant made of them, but nothing written elsewhere.
     editor.view.dispatch(tr.setMeta('addToHistory', handoff !== null).setMeta('preventUpdate', true))

@@ -19,8 +19,8 @@ const hasCaret = (editor: Editor | null) =>
   (editor?.view.dom.closest('[data-compose-layout], [data-layout]')?.contains(document.activeElement) ?? false)
 
 function hasJustWritten(composer: Composer) {
-  const { savedAt } = composer.getState()
-  return isDirty(composer.getState()) || (savedAt !== null && systemTime.now() - savedAt < CARET_REST_MS)
+  const state = composer.getState()
+  return isDirty(state) || (state.savedAt !== null && systemTime.now() - state.savedAt < CARET_REST_MS)
 }
 
 /** Ends the composer of a mail that has gone out. */

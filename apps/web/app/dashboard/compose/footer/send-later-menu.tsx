@@ -20,11 +20,12 @@ interface SendLaterMenuProps {
   value: Date | null
   now: () => Date
   onPick: (date: Date) => void
-  /** Called with the time that stands in the fields and isn't set yet, and null when they are gone. */
-  onType: (time: TypedTime | null) => void
+  /** Null when the fields are gone. */
+  onPendingTime: (time: PendingTime | null) => void
 }
 
-export interface TypedTime {
+/** What stands in the fields until "Set" is pressed. */
+export interface PendingTime {
   /** Null while it can't be set. */
   at: Date | null
   /** Whether the fields are still as they were opened. */
@@ -32,7 +33,7 @@ export interface TypedTime {
 }
 
 /** The menu's items. Their times count from the moment it opened, so that they don't move under the pointer. */
-export function SendLaterMenu({ value, now, onPick, onType }: SendLaterMenuProps) {
+export function SendLaterMenu({ value, now, onPick, onPendingTime }: SendLaterMenuProps) {
   const [opened] = useState(now)
   const [isCustom, setCustom] = useState(false)
   const presets = sendLaterPresets(opened)
@@ -49,7 +50,7 @@ export function SendLaterMenu({ value, now, onPick, onType }: SendLaterMenuProps
       </DropdownMenuRadioGroup>
       <DropdownMenuSeparator />
       {isCustom ? (
-        <CustomTime start={value ?? presets[0].at} earliest={opened} onPick={onPick} onType={onType} />
+        <CustomTime start={value ?? presets[0].at} earliest={opened} onPick={onPick} onPendingTime={onPendingTime} />
       ) : (
         <DropdownMenuItem closeOnClick={false} onSelect={() => setCustom(true)}>
           <CalendarGlyph size={16} className="text-ink-3" />
@@ -60,12 +61,12 @@ export function SendLaterMenu({ value, now, onPick, onType }: SendLaterMenuProps
   )
 }
 
-interface CustomTimeProps extends Pick<SendLaterMenuProps, 'onPick' | 'onType'> {
+interface CustomTimeProps extends Pick<SendLaterMenuProps, 'onPick' | 'onPendingTime'> {
   start: Date
   earliest: Date
 }
 
-function CustomTime({ start, earliest, onPick, onType }: CustomTimeProps) {
+function CustomTime({ start, earliest, onPick, onPendingTime }: CustomTimeProps) {
   const [typed, setTyped] = useState<LocalTime>()
   const time = typed ?? toLocalTime(start)
   const [isDayRead, setDayRead] = useState(true)
@@ -73,9 +74,9 @@ function CustomTime({ start, earliest, onPick, onType }: CustomTimeProps) {
   const picked = new Date(time)
   const isValid = isDayRead && isHourRead && picked > earliest
   useEffect(() => {
-    if (typed || isValid) onType({ at: isValid ? new Date(time) : null, isProposed: !typed })
-    return () => onType(null)
-  }, [typed, time, isValid, onType])
+    if (typed || isValid) onPendingTime({ at: isValid ? new Date(time) : null, isProposed: !typed })
+    return () => onPendingTime(null)
+  }, [typed, time, isValid, onPendingTime])
   return (
     <form
       role="presentation"

@@ -162,7 +162,7 @@ test('an invite is not sent while a time is half typed', async () => {
   expect(server.sent).toEqual(['Lunch'])
 })
 
-test('an end that is typed before its start stays, and else the event keeps its length', () => {
+test('a moved start keeps the length of the event, or its end if that was typed first', () => {
   const { editor } = open()
   const times = () => [editor.getState().fields.startIso, editor.getState().fields.endIso].map(iso => iso.slice(5, 16))
   editor.edit({ endIso: '2030-01-15T16:00:00.000Z' })

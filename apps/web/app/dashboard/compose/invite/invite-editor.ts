@@ -14,8 +14,11 @@ const INVITE_NOT_SENT = 'The invite was not sent. Please try again.'
 const INVITE_CHANGED = 'This invite changed. Close it and open it again from the card.'
 const INVITE_CLOSED = 'This invite is no longer waiting.'
 const UNKNOWN_GUEST = 'Check the addresses.'
-const isWithinDay = (lengthMs: number) => lengthMs > 0 && lengthMs < 12 * 60 * 60_000
 const isOver = (issue: string | null) => issue === INVITE_CHANGED || issue === INVITE_CLOSED
+
+/** A longer event probably has only one of its times on the right day yet. */
+const MAX_USUAL_LENGTH_MS = 12 * 60 * 60_000
+const isUsualLength = (lengthMs: number) => lengthMs > 0 && lengthMs < MAX_USUAL_LENGTH_MS
 
 export interface InviteFields extends Pick<InviteEvent, 'title' | 'startIso' | 'endIso' | 'conference' | 'message'> {
   guests: readonly RecipientChip[]
@@ -73,7 +76,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   // An answer counts only for the version that the user saw; each save makes a new one.
   let version = { id: askId, actionHash, nonce }
   let saved = JSON.stringify(changeOf(first))
-  /** The fields as the end was typed, until the start is left. Each letter in there moves both times. */
+  /** The fields when the end was typed, until the user leaves the start, where each key moves both times. */
   let withTypedEnd: InviteFields | null = null
   /** Changes whose save may have worked, though its response was lost. */
   const posted = new Set<string>()
@@ -169,7 +172,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       const { startIso, endIso } = withTypedEnd ?? getState().fields
       const formerMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
       const typedMs = Date.parse(endIso) - start.getTime()
-      const isEndFirst = withTypedEnd && !isWithinDay(formerMs) && isWithinDay(typedMs)
+      const isEndFirst = withTypedEnd && !isUsualLength(formerMs) && isUsualLength(typedMs)
       const endMs = start.getTime() + (isEndFirst ? typedMs : formerMs)
       edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart })
     },

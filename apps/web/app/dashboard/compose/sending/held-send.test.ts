@@ -65,7 +65,7 @@ test.each([
   ['while it is prepared', true],
   ['during its undo window', false],
 ])(
-  'a send whose thread is freed %s can still be undone, and the next of that thread is held by itself, but not of its draft',
+  'a send whose thread is freed %s can still be undone, and the thread can send another mail, but not the same draft',
   async (when, isEarly) => {
     const thread = `thread:${when}`
     const { time, log, composer } = setUp(thread)

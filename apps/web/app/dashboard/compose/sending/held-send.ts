@@ -76,8 +76,8 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
       return wasWaiting
     }
 
-    function letGo(released: readonly string[]) {
-      const others = [...holds.getState()].filter(([key, held]) => held !== created || !released.includes(key))
+    function letGo(freed: readonly string[]) {
+      const others = [...holds.getState()].filter(([key, held]) => held !== created || !freed.includes(key))
       holds.setState(new Map(others))
     }
 

@@ -38,7 +38,7 @@ async function openDraftWindow() {
   return { host, store }
 }
 
-test('a mail that was changed elsewhere shows that under a caret that is only moved', async () => {
+test('a change made elsewhere shows while the user moves the caret without typing', async () => {
   const { host, store } = await openDraftWindow()
   await expect.poll(() => host.contains(document.activeElement)).toBe(true)
   const moves = setInterval(() => host.dispatchEvent(new Event('pointerdown', { bubbles: true })), 200)
@@ -47,7 +47,7 @@ test('a mail that was changed elsewhere shows that under a caret that is only mo
   await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines.*Hello/)
 })
 
-test('newer edits of a mail that was sent elsewhere outlast the closing of their window', async () => {
+test('closing the window of a mail that was sent elsewhere keeps its newer edits as a minimised draft', async () => {
   const { host, store } = await openDraftWindow()
   await expect.poll(() => host.querySelector('[aria-label=Message]') === document.activeElement).toBe(true)
   document.execCommand('insertText', false, 'PS')

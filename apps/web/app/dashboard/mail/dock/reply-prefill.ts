@@ -8,7 +8,7 @@ import type { DraftRecord } from '../../mailbox/draft-record.ts'
 import { NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { normalizeSubject } from '../../mailbox/normalize-subject.ts'
 import { normalizeEmail } from '../../mailbox/thread-projection.ts'
-import { joinRecipientGroups, type SelfEmails } from '../thread/people-lines.ts'
+import { isSelf, joinRecipientGroups, type SelfEmails, senderOf } from '../thread/people-lines.ts'
 
 export const MODES = ['reply', 'reply-all', 'forward'] as const
 export type ReplyMode = (typeof MODES)[number]
@@ -56,15 +56,15 @@ export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails)
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
 /**
- * The message that "Reply all" to a whole thread answers. The user's own mail to one person is passed over where others take
- * part: they would be left out, or find it quoted.
+ * The message that "Reply all" to a whole thread answers. The user's own mail to one person is passed over where others
+ * take part, who would be left out or find it quoted. Not if another person has written to the user alone since.
  */
 export function replyAllParent(thread: readonly MailboxMessage[], myEmails: SelfEmails) {
   function isToSeveral(row: MailboxMessage) {
     const { to, cc } = replyRecipients(row, 'reply-all', myEmails)
     return to.length + cc.length > 1
   }
-  const parent = thread.findLast(row => isToSeveral(row) || !myEmails.has(normalizeEmail(row.fromEmail) ?? ''))
+  const parent = thread.findLast(row => isToSeveral(row) || !isSelf(senderOf(row), myEmails))
   return parent && isToSeveral(parent) ? parent : thread.at(-1)
 }
 

@@ -156,7 +156,7 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
-  /** Nothing may change a mail that is on its way. Its undo, which opens it in a window, goes on. */
+  /** Replaces the dock, since nothing may change a mail that is on its way. Its Undo stays, and opens it in a window. */
   function beginNext(next: DockIntent) {
     sending.free()
     isReplaced.current = true
@@ -195,7 +195,7 @@ export function useReplyDock(props: ReplyDockProps) {
     isBlank,
     isTouched,
     isDiscarding: discarding.isDiscarding,
-    /** A send is under way, or a discard is waiting for its undo; the dock looks empty and takes no input. */
+    /** A send is under way, or a discard waits for its undo. The dock looks empty, and takes only a click into its text. */
     isCleared,
     switchMode,
     /** A click where the text is to go. A cleared dock still names the people that the next words are meant for. */

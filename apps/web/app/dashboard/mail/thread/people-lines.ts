@@ -8,7 +8,7 @@ export type SelfEmails = ReadonlySet<string>
 
 const personKey = ({ email, name }: Recipient) => normalizeEmail(email) ?? name?.trim().toLowerCase()
 const personLabel = ({ email, name }: Recipient) => name?.trim() || email.trim()
-const isSelf = ({ email }: Recipient, selfEmails: SelfEmails) => selfEmails.has(normalizeEmail(email) ?? '')
+export const isSelf = ({ email }: Recipient, selfEmails: SelfEmails) => selfEmails.has(normalizeEmail(email) ?? '')
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
 const joinPeople = (parts: readonly string[]) =>
   parts.length > 1 ? `${parts.slice(0, -1).join(', ')} and ${parts.at(-1)}` : parts.join('')

@@ -43,7 +43,8 @@ interface Unit {
 
 /**
  * The title to save: the text without the date and the priority, unless nothing else is left. What is cut is stored nowhere
- * else, so words that may belong to the sentence stay, as in "the Thursday 4pm slot" and "order T-shirts in medium".
+ * else, so words that may belong to the sentence stay, as in "the Thursday 4pm slot", "book a table for Friday" and "order
+ * T-shirts in medium".
  */
 export function prepareReminderText(
   value: MentionValue,

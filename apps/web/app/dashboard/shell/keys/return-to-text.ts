@@ -24,7 +24,7 @@ const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label=
 const TEXTS = `textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url]):not(${TIME_FIELD})`
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
-/** On a button. A sentence that goes on must not remove the recipient that was clicked. */
+/** They press a focused button. A sentence that goes on with one must not remove the recipient that was clicked. */
 const PRESSING_KEYS = /^(?: |Enter)$/
 const WALKING_KEYS = /^(?:Tab|Arrow)/
 /** A sentence goes on with a space or a mark, while a mere letter can be a shortcut for what was clicked. */
