@@ -60,7 +60,7 @@ test('after a click on a recipient, a sentence goes on, while Backspace and a na
   const place = openPlace('<p data-composer><textarea></textarea><button data-chip>Press</button></p>')
   const field = place.querySelector('textarea')!
   field.focus()
-  for (const keys of ['Dear', ' all', '{Backspace}ann']) {
+  for (const keys of ['Dear', '{Control} all', '{Backspace}ann']) {
     await userEvent.keyboard(keys)
     await page.getByText('Press').click()
   }

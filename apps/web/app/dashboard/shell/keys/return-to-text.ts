@@ -24,8 +24,8 @@ const LINKS = 'a[href], [role=tab], [role=checkbox], [role=switch], [aria-label=
 const TEXTS = `textarea, [contenteditable], input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url]):not(${TIME_FIELD})`
 
 const TEXT_KEYS = /^(?:.|Enter|Backspace|Delete|Dead|Process)$/u
-/** They press a focused button. A sentence that goes on with one must not remove the recipient that was clicked. */
-const PRESSING_KEYS = /^(?: |Enter)$/
+/** For a marked recipient, as letters are. After any other key a sentence still goes on, and its space presses nothing. */
+const CHIP_KEYS = /^(?:Arrow\w+|Backspace|Delete|Dead|Process)$/
 const WALKING_KEYS = /^(?:Tab|Arrow)/
 /** A sentence goes on with a space or a mark, while a mere letter can be a shortcut for what was clicked. */
 const MARKS = /^[^\p{L}\d/?#]$/u
@@ -111,7 +111,8 @@ export function returnToText(): Stop {
   function handleKey(event: KeyboardEvent) {
     const { key, target, metaKey, ctrlKey } = event
     const element = target instanceof Element ? target : null
-    const isTyping = isTypingTarget(target) || (element?.matches(CHIP) && !PRESSING_KEYS.test(key))
+    const isForChip = CHIP_KEYS.test(key) || (isLetter(event) && !MARKS.test(key))
+    const isTyping = isTypingTarget(target) || (element?.matches(CHIP) && isForChip)
     if (WALKING_KEYS.test(key)) isWalking = true
     else if (isTyping) isWalking = false
     if (key !== 'Tab' && (isTyping || element?.closest(LAYER))) leftLayerOn = location.href
