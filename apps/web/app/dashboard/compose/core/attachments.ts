@@ -110,7 +110,9 @@ export function createAttachmentList(options: AttachmentListOptions) {
     latest,
     subscribe,
     remove,
-    replace: (refs: readonly AttachmentRef[]) => setState(carried(refs)),
+    /** A file that still uploads is in no stored draft yet. */
+    replace: (refs: readonly AttachmentRef[]) =>
+      setState([...carried(refs), ...latest().filter(({ status }) => status === 'uploading')]),
     add: (files: Iterable<File>) => [...files].forEach(addOne),
     abortUploads() {
       for (const { key, status } of latest()) if (status === 'uploading') remove(key)

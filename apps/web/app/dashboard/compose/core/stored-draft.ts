@@ -34,8 +34,11 @@ export function storedValues(draft: DraftByIdRecord): ComposeInitial {
   }
 }
 
-const linksOf = (html: string) =>
-  Array.from(bodyFrom(html).querySelectorAll('a'), link => link.getAttribute('href')).join()
+/** The addresses behind words. The editor drops other links, and divides one in which some words are bold. */
+function linksOf(html: string): string {
+  const links = [...bodyFrom(html).querySelectorAll('a[href^=http]')].filter(link => link.textContent.trim())
+  return [...new Set(links.map(link => link.getAttribute('href')))].join()
+}
 
 /** Lets a composer follow its draft while that is edited elsewhere. */
 export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) {
