@@ -150,12 +150,12 @@ test('a card shows its draft as it was edited elsewhere, and cannot open it agai
   const open = card.getByRole('button', { name: 'Open in composer' })
   await open.click()
   // Typed at once, it is for the mail, and no shortcut.
-  await page.keyboard.type('Dear all, ')
-  await page.getByRole('dialog').getByText('Dear all, Edited').waitFor()
+  await page.keyboard.type(', dear all')
+  await page.getByRole('dialog').getByText('Edited elsewhere, dear all').waitFor()
   // Also when its window is open already.
   await open.click()
-  await page.keyboard.type('dear Tom, ')
-  await page.getByRole('dialog').getByText('Dear all, dear Tom, Edited').waitFor()
+  await page.keyboard.type(', dear Tom')
+  await page.getByRole('dialog').getByText('Edited elsewhere, dear all, dear Tom').waitFor()
   await button('Send').click()
   await expect.poll(() => open.isDisabled(), POLL).toBe(true)
 })

@@ -133,9 +133,9 @@ test('a 429 to a read for the user pauses all background work for 15 minutes, al
 
   const jobs = [{ jobId: uuidOf(3), kind: 'linkedin.enrich_contact', payload: { contactId: uuidOf(4) } }]
   routes['poll'] = ({ claim }) => ({ next: (claim && jobs.pop()) || null })
-  expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true })
+  expect(await daemon.connectLinkedIn()).toMatchObject({ error: { kind: 'throttled' } })
   await time.advance(10 * MINUTE_MS)
-  expect([reads() - before, jobs.length, await budget()]).toEqual([1, 1, 400])
+  expect([reads() - before, jobs.length, await budget()]).toEqual([0, 1, 400])
   expect(sent('heartbeat').filter(({ at }) => at > 2 * MINUTE_MS).length).toBeGreaterThan(7)
 
   const restarted = start(store)
@@ -146,6 +146,8 @@ test('a 429 to a read for the user pauses all background work for 15 minutes, al
 
   const sweeps = reads('/connections')
   await time.advance(6 * MINUTE_MS)
+  expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true })
+  await time.advance(5 * MINUTE_MS)
   expect([reads('/connections') - sweeps, jobs.length, sent('disarm')]).toEqual([1, 0, []])
 })
 
