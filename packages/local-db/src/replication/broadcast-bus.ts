@@ -6,6 +6,8 @@ export type LocalStoreEvent = z.infer<typeof localStoreEventSchema>
 const localStoreEventSchema = z.discriminatedUnion('kind', [
   /** A change waits to be sent. It may not be committed yet. */
   z.object({ kind: z.literal('outbox-enqueued') }),
+  /** The user waits for a change to be sent. */
+  z.object({ kind: z.literal('outbox-awaited') }),
   /** A change of the user's was made here. `table`: what it is about, such as "note". */
   z.object({ kind: z.literal('mutation'), table: z.string(), ids: z.array(z.string()) }),
 ])

@@ -84,7 +84,7 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
   async function release(owner: AccountScope, draftId: string) {
     if (!(await takeOverDraft(draftId))) throw new Error(COPY.notSaved)
     const db = getDb()
-    if (db && (await settleDraftSaves(db, owner.workspaceId, draftId)) !== 'settled') throw new Error(COPY.notSaved)
+    if (db && (await settleDraftSaves(db, owner, draftId)) !== 'settled') throw new Error(COPY.notSaved)
   }
 
   return {

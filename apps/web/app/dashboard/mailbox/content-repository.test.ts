@@ -158,7 +158,7 @@ test.each([
   await queue('save', 'mail.draftSave', { id: A })
   const subscribe = vi.spyOn(db.live, 'query')
   onTestFinished(() => subscribe.mockRestore())
-  const settled = settleDraftSaves(db, workspaceId, A, 100, time)
+  const settled = settleDraftSaves(db, { userId, workspaceId }, A, 100, time)
   await until(() => subscribe.mock.calls.length).toBe(1)
   await engine.exec(change)
   if (outcome === 'pending') await time.advance(100)
@@ -171,7 +171,7 @@ test('a draft’s saves don’t time out while the changes before them leave the
   await queue('4', 'mail.draftSave', { id: A })
   const timers = vi.spyOn(time, 'after')
   onTestFinished(() => timers.mockRestore())
-  const settled = settleDraftSaves(db, workspaceId, A, 100, time)
+  const settled = settleDraftSaves(db, { userId, workspaceId }, A, 100, time)
   for (const id of ids) {
     const started = timers.mock.calls.length
     await engine.query('DELETE FROM _outbox WHERE id = $1', [id])

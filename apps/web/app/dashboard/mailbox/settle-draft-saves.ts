@@ -1,5 +1,8 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
+import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
+import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
+import { announce } from '@zenqo/local-db/replication/broadcast-bus.ts'
 import { compileSql, type SelectedRow } from '@zenqo/local-db/schema/sql.ts'
 import { draftSaveSettlementSql, pendingDraftSavesSql } from './drafts/draft-queries.ts'
 
@@ -12,7 +15,7 @@ export type Settlement = 'settled' | 'rejected' | 'pending' | 'unavailable'
 /** Waits until the server has every local save of a draft, so that it sends what the user saw. Never rejects. */
 export function settleDraftSaves(
   db: LocalDb,
-  workspaceId: string,
+  { userId, workspaceId }: AccountScope,
   draftId: string,
   timeoutMs = SETTLE_TIMEOUT_MS,
   time: Time = systemTime,
@@ -39,6 +42,8 @@ export function settleDraftSaves(
       const saveIds = (await db.query<{ id: string }>(pending.sql, pending.params)).rows.map(({ id }) => id)
       if (isDone) return
       if (saveIds.length === 0) return finish('settled')
+      // After an outage, the queue would wait out its backoff.
+      announce(localDbName(userId), { kind: 'outbox-awaited' })
       const query = draftSaveSettlementSql(workspaceId, draftId, saveIds)
       const { sql, params } = compileSql(query)
       const handleRows = ([row]: SelectedRow<typeof query>[]) => {

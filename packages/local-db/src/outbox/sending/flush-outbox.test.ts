@@ -44,7 +44,7 @@ async function enqueue(...changes: (Partial<OutboxOp> & { targets?: AffectedRow[
 function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcome>) {
   const ending = new AbortController()
   const sent: string[] = []
-  const handler: { news?: () => void; online?: () => void } = {}
+  const handler: { news?: () => void; awaited?: () => void; online?: () => void } = {}
   const over = flushOutbox(
     {
       db: mirror.db,
@@ -55,6 +55,7 @@ function startFlusher(answer: (op: OutboxOp) => SendOutcome | Promise<SendOutcom
       bus: {
         subscribe(listener) {
           handler.news = () => listener({ kind: 'outbox-enqueued' })
+          handler.awaited = () => listener({ kind: 'outbox-awaited' })
           return () => {}
         },
       },
@@ -92,25 +93,28 @@ const untilRead = (sql: string, expected: object[]) =>
   vi.waitFor(async () => expect(await read(sql)).toEqual(expected), 20_000)
 const FAILED: SendOutcome = { kind: 'transient', message: 'server 503' }
 
-test('a change that has to wait holds back the later ones; feedback and other workspaces are none of its business', async () => {
-  await enqueue({ op: 'task.create' }, { op: 'task.update' }, { op: 'support.feedback' })
-  await enqueue({ workspaceId: crypto.randomUUID(), op: 'task.delete' })
-  let outcome: SendOutcome = FAILED
-  const flusher = startFlusher(({ op }) =>
-    op === 'support.feedback' ? { kind: 'success', receipt: { ok: 1 } } : outcome,
-  )
-  await untilRead("SELECT attempts, last_error FROM _outbox WHERE op = 'task.create'", [
-    { attempts: 1, last_error: 'server 503' },
-  ])
-  await untilRead("SELECT op, payload FROM _outbox WHERE status = 'synced'", [
-    { op: 'support.feedback', payload: { ok: 1 } },
-  ])
-  expect(flusher.sent.toSorted()).toEqual(['support.feedback', 'task.create'])
-  outcome = { kind: 'success' }
-  flusher.handler.online?.()
-  await untilRead("SELECT op FROM _outbox WHERE status <> 'synced'", [{ op: 'task.delete' }])
-  expect(flusher.sent.slice(2)).toEqual(['task.create', 'task.update'])
-})
+test.each(['online', 'awaited'] as const)(
+  'a change that has to wait until it is %s holds back later ones, but no feedback',
+  async wake => {
+    await enqueue({ op: 'task.create' }, { op: 'task.update' }, { op: 'support.feedback' })
+    await enqueue({ workspaceId: crypto.randomUUID(), op: 'task.delete' })
+    let outcome: SendOutcome = FAILED
+    const flusher = startFlusher(({ op }) =>
+      op === 'support.feedback' ? { kind: 'success', receipt: { ok: 1 } } : outcome,
+    )
+    await untilRead("SELECT attempts, last_error FROM _outbox WHERE op = 'task.create'", [
+      { attempts: 1, last_error: 'server 503' },
+    ])
+    await untilRead("SELECT op, payload FROM _outbox WHERE status = 'synced'", [
+      { op: 'support.feedback', payload: { ok: 1 } },
+    ])
+    expect(flusher.sent.toSorted()).toEqual(['support.feedback', 'task.create'])
+    outcome = { kind: 'success' }
+    flusher.handler[wake]?.()
+    await untilRead("SELECT op FROM _outbox WHERE status <> 'synced'", [{ op: 'task.delete' }])
+    expect(flusher.sent.slice(2)).toEqual(['task.create', 'task.update'])
+  },
+)
 
 test('after fifty attempts there is one an hour', async () => {
   const [op] = await enqueue({ attempts: 49 })

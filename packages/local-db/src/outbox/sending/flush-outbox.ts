@@ -226,11 +226,15 @@ export async function flushOutbox(
     while (!signal.aborted) await untilDone(() => flush(isOrdered))
   }
 
-  const stopListening = bus.subscribe(({ kind }) => kind === 'outbox-enqueued' && lookAgain())
-  const stopWaking = wake.onWake(() => {
+  function retryNow() {
     skipsBackoff = true
     lookAgain()
+  }
+  const stopListening = bus.subscribe(({ kind }) => {
+    if (kind === 'outbox-enqueued') lookAgain()
+    else if (kind === 'outbox-awaited') retryNow()
   })
+  const stopWaking = wake.onWake(retryNow)
   await Promise.all([flushAll(true), flushAll(false)])
   await Promise.all([...settling].map(({ over }) => over))
   stopListening()

@@ -60,7 +60,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       saves.enqueue(state().values)
       if (!(await drain())) return false
     }
-    const settlement = await settleDraftSaves(db, scope.workspaceId, draftId, undefined, time)
+    const settlement = await settleDraftSaves(db, scope, draftId, undefined, time)
     if (context.ownership() === 'lost') return false
     if (settlement !== 'settled') return refuse(ISSUES[settlement])
     // The server sends an id once, and would report this text as sent too.
