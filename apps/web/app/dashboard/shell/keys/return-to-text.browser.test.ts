@@ -119,6 +119,19 @@ test('who has left a reply for another mail goes on there after a click on the m
   expect([reply!.textContent, other!.textContent.replace('\u00a0', ' ')]).toEqual(['Dear', 'Dear Ada'])
 })
 
+test('an empty mail that was left for a row takes the words after a click on its sender', async () => {
+  const place = openPlace(
+    `<button data-interactive-row>Look</button>
+    <p data-compose-layout data-composer><button>From</button><i contenteditable="true"></i></p>`,
+  )
+  const field = place.querySelector('i')!
+  field.focus()
+  await page.getByText('Look').click()
+  await page.getByText('From').click()
+  await userEvent.keyboard('Hi Grace')
+  expect(field.textContent.replace('\u00a0', ' ')).toBe('Hi Grace')
+})
+
 test('who sets words apart by Tab writes on, while the space bar presses what Tab has led to', async () => {
   const place = openPlace('<p data-composer><i contenteditable="true"></i><button>Send</button></p>')
   const field = place.querySelector('i')!

@@ -99,6 +99,9 @@ export function returnToText(): Stop {
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
     if (isWriting) left = leave(focused, pressed, timeStamp)
     else if (left && !pressed.closest(MENU)) left = leave(left.field, pressed, timeStamp)
+    // After a look at the page, the user chooses the sender of a mail that is still empty, and then writes it.
+    const text = pressed.closest('[data-compose-layout]')?.querySelector<HTMLElement>('[contenteditable=true]')
+    if (text) left ??= { field: text, isNear: true, atMs: timeStamp }
   }
   /** A click into a mail's text is only seen by the focus that goes to its frame. */
   function handleBlur({ target, timeStamp }: FocusEvent) {
