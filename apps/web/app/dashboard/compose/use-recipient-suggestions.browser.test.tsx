@@ -27,4 +27,18 @@ test('a name that begins with what is typed comes before later contacts that mer
   await add('Rossi Anna', 'anna.r@acme.example', 0)
   view.show('rossi anna')
   await expect.poll(found).toEqual(['anna.r@acme.example', 'rossi@acme.example'])
+
+  await add('Jae-Hyun Kim', 'jhk@acme.example', 0)
+  for (const [text, isByChance] of [
+    ['jae hyun', false],
+    ['kim, jae hyun', false],
+    ['ja ki', false],
+    ['kim ja', false],
+    ['ki ja', true],
+    ['yun', true],
+  ] as const) {
+    view.show(text)
+    const expected = { isCurrent: true, suggestions: [{ email: 'jhk@acme.example', isByChance }] }
+    await expect.poll(() => view.result, { message: text }).toMatchObject(expected)
+  }
 })

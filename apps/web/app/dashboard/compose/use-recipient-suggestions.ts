@@ -5,8 +5,8 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
-import { CONTACT_NAMES, matchesPeople } from '../search/people-pattern.ts'
-import { searchable } from '../search/text-column.ts'
+import { hasName, hasText } from '../search/people-pattern.ts'
+import { searchable, wordsOf } from '../search/text-column.ts'
 import { type FewPeople, useFewPeople } from '../search/use-few-people.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { addressesOf } from './recipients/addresses.ts'
@@ -25,7 +25,7 @@ export interface RecipientSuggestion {
   email: string
   name: string | null
   photoUrl: string | null
-  /** Whether the text stands only within words of the name and the addresses, as "jan" does for Kristjan. */
+  /** Whether the text stands only within words, as "jan" in Kristjan, or has the words in another order. */
   isByChance: boolean
 }
 
@@ -33,52 +33,42 @@ const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
 /** "Prof. Dr. Ada Love" */
 const TITLES = /^(?:\p{L}{2,}\.\s+)+/u
 export const plainName = (name: string): string =>
-  searchable(name.trim()).replace(TITLES, '').replace(SURNAME_FIRST, '$2 $1')
+  nameText(name.trim().replace(TITLES, '').replace(SURNAME_FIRST, '$2 $1'))
+
+/** A name as it is compared: "jae hyun kim" for "Jae-Hyun Kim". */
+const nameText = (name: string) => searchable(wordsOf(name).join(' '))
 
 /** Whether "Gallagher, B" can mean this person: a later name is exactly that, and one before it begins so. */
 export function isCalled(fullName: string | null, surname: string, given = ''): boolean {
   const name = plainName(fullName ?? '')
-  const end = `${name} `.indexOf(` ${searchable(surname)} `)
-  return end > 0 && ` ${name.slice(0, end)}`.includes(` ${searchable(given)}`)
-}
-
-function isWithinWords(row: ContactRow, query: string): boolean {
-  const { full_name: name, primary_email, work_email, personal_email } = row
-  // All that the lookup has searched: the name in both orders, and addresses that the list doesn't show.
-  const texts = [name, name, primary_email, work_email, personal_email].join(' ').replaceAll(',', '')
-  const pieces = searchable(texts).split(searchable(query))
-  return pieces.length > 1 && pieces.slice(0, -1).every(before => /\p{Ll}$/u.test(before))
+  const end = `${name} `.indexOf(` ${nameText(surname)} `)
+  return end > 0 && ` ${name.slice(0, end)}`.includes(` ${nameText(given)}`)
 }
 
 /**
- * The latest contacts in whose names a word begins with the query, and only if they are too few, others that match. The
+ * The latest contacts in whose names each typed word begins one, and only if they are too few, others that match. The
  * user's own is read apart, so that each part comes in index order and only as far as it is shown.
  */
-function matchingContacts(
-  { query, given }: { query: string; given: string | undefined },
-  few: FewPeople,
-  { userId, workspaceId }: AccountScope,
-): Sql<ContactRow> {
+function matchingContacts(typed: string, few: FewPeople, { userId, workspaceId }: AccountScope): Sql<ContactRow> {
   // Most contacts have no address, so that cheap test comes before the pattern matches.
   const reachable = sql`SELECT ${COLUMNS}, c.last_touch_at FROM contacts AS c
     WHERE c.user_id = ${userId} AND c.workspace_id = ${workspaceId} AND c.is_archived = false
     AND coalesce(c.primary_email, c.work_email, c.personal_email) IS NOT NULL
     AND (btrim(c.primary_email) <> '' OR btrim(c.work_email) <> '' OR btrim(c.personal_email) <> '')`
-  const isFound = (among: FewPeople['matching']) =>
-    matchesPeople(sql`${CONTACT_NAMES}, c.primary_email, c.work_email, c.personal_email`, `%${query}%`, among)
-  const isNamed = given
-    ? matchesPeople(sql`' ' || ${CONTACT_NAMES}`, `% ${given}%${query}%`, few.named)
-    : matchesPeople(sql`' ' || c.full_name`, `% ${query}%`, few.named)
+  const isNamed = hasName(typed, few.named)
+  const texts = sql`c.full_name, c.primary_email, c.work_email, c.personal_email`
   const order = sql`ORDER BY c.last_touch_at DESC NULLS LAST, c.full_name`
   const latest = sql`AND c.is_self = false ${order} LIMIT ${MAX_SUGGESTIONS}`
   return sql`
     SELECT ${COLUMNS} FROM (
-      ${reachable} AND ${isFound(null)} AND c.is_self
+      ${reachable} AND (${hasText(texts, typed, null)} OR ${hasName(typed, null)}) AND c.is_self
       UNION ALL (${reachable} AND ${isNamed} ${latest})
-      UNION ALL (${reachable} AND ${isFound(few.matching)} AND NOT (${isNamed}) ${latest})
+      UNION ALL (${reachable} AND ${hasText(texts, typed, few.matching)} AND NOT (${isNamed}) ${latest})
       LIMIT ${MAX_SUGGESTIONS}
     ) AS c ${order}`
 }
+
+const BY_CHANCE = 1
 
 /**
  * How well a contact matches. A name counts more than an address, which may have the query in it by chance: "anna" in
@@ -86,11 +76,19 @@ function matchingContacts(
  */
 function rankOf(row: ContactRow, query: string): number {
   const typed = searchable(query)
-  const name = ` ${searchable(row.full_name)}`
   const addresses = searchable(['', row.primary_email, row.work_email, row.personal_email].join(' '))
-  if (name.includes(` ${typed}`)) return 3
-  if (addresses.includes(` ${typed}`)) return 2
-  return (name + name).includes(typed) || addresses.includes(typed) ? 1 : 0
+  if (` ${searchable(row.full_name)}`.includes(` ${typed}`)) return 4
+  if (addresses.includes(` ${typed}`)) return 3
+
+  const words = nameText(query).split(' ')
+  const name = ` ${nameText(row.full_name)}`
+  let end = 0
+  const isAbbreviated = words.every(word => (end = name.indexOf(` ${word}`, end) + 1) > 0)
+  // With the name twice, the surname can come first.
+  const texts = `${name}${name} ${nameText(addresses)}`
+  const before = texts.split(words.join(' ')).slice(0, -1)
+  if (isAbbreviated || before.some(text => !/\p{Ll}$/u.test(text))) return 2
+  return words.every(word => texts.includes(word)) ? BY_CHANCE : 0
 }
 
 export function useRecipientSuggestions(
@@ -99,22 +97,23 @@ export function useRecipientSuggestions(
   isOpen: boolean,
 ) {
   useIdentityDirectory('contacts', isOpen)
-  const [, surname, given] = SURNAME_FIRST.exec(typed.trim()) ?? []
-  const query = (surname ?? typed).trim()
+  const text = typed.trim()
+  const [, surname, given] = SURNAME_FIRST.exec(text) ?? []
+  const query = (surname ?? text).trim()
   const hasQuery = query !== ''
-  const few = useFewPeople(PATTERN_CHARACTER.test(query) ? '' : query, isOpen)
-  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts({ query, given }, few, scope) : null))
+  const few = useFewPeople(PATTERN_CHARACTER.test(text) ? '' : text, isOpen)
+  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(text, few, scope) : null))
   // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState({ rows: data, query })
   if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
-  const isKept = (row: ContactRow) => rankOf(row, query) >= Math.max(1, rankOf(row, earlier.query))
+  const isKept = (row: ContactRow) => rankOf(row, query) >= Math.max(1, Math.min(2, rankOf(row, earlier.query)))
   if (!hasQuery) return { suggestions: [], isCurrent: true }
 
   const taken = new Set(addressesOf(chosen))
   const rows = isLoading ? earlier.rows.filter(isKept) : data
   const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
   // Who types "paul" and Enter means no Paula.
-  const hasWord = (row: ContactRow) => Number(` ${plainName(row.full_name)} `.includes(` ${plainName(query)} `))
+  const hasWord = (row: ContactRow) => Number(` ${plainName(row.full_name)} `.includes(` ${plainName(text)} `))
   const ranked = meant.toSorted(
     (left, right) => rankOf(right, query) - rankOf(left, query) || hasWord(right) - hasWord(left),
   )
@@ -124,7 +123,7 @@ export function useRecipientSuggestions(
       workEmail: row.work_email,
       personalEmail: row.personal_email,
     })?.toLowerCase()
-    const isByChance = isWithinWords(row, query)
+    const isByChance = rankOf(row, query) <= BY_CHANCE
     return email && !taken.has(email)
       ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url, isByChance }]
       : []

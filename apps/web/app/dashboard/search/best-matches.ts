@@ -1,7 +1,7 @@
 import type { Row } from '@zenqo/local-db/engine/engine.ts'
 import type { Searched } from './searched.ts'
 import { rowAt, type SearchedSegment } from './searched-segment.ts'
-import { END, forEachMatch, textAt } from './text-column.ts'
+import { END, forEachMatch, textAt, wordsOf } from './text-column.ts'
 
 export interface Match {
   id: string
@@ -29,9 +29,10 @@ export function bestMatches(
   const matchesElsewhere = (segment: SearchedSegment, place: number) =>
     texts.some(({ onlyRanks }, column) => !onlyRanks && textAt(segment.texts[column]!, place).includes(query))
 
-  texts.forEach(({ scores, onlyRanks }, column) => {
+  texts.forEach(({ scores, onlyRanks, isName }, column) => {
+    const forEach = isName ? forEachNamed : forEachMatch
     for (const segment of segments) {
-      forEachMatch(segment.texts[column]!, query, { scores, least: last()?.score ?? 0 }, (place, score) => {
+      forEach(segment.texts[column]!, query, { scores, least: last()?.score ?? 0 }, (place, score) => {
         const worst = last()
         if (worst && !comesBefore(segment, place, score, worst)) return
         if (onlyRanks && !matchesElsewhere(segment, place)) return
@@ -43,22 +44,35 @@ export function bestMatches(
   return best.map(({ id, score, segment, place }) => ({ id, score, row: rowAt(searched, segment, place) }))
 }
 
+/** As `forEachMatch`, for texts that are names. */
+const forEachNamed: typeof forEachMatch = (column, query, options, onMatch) => {
+  const starts = wordsOf(query).map(word => ` ${word}`)
+  const rarest = starts.reduce((left, right) => (right.length > left.length ? right : left))
+  forEachMatch(column, rarest, options, (row, score) => {
+    const name = textAt(column, row)
+    if (starts.every(start => name.includes(start))) onMatch(row, score)
+  })
+}
+
 /**
- * The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. With
- * `beginsName`, only of those in whose first text a word begins with it.
+ * The ids of all rows in whose texts a query in lower case occurs; null when they are more than `limit`. With `isNamed`,
+ * only of those in whose name each of its words begins one.
  */
 export function idsWith(
+  { texts: searched }: Searched,
   segments: readonly SearchedSegment[],
   query: string,
   limit: number,
-  beginsName: boolean,
+  isNamed: boolean,
 ): string[] | null {
-  const scores = beginsName ? { word: 1, within: 0 } : { within: 1 }
   const found = new Set<string>()
   for (const { ids, texts } of segments) {
-    for (const column of beginsName ? texts.slice(0, 1) : texts) {
-      forEachMatch(column, query, { scores, least: 1 }, place => found.add(textAt(ids, place)))
-    }
+    texts.forEach((column, index) => {
+      const isName = searched[index]?.isName ?? false
+      if (isNamed && !isName) return
+      const forEach = isName ? forEachNamed : forEachMatch
+      forEach(column, query, { scores: { within: 1 }, least: 1 }, place => found.add(textAt(ids, place)))
+    })
     if (found.size > limit) return null
   }
   return [...found]

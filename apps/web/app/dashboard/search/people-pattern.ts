@@ -1,24 +1,32 @@
+import { quoteLiteral } from '@zenqo/local-db/schema/column-sql.ts'
 import { type Sql, sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
-import { PLAIN_LETTERS, searchable } from './text-column.ts'
+import { PLAIN_LETTERS, searchable, wordsOf } from './text-column.ts'
 
-/** SQL of a text in which a name stands in both orders: "Simon Doyle" has "Doyle Simon" and "Doyle, Simon" in it too. */
-export const nameInBothOrders = (name: string) => {
-  const plain = `replace(${name}, ',', '')`
-  return `${plain} || ' ' || ${plain} || ', ' || ${name}`
-}
-export const CONTACT_NAMES = sqlText(nameInBothOrders('c.full_name'))
+/** SQL of a name in which a space stands before each word. */
+export const nameWordsSql = (name: string) => `concat(' ', translate(${name}, ',-', '  '))`
+
+/** Whether each typed word begins one of the name of the contact `c`. `few`: as for `hasText`. */
+export const hasName = (typed: string, few: readonly string[] | null): Sql =>
+  matches(
+    sqlText(nameWordsSql('c.full_name')),
+    wordsOf(typed).map(word => `% ${word}%`),
+    few,
+  )
 
 /**
- * Whether an ILIKE pattern matches one of the texts of the contact `c`. `few`: the only people who can match, where the
- * search has named them. Only for those are accents left out, since that takes too long for everybody.
+ * Whether one of the texts of the contact `c` has what is typed in it, as a LIKE pattern. `few`: the only people who can
+ * match, where the search has named them. Only for those are accents left out, since that takes too long for everybody.
  */
-export function matchesPeople(texts: Sql, pattern: string, few: readonly string[] | null): Sql {
-  const joined = sql`concat_ws(chr(30), ${texts})`
-  if (!few) return sql`${joined} ILIKE ${pattern}`
-  const lower = sql`lower(${joined} COLLATE pg_c_utf8)`
+export const hasText = (texts: Sql, typed: string, few: readonly string[] | null): Sql =>
+  matches(sql`concat_ws(chr(30), ${texts})`, [`%${typed}%`], few)
+
+function matches(text: Sql, patterns: readonly string[], few: readonly string[] | null): Sql {
+  if (!few) return sql`${text} ILIKE ALL (${patterns}::text[])`
+  const lower = sql`lower(${text} COLLATE pg_c_utf8)`
+  // No parameters, of which a live query takes at most 100.
   const plain = Object.entries(PLAIN_LETTERS).reduce(
-    (text, [letter, typed]) => sql`replace(${text}, ${letter}, ${typed})`,
+    (text, letters) => sql`replace(${text}, ${sqlText(letters.map(quoteLiteral).join(', '))})`,
     sql`normalize(regexp_replace(normalize(${lower}, NFD), '[\\u0300-\\u036f]', '', 'g'), NFC)`,
   )
-  return sql`c.id = ANY (${few}::uuid[]) AND ${plain} LIKE ${searchable(pattern)}`
+  return sql`c.id = ANY (${few}::uuid[]) AND ${plain} LIKE ALL (${patterns.map(searchable)}::text[])`
 }

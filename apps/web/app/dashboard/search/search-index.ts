@@ -15,7 +15,7 @@ export interface SearchIndex {
   refresh(table: TableState): Promise<boolean>
   find(query: string, limit: number): Match[]
   /** The ids of matching rows. Null when they are more than `limit`, or before the first refresh. */
-  narrow(query: string, limit: number, beginsName?: boolean): string[] | null
+  narrow(query: string, limit: number, isNamed?: boolean): string[] | null
 }
 
 export function createSearchIndex(source: Source<Searched>): SearchIndex {
@@ -23,7 +23,7 @@ export function createSearchIndex(source: Source<Searched>): SearchIndex {
   return {
     refresh: table => copy.refresh(table),
     find: (query, limit) => bestMatches(source.kept, copy.segments, searchable(query), limit),
-    narrow: (query, limit, beginsName = false) =>
-      copy.isRead() ? idsWith(copy.segments, searchable(query), limit, beginsName) : null,
+    narrow: (query, limit, isNamed = false) =>
+      copy.isRead() ? idsWith(source.kept, copy.segments, searchable(query), limit, isNamed) : null,
   }
 }

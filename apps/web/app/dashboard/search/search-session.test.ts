@@ -13,6 +13,9 @@ const QUERIES = ['a', 'é', 'e', 'ab', 'a b', 'éab', 'bbé', 'abab', 'ababé', 
 /** In lower case and with plain letters, as the text is searched. */
 const searched = (text: string) => `replace(translate(lower(${text} COLLATE pg_c_utf8), 'éø', 'eo'), 'ß', 'ss')`
 
+/** Whether each word of the query begins one of the name. */
+const BEGINS_WORDS = `(SELECT bool_and(strpos(' ' || name, ' ' || word) > 0) FROM regexp_split_to_table($1, ' +') AS word)`
+
 /** The slow way, which looks at every row. */
 const RANKED_SQL = `
   SELECT id, score::float8, json_build_object('full_name', full_name) AS row FROM (
@@ -29,7 +32,7 @@ const RANKED_SQL = `
       WHEN strpos(title, $1) > 0 THEN 0.35
       WHEN strpos(email, $1) > 0 THEN 0.3
       WHEN strpos(first, $1) > 0 THEN 0.25
-      WHEN strpos(name || ' ' || name, $1) > 0 THEN 0.2
+      WHEN ${BEGINS_WORDS} THEN 0.2
     END AS score
     FROM contacts, ${searched('full_name')} AS name, ${searched('first_name')} AS first,
       ${searched('trim(work_email)')} AS email, ${searched('current_title')} AS title,
@@ -37,10 +40,10 @@ const RANKED_SQL = `
     WHERE NOT is_archived)
   WHERE score > 0 ORDER BY score DESC, last_touch_at DESC NULLS LAST, id LIMIT $2`
 
-const TEXTS = `concat_ws('|', full_name || ' ' || full_name, first_name, work_email, current_company_name, current_title)`
-const HOLDS_SQL = `SELECT id FROM contacts WHERE NOT is_archived AND strpos(${searched(TEXTS)}, $1) > 0`
-const NAMED_SQL = `SELECT id FROM contacts, ${searched('full_name')} AS name
-  WHERE NOT is_archived AND (name ^@ $1 OR strpos($1, ' ') = 0 AND strpos(name, ' ' || $1) > 0)`
+const TEXTS = `concat_ws('|', full_name, first_name, work_email, current_company_name, current_title)`
+const NAMED_SQL = `SELECT id FROM contacts, ${searched('full_name')} AS name WHERE NOT is_archived AND ${BEGINS_WORDS}`
+const HOLDS_SQL = `SELECT id FROM contacts, ${searched('full_name')} AS name
+  WHERE NOT is_archived AND (strpos(${searched(TEXTS)}, $1) > 0 OR ${BEGINS_WORDS})`
 
 let db: Pick<LocalDb, 'query'>
 beforeAll(async () => {

@@ -11,10 +11,10 @@ import { readTableStates } from './table-states.ts'
 export interface SearchSession {
   find(searched: Searched, query: string, limit: number): Match[]
   /**
-   * The ids of all rows in whose texts the query occurs, or with `beginsName`, whose name has a word that begins with it.
+   * The ids of all rows in whose texts the query occurs, or with `isNamed`, in whose name each of its words begins one.
    * Null when they are more than `limit`, or when the table hasn't been read yet.
    */
-  narrow(searched: Searched, query: string, limit: number, beginsName?: boolean): string[] | null
+  narrow(searched: Searched, query: string, limit: number, isNamed?: boolean): string[] | null
   /** Reads what was written since the last time. Default: to any of the searched tables. */
   refresh(tables?: readonly Searched[]): Promise<void>
   /** Notifies the listener whenever search results may have changed. */

@@ -1,4 +1,4 @@
-import { nameInBothOrders } from './people-pattern.ts'
+import { nameWordsSql } from './people-pattern.ts'
 import type { Searched } from './searched.ts'
 
 const latest = (column: string) => `date_part('epoch', ${column})`
@@ -17,7 +17,7 @@ export const searchedPeople: Searched = {
     },
     { sql: 'current_company_name', scores: { start: 0.7, within: 0.4 } },
     { sql: 'current_title', scores: { start: 0.65, within: 0.35 } },
-    { sql: nameInBothOrders('full_name'), scores: { within: 0.2 } },
+    { sql: nameWordsSql('full_name'), scores: { within: 0.2 }, isName: true },
   ],
   unrankedText: `concat_ws(' ', work_email, personal_email)`,
   order: [latest('last_touch_at')],

@@ -22,6 +22,8 @@ export interface Searched extends KeptRows {
 interface SearchedText {
   sql: string
   scores: Scores
+  /** `nameWordsSql` of a name. Each word of the query has to begin one of it, in any order. Default: false. */
+  isName?: boolean
   /** A match here counts only for a row that has one in another text too. Default: false. */
   onlyRanks?: boolean
 }

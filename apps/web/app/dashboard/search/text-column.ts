@@ -31,6 +31,9 @@ export const searchable = (text: string) =>
       .replace(REPLACED, letter => PLAIN_LETTERS[letter]!),
   )
 
+/** The words of a name, and of what is typed for one: "Jae-Hyun" and "Hyun, Jae" have two. */
+export const wordsOf = (text: string): readonly string[] => text.match(/[^\s,-]+/g) ?? [text]
+
 /** One searchable text of many rows, in one piece: that is looked through far faster than one for each row. */
 export interface TextColumn {
   joined: string

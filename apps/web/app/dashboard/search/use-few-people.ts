@@ -12,7 +12,7 @@ const MAX_PEOPLE = 500
 export interface FewPeople {
   /** In whose names, addresses or position the text occurs. */
   matching: readonly string[] | null
-  /** All in whose names a word begins with it, and perhaps others. */
+  /** All in whose names each of its words begins one, and perhaps others. */
   named: readonly string[] | null
 }
 

@@ -1,7 +1,7 @@
 import { inNetworkSql } from '@zenqo/hooks/records/network.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { sql, sqlText } from '@zenqo/local-db/schema/sql.ts'
-import { CONTACT_NAMES, matchesPeople } from '../../search/people-pattern.ts'
+import { hasName, hasText } from '../../search/people-pattern.ts'
 
 const MAX_PAGE_SIZE = 120
 
@@ -31,8 +31,9 @@ export interface PickerSearch {
 function matches({ text: typed, few }: PickerSearch) {
   const text = typed.trim()
   if (!text) return sql`TRUE`
-  const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`
-  return matchesPeople(sql`${CONTACT_NAMES}, c.current_company_name, c.current_title`, pattern, few)
+  const pattern = text.replace(/[\\%_]/g, '\\$&')
+  const texts = sql`c.full_name, c.current_company_name, c.current_title`
+  return sql`(${hasText(texts, pattern, few)} OR ${hasName(pattern, few)})`
 }
 
 /** Members and others are read apart, so that the others come in index order and only as far as the page. */

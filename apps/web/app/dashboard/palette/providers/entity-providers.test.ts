@@ -82,6 +82,7 @@ test('people are found by name, address and work, the best known first', async (
   ])
   expect(await titles(peopleProvider, 'doe')).toEqual([['Jane Doe', 'Baker @ Acme', 0.8]])
   expect(await titles(peopleProvider, 'ne d')).toMatchObject([['Jane Doe', {}, 0.5]])
+  expect(await titles(peopleProvider, 'ja-do')).toMatchObject([['Jane Doe', {}, 0.2]])
   expect(await titles(peopleProvider, 'doe ja')).toMatchObject([['Jane Doe', {}, 0.2]])
   expect(await titles(peopleProvider, 'elan, janet')).toMatchObject([['Janet Élan', undefined, 0.2]])
   expect(await titles(peopleProvider, 'ada@')).toMatchObject([['Janet Élan', undefined, 0.85]])
