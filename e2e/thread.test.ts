@@ -111,8 +111,15 @@ test('read, r, type, send, undo, send: the reply goes out once and stands in the
     },
   ])
 
+  // The sender alone was answered, and "Reply all" still reaches everybody.
+  const people = dock().getByTitle('Edit recipients')
+  expect(await people.innerText()).not.toContain('cc')
+  await dock().getByRole('button', { name: 'Reply', exact: true }).click()
+  await page.getByRole('menuitemradio', { name: 'Reply all' }).click()
+  await soon(() => people.innerText()).toContain('cc')
+
   // While a reply is held, a click into the empty dock begins the next one, and the first can still be taken back.
-  await press('r')
+  await press('Escape', 'r')
   await page.keyboard.type('one more thing')
   await press('Control+Enter')
   await dock()

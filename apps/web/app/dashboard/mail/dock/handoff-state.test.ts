@@ -36,12 +36,6 @@ test('an untouched dock that nobody aimed follows a newer message, and keeps the
   expect(offeredDraftId(after(enter), grown)).toBe('saved')
 })
 
-test('a reply that becomes a forward forwards the message that it answers, and not a newer one', () => {
-  const restart = (mode: ReplyMode): HandoffEvent => ({ type: 'restart', mode })
-  const states = [after(restart('forward')), after(TYPED, restart('reply')), after(restart('reply'))]
-  expect(states.map(({ intent }) => intent.parentId)).toEqual(['new', 'new', null])
-})
-
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {
   const moved = (mode: ReplyMode): HandoffEvent[] => [
     { type: 'retarget', from: 'new', to: 'old', mode: 'reply', parked: { draftId: 'mine', mode } },

@@ -62,7 +62,6 @@ export type HandoffEvent =
   | { type: 'relatch'; intent: DockIntent }
   | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
-  | { type: 'restart'; mode: ReplyMode; parentId?: string }
   /** `next`: the user has already asked for another reply. */
   | { type: 'end'; draftId: string; next?: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
@@ -136,12 +135,6 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       // It would open in the reply that is asked for, and its words would go to somebody else.
       const continued = state.continued.filter(id => id !== event.parked?.draftId)
       return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
-    }
-    case 'restart': {
-      // Others may have written since the reply was begun, whose mail must not be forwarded in its place.
-      const isAimed = dock && (state.isTouched || event.mode === 'forward')
-      const parentId = event.parentId ?? (isAimed ? dock.parent : (dock?.parentId ?? null))
-      return relatch(state, { mode: event.mode, parentId, focus: true })
     }
     case 'end':
       return {

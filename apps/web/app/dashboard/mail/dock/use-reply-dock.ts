@@ -22,6 +22,8 @@ import { useHeldDiscard } from './use-held-discard.ts'
 export interface ReplyDockProps {
   record: LatchedDock
   parent: DockParent
+  /** The message that "Reply all" answers: an earlier one, where the parent is the user's own to one person. */
+  replyAllId: string
   /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
   request: DockRequest | null
   /** Names the thread for held sends and for the memory of minimised docks. */
@@ -67,7 +69,7 @@ function promptFor(mode: ReplyMode, lead: string | null, others: number): string
 
 /** The compose core with what is particular to replying in a thread: modes, the quote, and the reader's requests. */
 export function useReplyDock(props: ReplyDockProps) {
-  const { record, parent, request, thread, myEmails, report } = props
+  const { record, parent, replyAllId, request, thread, myEmails, report } = props
   const hasDraft = record.draft !== null
   const lifetime = useViewLifetime()
   const { push } = useLocalRouter()
@@ -146,10 +148,15 @@ export function useReplyDock(props: ReplyDockProps) {
   // An edit, and no part of the seed: an unedited composer follows the stored draft.
   useLifetimeEffect(() => void (isOtherMode && addressFor(firstMode)), [])
 
+  const restart = (next: ReplyMode, parentId: string) =>
+    report({ type: 'relatch', intent: { mode: next, parentId, focus: true } })
+  /** Only a written reply stays in its dock in another mode, with the message that it quotes. */
+  const isReplaceable = mode === 'forward' || !isTouched
+
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)
     if (next !== mode) {
-      if (next === 'forward' || mode === 'forward' || !isTouched) return report({ type: 'restart', mode: next })
+      if (next === 'forward' || isReplaceable) return restart(next, next === 'reply-all' ? replyAllId : parent.row.id)
       addressFor(next)
       setMode(next)
     }
@@ -170,7 +177,7 @@ export function useReplyDock(props: ReplyDockProps) {
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
     // The forward stays a draft, and the answer is to the marked message.
-    if (!retarget && mode === 'forward' && next !== mode) return report({ type: 'restart', mode: next, parentId: to })
+    if (!retarget && mode === 'forward' && next !== mode) return restart(next, to)
     if (!retarget) return switchMode(next)
     void core.flushThen(hasSaved => {
       const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
@@ -190,7 +197,7 @@ export function useReplyDock(props: ReplyDockProps) {
     /** A cleared dock leaves the sheet, so that the thread and the Undo can be seen. */
     shape: isCleared && layout.shape === 'sheet' ? 'dock' : layout.shape,
     mode,
-    hasOthers,
+    hasOthers: hasOthers || (isReplaceable && replyAllId !== parent.row.id),
     prompt,
     isBlank,
     isTouched,
