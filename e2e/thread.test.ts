@@ -259,7 +259,14 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await page.keyboard.type('and you')
   await soon(() => editor().innerText()).toBe('ere between usnd you')
   expect(await dock().getAttribute('data-mode')).toBe('reply')
-  await press('Escape')
+
+  // The thread never shows this one, and what is added to it is for the sender alone as well.
+  await dock().getByRole('button', { name: 'Send later' }).click()
+  await page.getByRole('menuitemradio', { name: 'Tomorrow afternoon' }).click()
+  await dock().getByRole('button', { name: 'Schedule' }).click()
+  await soon(() => editor().innerText()).toMatch(/^\s*$/)
+  expect(await dock().getByTitle('Edit recipients').innerText()).not.toContain('cc')
+  await dock().getByRole('button', { name: 'Minimize' }).click()
 })
 
 test('a forward waits for the mail that it forwards, as do the keys for it, and takes its files', LONG, async () => {

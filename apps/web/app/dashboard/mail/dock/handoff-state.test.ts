@@ -5,6 +5,8 @@ import {
   type HandoffEvent,
   handoffReducer,
   INITIAL_HANDOFF,
+  latchParentId,
+  NO_INTENT,
   offeredDraftId,
   outdatedDockIntent,
 } from './handoff-state.ts'
@@ -12,7 +14,12 @@ import type { ReplyMode } from './reply-prefill.ts'
 
 const FACTS = { loadedIds: ['old', 'new'], projectedDraftId: 'saved' }
 const TYPED: HandoffEvent = { type: 'touched', isTouched: true }
-const latch = (parent: string): HandoffEvent => ({ type: 'latch', parent, draft: null })
+const latch = (parent: string, draft: DraftRecord | null = null): HandoffEvent => ({
+  type: 'latch',
+  parent,
+  newest: 'new',
+  draft,
+})
 const ask = (parentId: string, retarget = false, mode: 'reply' | 'forward' = 'reply'): HandoffEvent => ({
   type: 'request',
   parentId,
@@ -34,6 +41,13 @@ test('an untouched dock that nobody aimed follows a newer message, and keeps the
   expect([next()?.focus, next(enter)?.focus]).toEqual([false, true])
   expect([next(TYPED), next(ask('old'), latch('old')), next(ask('new'))]).toEqual([null, null, null])
   expect(offeredDraftId(after(enter), grown)).toBe('saved')
+
+  // What is added to a reply stays with the message that was answered, until more is said.
+  const people = { old: { to: [], cc: [] } }
+  const replied: HandoffEvent = { type: 'end', draftId: 'mine', next: { ...NO_INTENT, people } }
+  expect(latchParentId(after(replied), FACTS)).toBe('old')
+  const added = after(replied, latch('old'))
+  expect([outdatedDockIntent(added, FACTS), outdatedDockIntent(added, grown)]).toEqual([null, NO_INTENT])
 })
 
 test('a reply is parked under its message and opened there again, but not by a forward or once it is sent', () => {
@@ -44,11 +58,11 @@ test('a reply is parked under its message and opened there again, but not by a f
   const lookup = (...events: HandoffEvent[]) => draftLookupId(after(...moved('reply'), ...events), FACTS)
   expect(lookup(ask('new'))).toBe('mine')
   expect(lookup(ask('new', true, 'forward'))).toBeNull()
-  expect(lookup({ type: 'end', draftId: 'mine' })).toBeNull()
+  expect(lookup({ type: 'end', draftId: 'mine', next: NO_INTENT })).toBeNull()
   expect(draftLookupId(after(...moved('forward'), ask('new')), FACTS)).toBeNull()
 
   const draft = { id: 'mine' } as DraftRecord
-  const reopened = after(...moved('reply-all'), ask('new'), { type: 'latch', parent: 'new', draft })
+  const reopened = after(...moved('reply-all'), ask('new'), latch('new', draft))
   expect(reopened.dock).toMatchObject({ mode: 'reply', draftMode: 'reply-all' })
 })
 
@@ -70,10 +84,7 @@ test('the saved draft is offered, opened with the focus when continued, and not 
   expect(draftLookupId(opening, FACTS)).toBe('saved')
 
   const draft = { id: 'saved' } as DraftRecord
-  const returned: HandoffEvent[] = [
-    { type: 'continue', draftId: 'saved' },
-    { type: 'latch', parent: 'new', draft },
-  ]
+  const returned: HandoffEvent[] = [{ type: 'continue', draftId: 'saved' }, latch('new', draft)]
   const reopened = returned.reduce(handoffReducer, INITIAL_HANDOFF)
   expect(reopened.dock?.focus).toBe(true)
   const parked = { draftId: 'saved', mode: 'reply' } as const

@@ -8,14 +8,16 @@ export interface DockIntent {
   /** The message that the user asked to answer; null follows the newest. */
   parentId: string | null
   focus: boolean
-  /** Whom the reply goes to, in place of the mode's recipients. */
-  people?: ReplyPeople
+  /** Whom the last reply went to, by the message that it answered. The next dock is for them, until more is said. */
+  people?: Readonly<Record<string, ReplyPeople>>
 }
 
 /** A dock answers one message for its whole life; `seq` tells it from the one before. */
 export interface LatchedDock extends DockIntent {
   seq: number
   parent: string
+  /** The thread's newest message at that time. An untouched dock goes on to a newer one. */
+  newest: string
   draft: DraftRecord | null
   /** The mode that the draft was parked in. */
   draftMode: ReplyMode | null
@@ -58,14 +60,12 @@ export interface HandoffState {
 }
 
 export type HandoffEvent =
-  | { type: 'latch'; parent: string; draft: DraftRecord | null }
+  | { type: 'latch'; parent: string; newest: string; draft: DraftRecord | null }
   | { type: 'relatch'; intent: DockIntent }
   | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
-  /** `next`: the user has already asked for another reply. */
-  | { type: 'end'; draftId: string; next?: DockIntent }
+  | { type: 'end'; draftId: string; next: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
-  /** The dock has already been replaced by the next one. */
   | { type: 'sent'; draftId: string }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
@@ -101,32 +101,26 @@ const relatch = (state: HandoffState, intent: DockIntent): HandoffState => ({
   intent,
 })
 
-const markSent = (sending: HandoffState['sending'], draftId: string) =>
-  sending?.id === draftId ? { ...sending, sent: true } : sending
-
 export function handoffReducer(state: HandoffState, event: HandoffEvent): HandoffState {
   const { dock, sending } = state
   switch (event.type) {
     case 'latch': {
       const seq = state.latches + 1
-      const { parent, draft } = event
+      const { parent, newest, draft } = event
       const parked = state.parked[parent]
       const draftMode = parked && parked.draftId === draft?.id ? parked.mode : null
       // A draft that the user has asked for is written on at once.
       const focus = state.intent.focus || (draft !== null && state.isFocused)
-      const next = { ...state.intent, focus, seq, parent, draft, draftMode }
+      const next = { ...state.intent, focus, seq, parent, newest, draft, draftMode }
       return { ...state, latches: seq, dock: next, isTouched: draft !== null }
     }
     case 'relatch':
       return relatch(state, event.intent)
     case 'request': {
       const { parentId, mode } = event
-      const isSameParent = dock?.parent === parentId
-      if (!isSameParent && !state.isTouched) return relatch(state, { mode, parentId, focus: true })
-      const retarget = event.retarget && !isSameParent
-      // The user is about to answer this one, also if others write before the first letter.
-      const aimed = dock && !state.isTouched ? { ...dock, parentId } : dock
-      return { ...state, dock: aimed, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
+      if (!state.isTouched) return relatch(state, { mode, parentId, focus: true })
+      const retarget = event.retarget && dock?.parent !== parentId
+      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.
@@ -137,13 +131,9 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'end':
-      return {
-        ...relatch(state, event.next ?? NO_INTENT),
-        dismissed: [...state.dismissed, event.draftId],
-        sending: event.next ? sending : markSent(sending, event.draftId),
-      }
+      return { ...relatch(state, event.next), dismissed: [...state.dismissed, event.draftId] }
     case 'sent':
-      return { ...state, sending: markSent(sending, event.draftId) }
+      return sending?.id === event.draftId ? { ...state, sending: { ...sending, sent: true } } : state
     case 'pending':
       return { ...state, sending: event.reply && { ...event.reply, sent: false } }
     case 'touched':
@@ -175,11 +165,13 @@ export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string |
   state.dock ? null : draftFor(state, facts, state.intent.parentId ?? facts.loadedIds.at(-1), state.intent.mode)
 
 export const latchParentId = ({ intent }: HandoffState, { loadedIds }: ThreadFacts): string | null =>
-  loadedIds.find(id => id === intent.parentId) ?? loadedIds.at(-1) ?? null
+  loadedIds.find(id => id === intent.parentId || intent.people?.[id]) ?? loadedIds.at(-1) ?? null
 
 /** The message that an untouched dock is to answer. */
-const followedId = (dock: LatchedDock, { loadedIds }: ThreadFacts) =>
-  dock.parentId === null ? (loadedIds.at(-1) ?? dock.parent) : dock.parent
+function followedId({ parentId, parent, newest }: LatchedDock, { loadedIds }: ThreadFacts) {
+  const last = loadedIds.at(-1) ?? newest
+  return parentId === null && last !== newest ? last : parent
+}
 
 /** What replaces an untouched dock that has a draft to open, or that a newer message has overtaken. */
 export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): DockIntent | null {

@@ -14,7 +14,7 @@ export const MODES = ['reply', 'reply-all', 'forward'] as const
 export type ReplyMode = (typeof MODES)[number]
 
 type Chips = readonly RecipientChip[]
-export type ReplyPeople = Record<'to' | 'cc' | 'bcc', Chips>
+export type ReplyPeople = Record<'to' | 'cc', Chips>
 
 const toChip = ({ email, name }: Recipient): RecipientChip => (name ? { email, name } : { email })
 const keyOf = ({ email }: RecipientChip) => email.toLowerCase()
@@ -37,12 +37,7 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
 }
 
 /** Whom a written reply goes to in its other mode. "Reply all" keeps those that were added, as the text may speak to them. */
-export function readdress(
-  written: { to: Chips; cc: Chips },
-  parent: MailboxMessage,
-  mode: ReplyMode,
-  myEmails: SelfEmails,
-) {
+export function readdress(written: ReplyPeople, parent: MailboxMessage, mode: ReplyMode, myEmails: SelfEmails) {
   const { to, cc } = replyRecipients(parent, mode, myEmails)
   const added = (chips: Chips) => (mode === 'reply-all' ? withoutRepeats(chips, [...to, ...cc]) : [])
   // Whom the user has removed must not get a text that was written without them in mind.
@@ -71,7 +66,7 @@ export function replyAllParent(thread: readonly MailboxMessage[], myEmails: Self
 interface Opening {
   /** Chosen by the user. */
   mode: ReplyMode | null
-  draft: Pick<DraftRecord, 'cc'> | null
+  draft: { cc: readonly unknown[] } | null
   /** Null when the draft was not written in this reader. */
   draftMode: ReplyMode | null
 }

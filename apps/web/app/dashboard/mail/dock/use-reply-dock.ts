@@ -12,7 +12,15 @@ import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
-import { hasOtherRecipients, openingMode, readdress, replyLead, type ReplyMode, seedFor } from './reply-prefill.ts'
+import {
+  hasOtherRecipients,
+  openingMode,
+  readdress,
+  replyLead,
+  type ReplyMode,
+  replyRecipients,
+  seedFor,
+} from './reply-prefill.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
@@ -40,10 +48,11 @@ export interface ReplyDockProps {
 export type Dock = ReturnType<typeof useReplyDock>
 
 function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
-  const { mode, isOtherMode } = openingMode(record, row, myEmails)
+  const people = record.people?.[row.id]
+  const { mode, isOtherMode } = openingMode({ ...record, draft: record.draft ?? people ?? null }, row, myEmails)
   // A forward waits for the body, so without one it is empty, and none of the files is a picture in it.
   const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: true })
-  const seed = seedFor({ parent: row, mode, draft: record.draft, people: record.people, myEmails, carried })
+  const seed = seedFor({ parent: row, mode, draft: record.draft, people, myEmails, carried })
   return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
 }
 
@@ -60,8 +69,7 @@ function useQuote({ row, body }: DockParent, mode: ReplyMode, isNeeded: boolean)
   }, [wasNeeded, body, mode, fromName, fromEmail, sentAt, receivedAt, timezone])
 }
 
-function promptFor(mode: ReplyMode, lead: string | null, others: number): string {
-  if (mode === 'forward') return 'Add a note'
+function promptFor(lead: string | null, others: number): string {
   if (!lead) return 'Write a reply'
   if (others <= 0) return `Reply to ${lead}`
   return `Reply to ${lead} and ${others === 1 ? '1 other' : `${others} others`}`
@@ -86,11 +94,11 @@ export function useReplyDock(props: ReplyDockProps) {
     quote: useQuote(parent, firstMode, !hasDraft && layout.shape !== 'bar'),
     placeholder: `${prompt}…`,
     upload: props.upload,
-    onClose: () => report({ type: lifetime.aborted ? 'sent' : 'end', draftId: core.draftId }),
+    onClose() {
+      report({ type: 'sent', draftId: core.draftId })
+      if (!lifetime.aborted) end(nextDock)
+    },
   })
-  const others = core.to.length + core.cc.length + core.bcc.length - 1
-  const currentPrompt = promptFor(mode, replyLead(core.to, parent.row, props.contactFirstName), others)
-  if (prompt !== currentPrompt) setPrompt(currentPrompt)
 
   /** The user has begun another reply in the thread. */
   const isReplaced = useRef(false)
@@ -124,6 +132,13 @@ export function useReplyDock(props: ReplyDockProps) {
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   // What is typed after Send is for the next reply, and must not go out with this one.
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
+  const isForward = mode === 'forward'
+  // A forward that is on its way gives its place to an answer.
+  const people = isForward ? replyRecipients(parent.row, 'reply-all', myEmails) : { to: core.to, cc: core.cc }
+  const lead = replyLead(people.to, parent.row, props.contactFirstName)
+  const isNote = isForward && (!isCleared || discarding.isDiscarding)
+  const currentPrompt = isNote ? 'Add a note' : promptFor(lead, people.to.length + people.cc.length - 1)
+  if (prompt !== currentPrompt) setPrompt(currentPrompt)
   // Only the reply itself said so, and the user may believe that it still goes out.
   const reportUnsent = useEffectEvent(() => {
     if (core.issueKind !== 'send' || isCleared) return
@@ -151,7 +166,7 @@ export function useReplyDock(props: ReplyDockProps) {
   const restart = (next: ReplyMode, parentId: string) =>
     report({ type: 'relatch', intent: { mode: next, parentId, focus: true } })
   /** Only a written reply stays in its dock in another mode, with the message that it quotes. */
-  const isReplaceable = mode === 'forward' || !isTouched
+  const isReplaceable = isForward || !isTouched
 
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)
@@ -163,11 +178,16 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.focus('start')
   }
 
+  /** What is added to a reply goes to its people. */
+  const nextDock: DockIntent =
+    isForward || discarding.isDiscarding ? NO_INTENT : { ...NO_INTENT, people: { [parent.row.id]: people } }
+  const end = (next: DockIntent) => report({ type: 'end', draftId: core.draftId, next })
+
   /** Replaces the dock, since nothing may change a mail that is on its way. Its Undo stays, and opens it in a window. */
   function beginNext(next: DockIntent) {
     sending.free()
     isReplaced.current = true
-    report({ type: 'end', draftId: core.draftId, next })
+    end(next)
   }
 
   const answered = useRef(request?.seq)
@@ -205,12 +225,11 @@ export function useReplyDock(props: ReplyDockProps) {
     /** A send is under way, or a discard waits for its undo. The dock looks empty, and takes only a click into its text. */
     isCleared,
     switchMode,
-    /** A click where the text is to go. A cleared dock still names the people that the next words are meant for. */
+    /** A click where the text is to go. A cleared dock names the people that the next words are meant for. */
     write() {
       // The click may be meant for the deleted text, which the next dock would delete for good.
       if (discarding.isDiscarding) return discarding.undo()
-      const { to, cc } = core
-      if (isCleared) beginNext({ mode, parentId: parent.row.id, focus: true, people: { to, cc, bcc: [] } })
+      if (isCleared) beginNext({ ...nextDock, parentId: parent.row.id, focus: true })
       else layout.expand(true)
     },
     send() {

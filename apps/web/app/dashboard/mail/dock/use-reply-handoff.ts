@@ -67,7 +67,8 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
     const { draft } = entry
     // Others may have written since a draft was begun.
     const answered = draft?.inReplyTo && messages.find(({ row }) => row.rfcMessageId === draft.inReplyTo)
-    dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, draft })
+    const newest = facts.loadedIds.at(-1) ?? parentId
+    dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, newest, draft })
   }
 
   const isShown = state.isTouched || facts.loadedIds.includes(parentId ?? '')
