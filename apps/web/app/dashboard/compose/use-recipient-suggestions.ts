@@ -69,6 +69,7 @@ function matchingContacts(typed: string, few: FewPeople, { userId, workspaceId }
 }
 
 const BY_CHANCE = 1
+const ABBREVIATED = 2
 
 /**
  * How well a contact matches. A name counts more than an address, which may have the query in it by chance: "anna" in
@@ -87,7 +88,7 @@ function rankOf(row: ContactRow, query: string): number {
   // With the name twice, the surname can come first.
   const texts = `${name}${name} ${nameText(addresses)}`
   const before = texts.split(words.join(' ')).slice(0, -1)
-  if (isAbbreviated || before.some(text => !/\p{Ll}$/u.test(text))) return 2
+  if (isAbbreviated || before.some(text => !/\p{Ll}$/u.test(text))) return ABBREVIATED
   return words.every(word => texts.includes(word)) ? BY_CHANCE : 0
 }
 
@@ -106,16 +107,19 @@ export function useRecipientSuggestions(
   // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState({ rows: data, query })
   if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
-  const isKept = (row: ContactRow) => rankOf(row, query) >= Math.max(1, Math.min(2, rankOf(row, earlier.query)))
+  const isKept = (row: ContactRow) =>
+    rankOf(row, query) >= Math.max(1, Math.min(ABBREVIATED, rankOf(row, earlier.query)))
   if (!hasQuery) return { suggestions: [], isCurrent: true }
 
   const taken = new Set(addressesOf(chosen))
   const rows = isLoading ? earlier.rows.filter(isKept) : data
   const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
-  // Who types "paul" and Enter means no Paula.
-  const hasWord = (row: ContactRow) => Number(` ${plainName(row.full_name)} `.includes(` ${plainName(text)} `))
+  // Who types "paul" and Enter means no Paula, and with "berg an" no Bergit Andersen.
+  const words = [plainName(text), ...plainName(text).split(' ')]
+  const countWords = (row: ContactRow) =>
+    words.filter(word => ` ${plainName(row.full_name)} `.includes(` ${word} `)).length
   const ranked = meant.toSorted(
-    (left, right) => rankOf(right, query) - rankOf(left, query) || hasWord(right) - hasWord(left),
+    (left, right) => rankOf(right, query) - rankOf(left, query) || countWords(right) - countWords(left),
   )
   const suggestions = ranked.flatMap((row): RecipientSuggestion[] => {
     const email = getPreferredContactEmail({
@@ -123,7 +127,8 @@ export function useRecipientSuggestions(
       workEmail: row.work_email,
       personalEmail: row.personal_email,
     })?.toLowerCase()
-    const isByChance = rankOf(row, query) <= BY_CHANCE
+    // Among the earlier rows, the one whose name begins with the text can be missing.
+    const isByChance = rankOf(row, query) <= (isLoading ? ABBREVIATED : BY_CHANCE)
     return email && !taken.has(email)
       ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url, isByChance }]
       : []

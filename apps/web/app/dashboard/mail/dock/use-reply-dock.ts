@@ -12,15 +12,7 @@ import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
-import {
-  hasOtherRecipients,
-  openingMode,
-  readdress,
-  replyLead,
-  type ReplyMode,
-  replyRecipients,
-  seedFor,
-} from './reply-prefill.ts'
+import { hasOtherRecipients, openingMode, readdress, replyLead, type ReplyMode, seedFor } from './reply-prefill.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
@@ -133,11 +125,8 @@ export function useReplyDock(props: ReplyDockProps) {
   // What is typed after Send is for the next reply, and must not go out with this one.
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
   const isForward = mode === 'forward'
-  // A forward that is on its way gives its place to an answer.
-  const people = isForward ? replyRecipients(parent.row, 'reply-all', myEmails) : { to: core.to, cc: core.cc }
-  const lead = replyLead(people.to, parent.row, props.contactFirstName)
-  const isNote = isForward && (!isCleared || discarding.isDiscarding)
-  const currentPrompt = isNote ? 'Add a note' : promptFor(lead, people.to.length + people.cc.length - 1)
+  const lead = replyLead(core.to, parent.row, props.contactFirstName)
+  const currentPrompt = isForward ? 'Add a note' : promptFor(lead, core.to.length + core.cc.length - 1)
   if (prompt !== currentPrompt) setPrompt(currentPrompt)
   // Only the reply itself said so, and the user may believe that it still goes out.
   const reportUnsent = useEffectEvent(() => {
@@ -180,7 +169,9 @@ export function useReplyDock(props: ReplyDockProps) {
 
   /** What is added to a reply goes to its people. */
   const nextDock: DockIntent =
-    isForward || discarding.isDiscarding ? NO_INTENT : { ...NO_INTENT, people: { [parent.row.id]: people } }
+    isForward || discarding.isDiscarding
+      ? NO_INTENT
+      : { ...NO_INTENT, people: { [parent.row.id]: { to: core.to, cc: core.cc } } }
   const end = (next: DockIntent) => report({ type: 'end', draftId: core.draftId, next })
 
   /** Replaces the dock, since nothing may change a mail that is on its way. Its Undo stays, and opens it in a window. */
@@ -229,7 +220,8 @@ export function useReplyDock(props: ReplyDockProps) {
     write() {
       // The click may be meant for the deleted text, which the next dock would delete for good.
       if (discarding.isDiscarding) return discarding.undo()
-      if (isCleared) beginNext({ ...nextDock, parentId: parent.row.id, focus: true })
+      // What is added to a forward is not for the people of the forwarded mail.
+      if (isCleared) beginNext({ ...nextDock, mode: isForward ? mode : null, parentId: parent.row.id, focus: true })
       else layout.expand(true)
     },
     send() {
