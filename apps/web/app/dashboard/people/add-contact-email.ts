@@ -4,7 +4,8 @@ import { readContact, updateContact } from './editor/contact-requests.ts'
 
 export interface AddContactEmailInput extends AccountScope {
   contactId: string
-  email: string
+  /** Null removes the address that it replaces. */
+  email: string | null
   /** The address that this one replaces, or null for none. When given, any other stored address stays. */
   replacing?: string | null
 }
@@ -19,12 +20,12 @@ export async function addContactEmail({
   ...scope
 }: AddContactEmailInput): Promise<{ ok: true; email: string } | { ok: false; message: string }> {
   const email = normalize(typed)
-  if (!isMailAddress(email)) return { ok: false, message: 'Enter a full email address.' }
+  if (typed !== null && !isMailAddress(email)) return { ok: false, message: 'Enter a full email address.' }
   try {
     const record = await readContact(scope, contactId)
     const held = normalize(record.primaryEmail)
     if (replacing !== undefined && held && held !== normalize(replacing)) return { ok: true, email: held }
-    if (held !== email) await updateContact(scope, record, { primaryEmail: email })
+    if (held !== email) await updateContact(scope, record, { primaryEmail: email || null })
     return { ok: true, email }
   } catch {
     return { ok: false, message: 'Couldn’t save the address. Try again.' }

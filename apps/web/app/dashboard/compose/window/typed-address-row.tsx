@@ -18,15 +18,19 @@ interface TypedAddressRowProps {
 
 /** Asks for the address of a contact who has none, and stores it on the contact. */
 export function TypedAddressRow({ core, person, contactId, scope }: TypedAddressRowProps) {
-  const committed = useRef(core.to[0]?.email ?? null)
+  /** The last address that was stored on the contact from here. */
+  const stored = useRef<string | null>(null)
 
   async function commitTyped(input: HTMLInputElement) {
-    const email = input.value.trim().toLowerCase()
-    const replacing = committed.current
+    const readTyped = () => input.value.trim().toLowerCase()
+    const typed = readTyped()
+    if (typed === (core.to[0]?.email ?? '')) return
     // Also what is no address, so that no mail goes to the one before.
-    if (email !== (core.to[0]?.email ?? '')) core.setTo(email ? [{ email, name: person.name }] : [])
-    if (!isEmailShaped(email) || email === replacing) return
-    committed.current = email
+    core.setTo(typed ? [{ email: typed, name: person.name }] : [])
+    const email = isEmailShaped(typed) ? typed : null
+    const replacing = stored.current
+    if (!email && !replacing) return
+    stored.current = email ?? replacing
     core.setLinkedInRecipient({ contactId, name: person.name, email, linkedinHandle: person.linkedinHandle })
     if (!scope) return
 
@@ -34,7 +38,7 @@ export function TypedAddressRow({ core, person, contactId, scope }: TypedAddress
     const store = () => addContactEmail({ ...scope, contactId, email, replacing })
     if ((await store()).ok) return
     await sleep(systemTime, RETRY_DELAY_MS)
-    if (committed.current === email) await store()
+    if (readTyped() === typed) await store()
   }
 
   return (
@@ -44,6 +48,8 @@ export function TypedAddressRow({ core, person, contactId, scope }: TypedAddress
         type="email"
         defaultValue={core.to[0]?.email}
         placeholder={`${person.shortName}’s email address`}
+        // Escape closes the window without a blur, and would leave the removed address on the contact.
+        onChange={event => event.currentTarget.value === '' && void commitTyped(event.currentTarget)}
         onBlur={event => void commitTyped(event.currentTarget)}
         onKeyDown={event => event.key === 'Enter' && void commitTyped(event.currentTarget)}
         className={FIELD_INPUT}

@@ -58,9 +58,12 @@ test('an unplaced location is sent again without a change', () => {
 })
 
 const written = [{ primaryEmail: 'new@quay.example', expectedRevision: RECORD.revision }]
+const removed = [{ primaryEmail: null, expectedRevision: RECORD.revision }]
 test.each([
   ['replaces the address that it names', { replacing: 'Ann@quay.example' }, { email: 'new@quay.example' }, written],
   ['keeps an address that was set meanwhile', { replacing: null }, { email: 'ann@quay.example' }, []],
+  ['removes the address that it names', { email: null, replacing: 'ann@quay.example' }, { ok: true }, removed],
+  ['removes no other address', { email: null, replacing: 'new@quay.example' }, { ok: true }, []],
   ['refuses half an address', { email: 'new@quay' }, { message: 'Enter a full email address.' }, []],
   ['distrusts a response for another user', { userId: crypto.randomUUID() }, { ok: false }, []],
 ])('addContactEmail %s', async (_, input, result, patches) => {
