@@ -188,6 +188,12 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     keep: () => endAfter(saveRead, wasToldOver()),
     /** Makes room for another window. */
     giveWay: () => endAfter(saveRead, true),
+    /** Saves before the user signs out, after which nothing more can be saved. Returns whether that can go on. */
+    async prepareDeparture(): Promise<boolean> {
+      const issue = await saveRead()
+      if (issue) setState({ ...getState(), issue })
+      return !issue || isOver(issue)
+    },
     /** Saves as the page is left, since its next toast would otherwise send the invite as it was. */
     leave() {
       const change = changeOf(getState().fields)

@@ -1,4 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
+import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
 import { Checkbox } from '@zenqo/ui/forms/checkbox.tsx'
 import { PlainTextarea } from '@zenqo/ui/forms/plain-textarea.tsx'
 import {
@@ -105,6 +107,11 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
     window.addEventListener('pagehide', editor.leave)
     return () => window.removeEventListener('pagehide', editor.leave)
   }, [editor])
+  const userId = useDashboardScope()?.userId
+  useEffect(
+    () => (userId ? registerSessionDeparture({ userId, phase: 'save', run: editor.prepareDeparture }) : undefined),
+    [editor, userId],
+  )
   useEffect(() => {
     if (phase === 'closing') void editor.giveWay().then(hasEnded => hasEnded || setComposePhase(id, 'minimized'))
   }, [editor, id, phase])
