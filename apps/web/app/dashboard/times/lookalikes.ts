@@ -10,13 +10,14 @@ const LOOKALIKES = [
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
-  // "06.12.34.56.78"
+  // "06.12.34.56.78", "070-174 06 12", "+46 70 174 06 12", "44 80 00 08"
   /\b\d+(?:\.\d+){3,}/g,
+  /(?:\+\d{1,3}|\b0\d{1,3}(?!-\d\d-\d{4}))(?:[ -]\d{2,4}){3,}\b(?!:)|\b\d\d(?: \d\d){3,}\b(?!:)/g,
   // "24/7", "1:1", "step 2/3", "chapters 3-4", "5 a day"
   /\b(?:24\/7|1:1)\b|\b(?:(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
-  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+/gi,
+  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+(?:[\s,]+(?:at\s+)?(?:noon\b|\d[\d:.]*(?:\s?[ap]m\b)?))?/gi,
   // "Move Ann from Tuesday to Thursday" is due on neither day.
   /(?<=\b(?:change|move|postpone|reschedule|shift|switch)\b.*)\bfrom\s(?:\d+\s)?\w+(?:\s\d+)?\sto\s(?:\d+\s)?\w+(?:\s\d+)?/gi,
   // "Ask Ann whether Thursday at 4 suits her", "confirm Friday 2pm with Ann"
