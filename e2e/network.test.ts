@@ -54,18 +54,16 @@ test('a half-written note outlives its card, and a person goes into a group and 
   await card.hover()
   await card.getByRole('button', { name: 'Add to group' }).click()
   await groups.locator('[aria-pressed="false"]', { hasText: joined }).waitFor()
-  await page.keyboard.press('Escape')
-  await groups.waitFor({ state: 'hidden' })
 
-  await card.hover()
-  await button(`Note about ${name}`).click()
-  const sql = `UPDATE contacts SET last_touch_at = now(), updated_at = clock_timestamp() WHERE id IN (
-    SELECT id FROM contacts WHERE NOT is_self AND NOT is_archived ORDER BY last_touch_at DESC NULLS LAST OFFSET 100 LIMIT 20)`
+  const sql = `UPDATE contacts SET last_touch_at = now(), updated_at = clock_timestamp(), current_title = 'Ferry pilot'
+    WHERE id IN (SELECT id FROM contacts WHERE NOT is_self AND NOT is_archived
+      ORDER BY last_touch_at DESC NULLS LAST OFFSET 1 LIMIT 20)`
   await sendJson('POST', `${server}/stand-in/write`, { sql })
-  await list.getByRole('listitem').filter({ has: card }).and(page.locator('[aria-posinset="21"]')).waitFor()
-  await page.keyboard.type('Has moved')
-  expect(await page.getByLabel('New note').innerText()).toContain('Has moved')
-  await button('Save note').click()
+  // The others show their changes in place.
+  await list.getByText('Ferry pilot').first().waitFor()
+  // Longer than the pointer's last movement counts.
+  await page.keyboard.type('Ferry pilots', { delay: 150 })
+  expect(await groups.getByLabel('Find a group').inputValue()).toBe('Ferry pilots')
 })
 
 test('a hovered place stays in the rail, a pinned one holds, and faces split on zooming', LONG, async () => {

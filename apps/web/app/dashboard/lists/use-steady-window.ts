@@ -5,10 +5,13 @@ import { holdPlaces, type LoadedWindow } from './place/hold-places.ts'
 const STILL_MS = 1000
 
 /**
- * Keeps the rows in their places while the pointer moves over them. Otherwise rows that arrive would bring another one
- * under a click that is on its way.
+ * Keeps the rows in their places while the pointer moves over them, or while they are in use. Otherwise rows that arrive
+ * would bring another one under a click that is on its way.
  */
-export function useSteadyWindow<Item extends { id: string }>({ items, offset, total }: LoadedWindow<Item>) {
+export function useSteadyWindow<Item extends { id: string }>(
+  { items, offset, total }: LoadedWindow<Item>,
+  isInUse = false,
+) {
   const [{ latest, shown }, setWindow] = useState(() => {
     const first: LoadedWindow<Item> = { items, offset, total }
     return { latest: first, shown: first }
@@ -22,10 +25,11 @@ export function useSteadyWindow<Item extends { id: string }>({ items, offset, to
     setPointing(true)
   }, [])
   const onPointerLeave = useCallback(() => setPointing(false), [])
+  const isHeld = isPointing || isInUse
   const isNews = latest.items !== items || latest.offset !== offset || latest.total !== total
-  if (isNews || (shown !== latest && !isPointing)) {
+  if (isNews || (shown !== latest && !isHeld)) {
     const next = { items, offset, total }
-    setWindow({ latest: next, shown: isPointing ? holdPlaces(shown, next) : next })
+    setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next) : next })
   }
   return { ...shown, onPointerMove, onPointerLeave }
 }

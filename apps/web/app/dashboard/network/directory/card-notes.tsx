@@ -1,7 +1,6 @@
-import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { Popover, PopoverContent } from '@zenqo/ui/layers/popover.tsx'
 import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
-import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { NoteComposer } from '../../people/note-composer.tsx'
 import { halfWritten } from '../../shell-signals/half-written.ts'
@@ -14,11 +13,6 @@ interface CardNotes {
   closeWithoutButton(): void
 }
 
-/** When many people move up the list at once, a card is missing until the list has scrolled after it and stands still. */
-const CARD_RETURN_MS = 2000
-/** A card that goes this soon after a scroll was scrolled away. */
-const SCROLLED_AWAY_MS = 500
-
 export const CardNotesContext = createContext<CardNotes | null>(null)
 
 /**
@@ -30,8 +24,6 @@ export function CardNotes({ children }: { children: ReactNode }) {
   const [note, setNote] = useState({ contactId: '', name: '', isOpen: false })
   const [anchor, setAnchor] = useState<ReturnType<typeof anchorAt> | null>(null)
   const button = useRef<HTMLButtonElement>(null)
-  const scrolledAt = useRef(-Infinity)
-  const closing = useRef<Timer>(null)
   const close = useCallback(() => setNote(last => ({ ...last, isOpen: false })), [])
   const openId = note.isOpen ? note.contactId : null
   const notes = useMemo(
@@ -40,26 +32,15 @@ export function CardNotes({ children }: { children: ReactNode }) {
       toggle: (contactId: string, name: string) => setNote({ contactId, name, isOpen: contactId !== openId }),
       setButton(element: HTMLButtonElement | null) {
         if (!element) return
-        closing.current?.cancel()
         button.current = element
         setAnchor(anchorAt(element))
       },
       closeWithoutButton() {
-        if (button.current?.isConnected) return
-        closing.current?.cancel()
-        if (performance.now() - scrolledAt.current < SCROLLED_AWAY_MS) close()
-        else closing.current = systemTime.after(CARD_RETURN_MS, close)
+        if (!button.current?.isConnected) close()
       },
     }),
     [openId, close],
   )
-  useEffect(() => {
-    function handleScroll({ target }: Event) {
-      if (target instanceof Node && target.contains(button.current)) scrolledAt.current = performance.now()
-    }
-    document.addEventListener('scroll', handleScroll, { capture: true, passive: true })
-    return () => document.removeEventListener('scroll', handleScroll, { capture: true })
-  }, [])
   function returnFocus() {
     const text = halfWritten()
     if (!text) return unlessFocusMovedOn(button.current?.isConnected ? button.current : document.querySelector('main'))

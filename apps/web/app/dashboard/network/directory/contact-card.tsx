@@ -7,7 +7,7 @@ import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { Time } from '@zenqo/ui/time/time.tsx'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
-import { memo } from 'react'
+import { type ComponentProps, memo } from 'react'
 import { AddToGroupMenu } from '../../groups/add-to-group-menu.tsx'
 import { useStableTimestamp } from '../../lists/stable-timestamp.ts'
 import { profileHref } from '../../navigation/addresses.ts'
@@ -17,6 +17,7 @@ import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { CardActions } from './card-actions.tsx'
 import { Card, CardFooter, CardLink } from './card.tsx'
 import { contactCardState } from './contact-card-state.ts'
+import { useHeldCards } from './held-cards.ts'
 import { NoteAction } from './note-action.tsx'
 
 const PORTRAIT_PX = 96
@@ -86,14 +87,16 @@ function ContactActions({ contact }: { contact: DirectoryContact }) {
         </HoverActionButton>
       )}
       <NoteAction contactId={id} name={fullName} />
-      <AddToGroupMenu
-        contactId={id}
-        renderTrigger={() => (
-          <HoverActionButton aria-label="Add to group" title="Add to group">
-            <GroupGlyph />
-          </HoverActionButton>
-        )}
-      />
+      <AddToGroupMenu contactId={id} renderTrigger={({ expanded }) => <GroupButton isOpen={expanded} />} />
     </>
+  )
+}
+
+function GroupButton({ isOpen, ...button }: { isOpen: boolean } & ComponentProps<typeof HoverActionButton>) {
+  useHeldCards(isOpen)
+  return (
+    <HoverActionButton aria-label="Add to group" title="Add to group" {...button}>
+      <GroupGlyph />
+    </HoverActionButton>
   )
 }

@@ -1,9 +1,10 @@
 import { useDeviceAppearance } from '@zenqo/ui/appearance/device-appearance-provider.tsx'
 import { useMediaQuery } from '@zenqo/ui/appearance/use-media-query.ts'
 import { VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
-import { type ReactNode, useCallback, useMemo, useRef } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
+import { OpenOnCardsContext } from './held-cards.ts'
 
 const CELL_HEIGHT_PX = { default: 184, large: 216 }
 const GAP_PX = 12
@@ -26,7 +27,8 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 /** A grid as long as the whole directory, of which only the rows near the view are rendered. */
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
   const { name, onRangeChange, renderCard } = props
-  const { items, offset, total, onPointerMove } = useSteadyWindow(props)
+  const [openCount, setOpenCount] = useState(0)
+  const { items, offset, total, onPointerMove } = useSteadyWindow(props, openCount > 0)
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()
   const rowHeight = CELL_HEIGHT_PX[useDeviceAppearance().textSize === 'large' ? 'large' : 'default'] + GAP_PX
@@ -70,17 +72,19 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
   )
 
   return (
-    <VirtualList
-      ref={list}
-      ariaLabel={`${name} directory`}
-      count={Math.ceil(total / columns)}
-      estimatedHeight={rowHeight}
-      overscan={OVERSCAN_PX}
-      renderItem={renderRow}
-      itemAttributes={layoutOnly}
-      onViewChange={({ top }) => place.observe(top.index * columns, top.relative)}
-      className="max-h-[2400px] min-h-0 flex-1 pb-1"
-    />
+    <OpenOnCardsContext value={setOpenCount}>
+      <VirtualList
+        ref={list}
+        ariaLabel={`${name} directory`}
+        count={Math.ceil(total / columns)}
+        estimatedHeight={rowHeight}
+        overscan={OVERSCAN_PX}
+        renderItem={renderRow}
+        itemAttributes={layoutOnly}
+        onViewChange={({ top }) => place.observe(top.index * columns, top.relative)}
+        className="max-h-[2400px] min-h-0 flex-1 pb-1"
+      />
+    </OpenOnCardsContext>
   )
 }
 
