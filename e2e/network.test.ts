@@ -64,6 +64,9 @@ test('a half-written note outlives its card, and a person goes into a group and 
   // Longer than the pointer's last movement counts.
   await page.keyboard.type('Ferry pilots', { delay: 150 })
   expect(await groups.getByLabel('Find a group').inputValue()).toBe('Ferry pilots')
+  // Now they move up, and the list shows them.
+  await page.keyboard.press('Escape')
+  await card.waitFor({ state: 'detached' })
 })
 
 test('a hovered place stays in the rail, a pinned one holds, and faces split on zooming', LONG, async () => {

@@ -38,6 +38,7 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
     ids,
     offset,
     total,
+    staysAtTop: true,
     request: onRangeChange,
     scroll: (index, relative) => list.current?.scrollToIndex(Math.floor(index / columns), { relative }) ?? false,
   })
