@@ -71,6 +71,9 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   const { signal } = controller
   doc.addEventListener('click', handleClick, { signal })
   doc.addEventListener('keydown', event => forwardKey(event, frame), { signal })
+  // The browser reports no focus here when it moves into a frame, and a click into a mail marks it.
+  const reportFocus = () => frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  doc.addEventListener('pointerdown', reportFocus, { signal })
   doc.addEventListener('load', handleImage, { signal, capture: true })
   doc.addEventListener('error', handleImage, { signal, capture: true })
 

@@ -5,7 +5,7 @@ import type { StoredDraft } from '../../mailbox/use-draft.ts'
 import { ThreadColumn } from '../thread/thread-column.tsx'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import { ReplyDock } from './reply-dock.tsx'
-import { replyAllParent } from './reply-prefill.ts'
+import { forwardParent, replyAllParent } from './reply-prefill.ts'
 import type { ReplyHandoff } from './use-reply-handoff.ts'
 
 const DraftGlyph = SEMANTIC_ICONS['action.editDraft']
@@ -44,10 +44,14 @@ export interface ReplyAreaProps {
   edge: boolean
 }
 
-function replyAllId({ messages, myEmails }: ShownThread, parentId: string) {
+/** The messages that the dock's other modes are for. */
+function otherParents({ messages, myEmails }: ShownThread, parentId: string) {
   const rows = messages.map(({ row }) => row)
   const until = rows.slice(0, rows.findIndex(({ id }) => id === parentId) + 1)
-  return replyAllParent(until, myEmails)?.id ?? parentId
+  return {
+    replyAllId: replyAllParent(until, myEmails)?.id ?? parentId,
+    forwardId: forwardParent(until, myEmails)?.id ?? parentId,
+  }
 }
 
 /** The frame under the messages, with the dock or what that is waiting for. */
@@ -79,7 +83,7 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
           <ReplyDock
             key={dock.record.seq}
             {...dock}
-            replyAllId={replyAllId(thread, dock.record.parent)}
+            {...otherParents(thread, dock.record.parent)}
             thread={dock.parent.row.threadId || thread.messageId}
             openedId={thread.messageId}
             myEmails={thread.myEmails}

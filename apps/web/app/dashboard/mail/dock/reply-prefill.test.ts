@@ -4,6 +4,7 @@ import {
   openingMode,
   readdress,
   recipientsSummary,
+  forwardParent,
   replyAllParent,
   replyLead,
   replyRecipients,
@@ -37,12 +38,13 @@ test.each([
 
 const TO_ALL = testMail('Ann', 'Me', 'Bob')
 test.each([
-  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Me', 'Bob')]],
-  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')]],
+  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Me', 'Bob')], 'Ann to Me'],
+  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')], 'Ann to Me'],
+  ['Me to Ann Bob', [testMail('Me', 'Ann Bob')], 'Me to Ann Bob'],
   // Ann has answered the user alone.
-  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')]],
-])('"Reply all" to a thread answers "%s"', (id, thread) => {
-  expect(replyAllParent(thread, ME)?.id).toBe(id)
+  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')], 'Ann to Me'],
+])('"Reply all" to a thread answers "%s"', (answered, thread, forwarded) => {
+  expect([replyAllParent(thread, ME)?.id, forwardParent(thread, ME)?.id]).toEqual([answered, forwarded])
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

@@ -63,6 +63,10 @@ export function replyAllParent(thread: readonly MailboxMessage[], myEmails: Self
   return parent && isToSeveral(parent) ? parent : thread.at(-1)
 }
 
+/** The message of a whole thread that is forwarded. The user's own answer may be in confidence, and hasn't the files. */
+export const forwardParent = (thread: readonly MailboxMessage[], myEmails: SelfEmails) =>
+  thread.findLast(row => !isSelf(senderOf(row), myEmails)) ?? thread.at(-1)
+
 interface Opening {
   /** Chosen by the user. */
   mode: ReplyMode | null

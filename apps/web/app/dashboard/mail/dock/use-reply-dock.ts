@@ -24,6 +24,8 @@ export interface ReplyDockProps {
   parent: DockParent
   /** The message that "Reply all" answers: an earlier one, where the parent is the user's own to one person. */
   replyAllId: string
+  /** The message that a forward passes on: an earlier one, where the parent is the user's own. */
+  forwardId: string
   /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
   request: DockRequest | null
   /** Names the thread for held sends and for the memory of minimised docks. */
@@ -69,7 +71,7 @@ function promptFor(lead: string | null, others: number): string {
 
 /** The compose core with what is particular to replying in a thread: modes, the quote, and the reader's requests. */
 export function useReplyDock(props: ReplyDockProps) {
-  const { record, parent, replyAllId, request, thread, myEmails, report } = props
+  const { record, parent, replyAllId, forwardId, request, thread, myEmails, report } = props
   const hasDraft = record.draft !== null
   const lifetime = useViewLifetime()
   const { push } = useLocalRouter()
@@ -160,7 +162,8 @@ export function useReplyDock(props: ReplyDockProps) {
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)
     if (next !== mode) {
-      if (next === 'forward' || isReplaceable) return restart(next, next === 'reply-all' ? replyAllId : parent.row.id)
+      if (next === 'forward') return restart(next, forwardId)
+      if (isReplaceable) return restart(next, next === 'reply-all' ? replyAllId : parent.row.id)
       addressFor(next)
       setMode(next)
     }

@@ -5,7 +5,7 @@ import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
 import { ARCHIVE_THREAD_EVENT } from '../../shell-signals/signals.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
-import { replyAllParent, type ReplyMode } from '../dock/reply-prefill.ts'
+import { forwardParent, replyAllParent } from '../dock/reply-prefill.ts'
 import { useReplyHandoff } from '../dock/use-reply-handoff.ts'
 import { ThreadList, type ThreadListProps } from './thread-list.tsx'
 import { ThreadStale, ThreadUnavailable } from './thread-notices.tsx'
@@ -66,23 +66,21 @@ function ThreadReader(props: ThreadDetailProps) {
   useMessageBodyDemand([cursorId, thread.messages.at(-1)?.row.id].filter(id => id !== undefined))
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
-  // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
-  const replyKey = (mode: ReplyMode) => atCursor(id => handoff.requestReply(id, mode, mode === 'forward'))
-  const replyAllKey = atCursor(id => {
+  /** A message that the user has marked is answered or forwarded itself. */
+  function parentId(id: string, findParent: typeof replyAllParent): string {
     const rows = thread.messages.map(({ row }) => row)
-    // A message that the user has marked is answered itself.
-    const parent = layout.cursor ? null : replyAllParent(rows, thread.myEmails)
-    handoff.requestReply(parent?.id ?? id, 'reply-all')
-  })
+    return (layout.cursor ? null : findParent(rows, thread.myEmails)?.id) ?? id
+  }
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
     k: () => layout.moveCursor(-1),
     o: atCursor(layout.toggleExpanded),
     O: layout.toggleAll,
     '#': () => actions.trashThread?.(),
-    r: replyKey('reply'),
-    a: replyAllKey,
-    f: replyKey('forward'),
+    // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
+    r: atCursor(id => handoff.requestReply(id, 'reply')),
+    a: atCursor(id => handoff.requestReply(parentId(id, replyAllParent), 'reply-all')),
+    f: atCursor(id => handoff.requestReply(parentId(id, forwardParent), 'forward', true)),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
   }
