@@ -2,6 +2,7 @@ import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test } from 'vitest'
 import type { AskInvite } from '../compose-sessions.ts'
+import type { AskOutcome } from '../desk-asks.ts'
 import { createAskToasts } from './ask-toasts.ts'
 
 const NOW = 1_000_000
@@ -20,13 +21,14 @@ async function setUp(open: DeskAsk[]) {
     open: open as DeskAsk[] | null,
     single: null as DeskAsk | 'gone' | null,
     invite: null as AskInvite | null,
+    answer: (): Promise<AskOutcome> => Promise.reject(new Error('The response was lost')),
   }
   const composers = new Set<string>()
   const store = createAskToasts({
     time,
     readOpenDeskAsks: async () => server.open,
     readDeskAsk: async () => server.single,
-    answerDeskAsk: () => Promise.reject(new Error('The response was lost')),
+    answerDeskAsk: () => server.answer(),
     askInvite: async () => server.invite,
     refreshAskComposer() {},
     hasComposer: id => composers.has(id),
@@ -112,6 +114,17 @@ test('an invitation is not sent from its card once its start has passed, and the
   server.open = [{ ...invite, actionHash: 'new' }]
   await store.refresh()
   expect([shown(), store.getState().issue]).toEqual(['a asking', null])
+})
+
+test('a card whose ask has changed stays when it is approved, and says so', async () => {
+  const { store, server, shown } = await setUp([ask('a', { actionHash: 'old' })])
+  const phases = new Set<unknown>()
+  store.subscribe(() => phases.add(store.getState().shown?.phase))
+  server.open = [ask('a', { actionHash: 'new' })]
+  server.answer = async () => ({ status: 'failed', code: 'ASK_CHANGED', ask: server.open![0]! })
+  await store.answer(ask('a', { actionHash: 'old' }), 'approve')
+  expect([shown(), store.getState().issue]).toEqual(['a asking', 'This changed since you saw it.'])
+  expect([...phases]).toEqual(['asking'])
 })
 
 test('an approval without a response is not reported as failed while its ask cannot be read', async () => {

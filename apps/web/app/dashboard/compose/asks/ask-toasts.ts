@@ -7,6 +7,7 @@ import { deskAskView, settleAnswer, type SettledAsk, settleFromRead, type ShownA
 
 const DESK_ASK_POLL_MS = 5000
 const WAKE_SLACK_MS = 20
+const ASK_CHANGED = 'This changed since you saw it.'
 
 export interface AskToastServices {
   time: Time
@@ -35,8 +36,8 @@ export function createAskToasts(services: AskToastServices) {
   let open: readonly DeskAsk[] = []
   let settled: SettledAsk | null = null
   let busy = false
-  /** The last invitation that was not sent, as its start had passed. */
-  let late: { actionHash: string; issue: string } | null = null
+  /** Why the last approval did nothing, while the ask is as it was then. */
+  let refusal: { actionHash: string | null; issue: string } | null = null
   /**
    * Asks with a composer. Their edits may be newer than `open`, so an ask stays here until the list is read after its
    * composer has closed. One that has left the list stays until it tells what became of it.
@@ -51,7 +52,11 @@ export function createAskToasts(services: AskToastServices) {
     for (const { id } of open) if (services.hasComposer(id)) editedIds.add(id)
     if (settled?.until && settled.until <= now) settled = null
     const shown = deskAskView({ asks: open, settled, now, chatOnScreen, editedIds })
-    view.setState({ shown, busy, issue: late && late.actionHash === shown?.ask.actionHash ? late.issue : null })
+    view.setState({
+      shown,
+      busy,
+      issue: refusal && refusal.actionHash === shown?.ask.actionHash ? refusal.issue : null,
+    })
 
     const deadlines = [settled?.until, shown?.ask.expiresAt, chatOnScreen ? null : shown?.ask.islandUntil]
     const next = Math.min(...deadlines.map(at => (at && at > now ? at : Infinity)))
@@ -99,6 +104,13 @@ export function createAskToasts(services: AskToastServices) {
     return { status: 'failed', code: null, ask: wasApproved ? known : null }
   }
 
+  /** Returns why the ask can't be approved as it is, or null. */
+  async function prepareApproval({ id, face }: DeskAsk): Promise<typeof refusal> {
+    const invite = face.canEditEvent ? await services.askInvite(id) : null
+    const issue = invite && startIssue(invite.event, time.now())
+    return issue ? { actionHash: invite.actionHash, issue } : null
+  }
+
   async function whileBusy(work: () => Promise<void>) {
     if (busy) return
     busy = true
@@ -117,14 +129,13 @@ export function createAskToasts(services: AskToastServices) {
     reconsider: publish,
     answer: (ask: DeskAsk, decision: AskDecision, kept = false) =>
       whileBusy(async () => {
-        const invite = decision === 'approve' && ask.face.canEditEvent ? await services.askInvite(ask.id) : null
-        const issue = invite && startIssue(invite.event, time.now())
-        if (issue) {
-          late = { actionHash: invite.actionHash, issue }
-          return
-        }
-        settled = settleAnswer(ask, await decide(ask, decision), kept, time.now())
-        open = open.filter(({ id }) => id !== ask.id)
+        refusal = decision === 'approve' ? await prepareApproval(ask) : null
+        if (refusal) return
+        const outcome = await decide(ask, decision)
+        const changed = outcome.status === 'failed' && outcome.ask?.state === 'open' ? outcome.ask : null
+        if (changed) refusal = { actionHash: changed.actionHash, issue: ASK_CHANGED }
+        settled = settleAnswer(ask, outcome, kept, time.now())
+        open = open.flatMap(each => (each.id === ask.id ? (changed ?? []) : each))
       }),
     edit: (ask: DeskAsk, openWindow: (askId: string) => Promise<void>) =>
       whileBusy(async () => {
