@@ -210,6 +210,27 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   )
 })
 
+test('a proposal is not sent from its card without the words just written in its draft', LONG, async () => {
+  await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
+  await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+  const drafts = page.getByRole('button', { name: /^Drafts/ })
+  const mailboxes = page.getByRole('button', { name: 'Mailboxes' })
+  await mailboxes.waitFor()
+  if (!(await drafts.isVisible())) await mailboxes.click()
+  await drafts.click()
+  await page.locator('[data-inbox-row-id]:visible', { hasText: 'A call next week?' }).click()
+  await soon(() => text().evaluate(element => element === document.activeElement)).toBe(true)
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  const card = page.locator('[data-ask-id]')
+  await card.waitFor()
+  await page.keyboard.type(' After three.')
+  await card.getByRole('button', { name: 'Send' }).click()
+  await card.getByText('This changed since you saw it.').waitFor()
+  await card.getByRole('button', { name: 'Send' }).click()
+  const sent = { folder: 'sent', text: expect.stringContaining('After three.') }
+  await soon(() => onServer('A call next week?')).toContainEqual(sent)
+})
+
 test(
   'after a question to Qiro the mail goes on, and a proposed one that is opened takes the next words',
   LONG,

@@ -32,6 +32,7 @@ export function AskToastHost() {
 }
 
 function AskToast() {
+  const { openAskComposer, saveAskDrafts } = useChatComposer()
   const [store] = useState(() =>
     createAskToasts({
       time: systemTime,
@@ -39,6 +40,7 @@ function AskToast() {
       readDeskAsk,
       answerDeskAsk,
       askInvite,
+      saveAskDrafts,
       refreshAskComposer,
       hasComposer,
       isChatOnScreen,
@@ -46,7 +48,6 @@ function AskToast() {
     }),
   )
   const { shown, busy, issue } = useSyncExternalStore(store.subscribe, store.getState)
-  const { openAskComposer } = useChatComposer()
   const scheme = useScheme()
 
   useEffect(() => {

@@ -19,7 +19,7 @@ import {
   openCompose,
   useComposeSessions,
 } from './compose-sessions.ts'
-import { takeOverDraft } from './draft-holders.ts'
+import { saveHeldDraft, takeOverDraft } from './draft-holders.ts'
 import { keepTypeAhead, stopTypeAhead } from './type-ahead.ts'
 
 const COPY = {
@@ -80,9 +80,9 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     opened.setState([...remaining, id])
   }
 
-  /** The draft's thread may hold it, with words that the server doesn't have yet. */
-  async function release(owner: AccountScope, draftId: string) {
-    if (!(await takeOverDraft(draftId))) throw new Error(COPY.notSaved)
+  /** The draft's thread or window may hold it, with words that the server doesn't have yet. */
+  async function release(owner: AccountScope, draftId: string, free = takeOverDraft) {
+    if (!(await free(draftId))) throw new Error(COPY.notSaved)
     const db = getDb()
     if (db && (await settleDraftSaves(db, owner, draftId)) !== 'settled') throw new Error(COPY.notSaved)
   }
@@ -106,6 +106,11 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
         owner => askComposeKey(owner, askId),
         owner => loadAsk(owner, askId, release),
       ),
+    /** So that an approval can't send an older text than the user sees. Throws as the other operations do. */
+    async saveAskDrafts(askId: string) {
+      for (const { draftId } of (await askMessages(askId)) ?? [])
+        if (scope) await release(scope, draftId, saveHeldDraft)
+    },
   }
 }
 
@@ -113,7 +118,7 @@ const Marker = () => null
 const MARKER = <Marker />
 
 /**
- * Opens the assistant's drafts and asks in compose windows, one at a time. Both operations reject with a message for
+ * Opens the assistant's drafts and asks in compose windows, one at a time. All operations reject with a message for
  * the user. `composer` renders nothing, and is null once every window opened here has closed.
  */
 export function useChatComposer() {
@@ -129,6 +134,7 @@ export function useChatComposer() {
   return {
     openComposer: opener.openComposer,
     openAskComposer: opener.openAskComposer,
+    saveAskDrafts: opener.saveAskDrafts,
     composer: hasWindow ? MARKER : null,
   }
 }

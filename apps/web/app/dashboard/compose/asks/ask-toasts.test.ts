@@ -21,6 +21,7 @@ async function setUp(open: DeskAsk[]) {
     open: open as DeskAsk[] | null,
     single: null as DeskAsk | 'gone' | null,
     invite: null as AskInvite | null,
+    saveDrafts: async () => {},
     answer: (): Promise<AskOutcome> => Promise.reject(new Error('The response was lost')),
   }
   const composers = new Set<string>()
@@ -30,6 +31,7 @@ async function setUp(open: DeskAsk[]) {
     readDeskAsk: async () => server.single,
     answerDeskAsk: () => server.answer(),
     askInvite: async () => server.invite,
+    saveAskDrafts: () => server.saveDrafts(),
     refreshAskComposer() {},
     hasComposer: id => composers.has(id),
     isPageVisible: () => true,
@@ -116,15 +118,20 @@ test('an invitation is not sent from its card once its start has passed, and the
   expect([shown(), store.getState().issue]).toEqual(['a asking', null])
 })
 
-test('a card whose ask has changed stays when it is approved, and says so', async () => {
+test('an approval waits for the newest text, and a card whose text has changed stays and says so', async () => {
   const { store, server, shown } = await setUp([ask('a', { actionHash: 'old' })])
-  const phases = new Set<unknown>()
-  store.subscribe(() => phases.add(store.getState().shown?.phase))
-  server.open = [ask('a', { actionHash: 'new' })]
+  const states: unknown[] = []
+  store.subscribe(() => states.push(store.getState().shown?.phase))
+  const approve = async () => {
+    await store.answer(store.getState().shown!.ask, 'approve')
+    return [shown(), store.getState().issue]
+  }
+  server.saveDrafts = () => Promise.reject(new Error('Not saved'))
+  expect(await approve()).toEqual(['a asking', 'Not saved'])
+  server.saveDrafts = async () => void (server.open = [ask('a', { actionHash: 'new' })])
   server.answer = async () => ({ status: 'failed', code: 'ASK_CHANGED', ask: server.open![0]! })
-  await store.answer(ask('a', { actionHash: 'old' }), 'approve')
-  expect([shown(), store.getState().issue]).toEqual(['a asking', 'This changed since you saw it.'])
-  expect([...phases]).toEqual(['asking'])
+  expect(await approve()).toEqual(['a asking', 'This changed since you saw it.'])
+  expect(new Set(states)).toEqual(new Set(['asking']))
 })
 
 test('an approval without a response is not reported as failed while its ask cannot be read', async () => {

@@ -1,4 +1,5 @@
 import type { DeskAsk } from '@zenqo/contracts/chat/ask.ts'
+import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import { type askInvite, startIssue } from '../ask-drafts.ts'
@@ -15,6 +16,8 @@ export interface AskToastServices {
   readDeskAsk: typeof readDeskAsk
   answerDeskAsk: typeof answerDeskAsk
   askInvite: typeof askInvite
+  /** Rejects, with a message for the user, when the server doesn't get the newest text. */
+  saveAskDrafts(askId: string): Promise<void>
   refreshAskComposer(askId: string): void
   /** Whether the ask has a compose window, also one that is hidden while its send is held. */
   hasComposer(askId: string): boolean
@@ -105,10 +108,16 @@ export function createAskToasts(services: AskToastServices) {
   }
 
   /** Returns why the ask can't be approved as it is, or null. */
-  async function prepareApproval({ id, face }: DeskAsk): Promise<typeof refusal> {
-    const invite = face.canEditEvent ? await services.askInvite(id) : null
-    const issue = invite && startIssue(invite.event, time.now())
-    return issue ? { actionHash: invite.actionHash, issue } : null
+  async function prepareApproval({ id, actionHash, face }: DeskAsk): Promise<typeof refusal> {
+    if (face.canEditEvent) {
+      const invite = await services.askInvite(id)
+      const issue = invite && startIssue(invite.event, time.now())
+      return issue ? { actionHash: invite.actionHash, issue } : null
+    }
+    return services.saveAskDrafts(id).then(
+      () => null,
+      error => ({ actionHash, issue: errorMessage(error) }),
+    )
   }
 
   async function whileBusy(work: () => Promise<void>) {

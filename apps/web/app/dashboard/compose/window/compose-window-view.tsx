@@ -1,4 +1,5 @@
 import { useDashboardEmail, useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
+import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
@@ -16,6 +17,7 @@ import {
   setComposeMaximized,
   setComposeMeta,
 } from '../compose-sessions.ts'
+import { registerDraftHolder } from '../draft-holders.ts'
 import { promptLink } from '../link-prompt.ts'
 import { isWritingElsewhere } from '../type-ahead.ts'
 import { addressesOf } from '../recipients/addresses.ts'
@@ -76,8 +78,13 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
   if (core.refreshes > 0 && person && !core.isLinkedIn && addressesOf(core.to).join() !== person.email?.toLowerCase())
     setPerson(null)
 
-  const { draftId } = core
+  const { draftId, flush } = core
   useEffect(() => setComposeDraft(id, draftId), [id, draftId])
+  // Nothing else opens the draft of a window, so it need not let go.
+  useLifetimeEffect(
+    () => registerDraftHolder({ save: async held => held !== draftId || flush(), letGo() {} }),
+    [draftId, flush],
+  )
 
   // The draft stays with the account that it was begun in.
   const [owner] = useState({ email: useDashboardEmail(), scope: useDashboardScope() })
