@@ -2,12 +2,13 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { type ReactNode, type RefObject, useImperativeHandle, useRef, useState } from 'react'
+import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { FindField } from '../../pieces/find-field.tsx'
 import { RetryNotice } from '../../pieces/retry-notice.tsx'
 import { useBusy } from '../../pieces/use-busy.ts'
 import { type IsCurrent, useScopeGuard } from '../data/use-scope-guard.ts'
 import { ErrorLine } from '../list/error-line.tsx'
-import { GroupWindow } from '../list/group-window.tsx'
+import { GroupWindow, type GroupWindowProps } from '../list/group-window.tsx'
 import type { PickerPerson } from './picker-queries.ts'
 import { PickerRow } from './picker-row.tsx'
 import { type Capacity, describeSelection, roomIn } from './selection.ts'
@@ -97,14 +98,10 @@ function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
       />
       <div className="-mx-3 min-h-0 flex-1">
         <PickerBody people={people} isSearching={search.trim() !== ''}>
-          <GroupWindow
-            key={search}
-            ariaLabel="People"
-            rows={people.rows}
-            offset={people.offset}
-            total={people.total}
+          <PeopleWindow
+            key={people.foundBy}
+            people={people}
             onOffset={next => next === offset || setQuery({ search, offset: next })}
-            rowKey={personKey}
             renderRow={renderPerson}
           />
         </PickerBody>
@@ -131,6 +128,19 @@ function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
         onConfirm={onClose}
       />
     </>
+  )
+}
+
+interface PeopleWindowProps extends Pick<GroupWindowProps<PickerPerson>, 'onOffset' | 'renderRow'> {
+  people: ReturnType<typeof usePickerPeople>
+}
+
+function PeopleWindow({ people, ...list }: PeopleWindowProps) {
+  const { items, offset, total, onPointerMove } = useSteadyWindow({ ...people, items: people.rows })
+  return (
+    <div className="h-full" onPointerMove={onPointerMove}>
+      <GroupWindow ariaLabel="People" rows={items} offset={offset} total={total} rowKey={personKey} {...list} />
+    </div>
   )
 }
 

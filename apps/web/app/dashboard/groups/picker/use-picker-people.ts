@@ -13,6 +13,7 @@ export function usePickerPeople(groupId: string, text: string, requestedOffset: 
   const read = useRows(scope => listGroupPickerPeople(groupId, search, GROUP_WINDOW_SIZE, scope, requestedOffset), {
     acquisitions: relatedAcquisitions('contact_list_members', 'list_id', [groupId]),
     window: { key: `group-picker ${groupId}`, offset: requestedOffset },
+    transform: rows => rows.map(person => ({ ...person, foundBy: text })),
   })
   // Counting many matches would hold up the database, and with it the rows for the next key.
   const canCount = few !== null || text.trim() === ''
@@ -24,6 +25,8 @@ export function usePickerPeople(groupId: string, text: string, requestedOffset: 
   const unknownRest = read.data.length === GROUP_WINDOW_SIZE ? GROUP_WINDOW_SIZE / 2 : 0
   return {
     rows: read.data,
+    /** The text that `rows` were found by. */
+    foundBy: read.data[0]?.foundBy ?? text,
     offset,
     total: count.data[0]?.total ?? offset + read.data.length + unknownRest,
     /** Null until the whole directory is there. */
