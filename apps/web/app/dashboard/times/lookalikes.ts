@@ -12,7 +12,7 @@ const LOOKALIKES = [
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
   // "06.12.34.56.78", "070-174 06 12", "+46 70 174 06 12", "44 80 00 08"
   /\b\d+(?:\.\d+){3,}/g,
-  /(?:\+\d{1,3}|\b0\d{1,3}(?!-\d\d-\d{4}))(?:[ -]\d{2,4}){3,}\b(?!:)|\b\d\d(?: \d\d){3,}\b(?!:)/g,
+  /(?:\+\d{1,3}|(?<!\d-)\b0\d{1,3}(?!-\d\d-\d{2,4}\s))(?:[ -]\d{2,4}){3,}\b(?!:)|\b\d\d(?: \d\d){3,}\b(?!:)/g,
   // "24/7", "1:1", "step 2/3", "chapters 3-4", "5 a day"
   /\b(?:24\/7|1:1)\b|\b(?:(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.

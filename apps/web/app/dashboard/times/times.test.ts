@@ -175,6 +175,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['call Omar 070-174 06 12 tomorrow', 'Tue Dec 29 09:00', 'call Omar 070-174 06 12'],
     ['ring 44 80 00 08 on friday', 'Fri Jan 1 09:00', 'ring 44 80 00 08'],
     ['04-01-2027 10 call Tom', 'Thu Apr 1 10:00', 'call Tom'],
+    ['04-01-27 10 call Tom', 'Thu Apr 1 10:00', 'call Tom'],
+    ['2027-01-04 10-12 workshop', 'Mon Jan 4 09:00', '10-12 workshop'],
     ['Sun Li contract', null],
     ['send the deck tomorrow pm', 'Tue Dec 29 15:00', 'send the deck'],
     ['fri eve: call Tom', 'Fri Jan 1 20:00', 'call Tom'],

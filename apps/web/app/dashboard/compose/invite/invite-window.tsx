@@ -22,6 +22,7 @@ import {
   endCompose,
   minimizeCompose,
   NEW_MESSAGE_META,
+  restoreCompose,
   setComposeMeta,
   setComposePhase,
 } from '../compose-sessions.ts'
@@ -108,10 +109,16 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
     return () => window.removeEventListener('pagehide', editor.leave)
   }, [editor])
   const userId = useDashboardScope()?.userId
-  useEffect(
-    () => (userId ? registerSessionDeparture({ userId, phase: 'save', run: editor.prepareDeparture }) : undefined),
-    [editor, userId],
-  )
+  useEffect(() => {
+    if (!userId) return undefined
+    async function run() {
+      const canLeave = await editor.prepareDeparture()
+      // It says what keeps the user signed in.
+      if (!canLeave) restoreCompose(id)
+      return canLeave
+    }
+    return registerSessionDeparture({ userId, phase: 'save', run })
+  }, [editor, id, userId])
   useEffect(() => {
     if (phase === 'closing') void editor.giveWay().then(hasEnded => hasEnded || setComposePhase(id, 'minimized'))
   }, [editor, id, phase])

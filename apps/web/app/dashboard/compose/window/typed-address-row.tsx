@@ -20,6 +20,8 @@ interface TypedAddressRowProps {
 export function TypedAddressRow({ core, person, contactId, scope }: TypedAddressRowProps) {
   /** The last address that was stored on the contact from here. */
   const stored = useRef<string | null>(null)
+  /** The last request. The next waits for it, or the removal of an address would find none there yet. */
+  const storing = useRef<Promise<unknown>>(Promise.resolve())
 
   async function commitTyped(input: HTMLInputElement) {
     const readTyped = () => input.value.trim().toLowerCase()
@@ -36,7 +38,9 @@ export function TypedAddressRow({ core, person, contactId, scope }: TypedAddress
 
     // A failure is not reported: the message goes to the typed address either way.
     const store = () => addContactEmail({ ...scope, contactId, email, replacing })
-    if ((await store()).ok) return
+    const first = storing.current.then(store)
+    storing.current = first
+    if ((await first).ok) return
     await sleep(systemTime, RETRY_DELAY_MS)
     if (readTyped() === typed) await store()
   }

@@ -29,10 +29,11 @@ export const mailtoHotspots = (doc: Document): Hotspot[] =>
     return boxes.map(({ left, top, width, height }) => ({ href, left, top, width, height }))
   })
 
+// The target belongs to the frame's realm, so `instanceof Element` would be false.
+export const linkAt = ({ target }: Event) => (target as Partial<Element>).closest?.(LINKS)
+
 export function clickedMailto(event: MouseEvent): URL | null {
-  // The target belongs to the frame's realm, so `instanceof Element` would be false.
-  const link = (event.target as Partial<Element>).closest?.(LINKS)
-  const url = parseUrl(link?.getAttribute('href'))
+  const url = parseUrl(linkAt(event)?.getAttribute('href'))
   return url?.protocol === 'mailto:' ? url : null
 }
 

@@ -1,7 +1,7 @@
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { MailLook } from '../mail-look.ts'
 import { fitBodyToColumn } from './fit-body.ts'
-import { clickedMailto, forwardKey } from './frame-input.ts'
+import { clickedMailto, forwardKey, linkAt } from './frame-input.ts'
 
 export const MIN_INLINE_HEIGHT = 60
 /** Late images and fonts can widen a body without changing its height. */
@@ -71,8 +71,11 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   const { signal } = controller
   doc.addEventListener('click', handleClick, { signal })
   doc.addEventListener('keydown', event => forwardKey(event, frame), { signal })
-  // The browser reports no focus here when it moves into a frame, and a click into a mail marks it.
-  const reportFocus = () => frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  /** The browser reports no focus here when it moves into a frame, and a click into a mail marks it. */
+  function reportFocus(event: Event) {
+    // Who follows a link may come back to answer the newest mail.
+    if (!linkAt(event)) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  }
   doc.addEventListener('pointerdown', reportFocus, { signal })
   doc.addEventListener('load', handleImage, { signal, capture: true })
   doc.addEventListener('error', handleImage, { signal, capture: true })

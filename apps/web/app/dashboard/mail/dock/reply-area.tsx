@@ -45,12 +45,12 @@ export interface ReplyAreaProps {
 }
 
 /** The messages that the dock's other modes are for. */
-function otherParents({ messages, myEmails }: ShownThread, parentId: string) {
+function otherParents({ messages, myEmails, messageId }: ShownThread, parentId: string) {
   const rows = messages.map(({ row }) => row)
   const until = rows.slice(0, rows.findIndex(({ id }) => id === parentId) + 1)
   return {
     replyAllId: replyAllParent(until, myEmails)?.id ?? parentId,
-    forwardId: forwardParent(until, myEmails)?.id ?? parentId,
+    forwardId: forwardParent(until, myEmails, messageId)?.id ?? parentId,
   }
 }
 

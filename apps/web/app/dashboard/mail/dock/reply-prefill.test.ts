@@ -45,6 +45,9 @@ test.each([
   ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')], 'Ann to Me'],
 ])('"Reply all" to a thread answers "%s"', (answered, thread, forwarded) => {
   expect([replyAllParent(thread, ME)?.id, forwardParent(thread, ME)?.id]).toEqual([answered, forwarded])
+  // Opened from "Sent", an own message is forwarded itself.
+  const last = thread.at(-1)!.id
+  expect(forwardParent(thread, ME, last)?.id).toBe(last)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

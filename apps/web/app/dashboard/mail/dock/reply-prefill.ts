@@ -63,9 +63,12 @@ export function replyAllParent(thread: readonly MailboxMessage[], myEmails: Self
   return parent && isToSeveral(parent) ? parent : thread.at(-1)
 }
 
-/** The message of a whole thread that is forwarded. The user's own answer may be in confidence, and hasn't the files. */
-export const forwardParent = (thread: readonly MailboxMessage[], myEmails: SelfEmails) =>
-  thread.findLast(row => !isSelf(senderOf(row), myEmails)) ?? thread.at(-1)
+/**
+ * The message of a whole thread that is forwarded. The user's own answer may be in confidence, and hasn't the files. It
+ * is only meant where it was opened itself, as from "Sent".
+ */
+export const forwardParent = (thread: readonly MailboxMessage[], myEmails: SelfEmails, openedId?: string) =>
+  thread.findLast(row => row.id === openedId || !(row.isOutbound || isSelf(senderOf(row), myEmails))) ?? thread.at(-1)
 
 interface Opening {
   /** Chosen by the user. */

@@ -67,9 +67,9 @@ function ThreadReader(props: ThreadDetailProps) {
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
   /** A message that the user has marked is answered or forwarded itself. */
-  function parentId(id: string, findParent: typeof replyAllParent): string {
+  function parentId(id: string, findParent: typeof forwardParent): string {
     const rows = thread.messages.map(({ row }) => row)
-    return (layout.cursor ? null : findParent(rows, thread.myEmails)?.id) ?? id
+    return (layout.cursor ? null : findParent(rows, thread.myEmails, messageId)?.id) ?? id
   }
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),

@@ -85,7 +85,8 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
     },
     focusMessageId(id: string) {
       const position = positionOf(id)
-      if (position !== undefined && position !== cursorPosition) setCursor({ position, id, byKey: false })
+      // At rest nothing is marked, not even the newest message.
+      if (position !== undefined && (!cursor || position !== cursorPosition)) setCursor({ position, id, byKey: false })
     },
     /** Returns it to the newest message. */
     restCursor: useCallback(() => setCursor(null), []),
