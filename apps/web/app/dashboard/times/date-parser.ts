@@ -47,7 +47,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?<!\blook\s+|\b(?:rent|sell)\b.*)at ([01]\d|2[0-3])([0-5]\d)${AFTER_HOUR}`, as: 'at $1:$2' },
   { phrase: String.raw`in (\w+) wks?`, as: 'in $1 weeks' },
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
-  { phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b)`, as: 'in a week', from: '$1' },
+  {
+    phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b|\s+\d\d?(?:[:.]\d\d|\s*[ap]m)\b)`,
+    as: 'in a week',
+    from: '$1',
+  },
   { phrase: "new year['’]?s eve|nye", as: '31 december' },
   { phrase: "new year['’]?s day", as: '1 january' },
   { phrase: 'christmas eve', as: '24 december' },
@@ -225,6 +229,24 @@ const weekdayOfMonthParser: Parser = {
   },
 }
 
+const DAY_BEFORE = new RegExp(
+  String.raw`\b(?:(?:the |a |one )?(day|evening|night)|(two|three|\d) days) before (${WEEKDAY}|\d\d?${ORDINAL}\s+${MONTH}|${MONTH}\s+\d\d?${ORDINAL})\b`,
+  'i',
+)
+/** "The day before Monday" is the Sunday ahead, also on a Monday. */
+const dayBeforeParser: Parser = {
+  pattern: () => DAY_BEFORE,
+  extract({ refDate }, [, part = '', count = '', named = '']) {
+    const date = casual.parseDate(named, refDate, { forwardDate: true })
+    if (!date) return null
+    const days = { two: 2, three: 3 }[count.toLowerCase()] ?? (Number(count) || 1)
+    date.setDate(date.getDate() - days)
+    if (date < refDate && /^[a-z]+$/i.test(named)) date.setDate(date.getDate() + 7)
+    const day = { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }
+    return /day|^$/i.test(part) ? day : { ...day, hour: 20 }
+  },
+}
+
 const MINUTES: Record<string, number> = { half: 30, quarter: 15, five: 5, ten: 10, twenty: 20 }
 
 /** "Ten to 4" and "at ten to 4 with Tom", but not "from ten to 4" or "ten to 12 people". */
@@ -267,9 +289,9 @@ const markPartsOfDay: Refiner = {
 }
 
 const dateParser = casual.clone()
-dateParser.parsers.push(...phraseParsers, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
+dateParser.parsers.push(...phraseParsers, dayBeforeParser, dayOfMonthParser, weekdayOfMonthParser, minutesPastParser)
 dateParser.refiners.unshift(includeZones, dropLookalikes, markPartsOfDay)
-dateParser.refiners.push(joinOwnWeekday, joinPartOfDay, joinApart, dropOtherDays, includeSurroundings)
+dateParser.refiners.push(joinOwnWeekday, joinPartOfDay, joinApart, includeZones, dropOtherDays, includeSurroundings)
 
 /**
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which

@@ -172,6 +172,10 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['SAT prep with Leo', null],
     ['log 14h for Tom', null],
     ['call 06.12.34.56.78', null],
+    ['consent forms the day before monday', 'Sun Jan 3 09:00', 'consent forms'],
+    ['consent forms Mrs Okafor day before 6 january', 'Tue Jan 5 09:00', 'consent forms Mrs Okafor'],
+    ['fasting sheet the evening before thursday', 'Wed Dec 30 20:00', 'fasting sheet'],
+    ['clinic thursday week 2pm', 'Thu Jan 7 14:00', 'clinic'],
     ['call Omar 070-174 06 12 tomorrow', 'Tue Dec 29 09:00', 'call Omar 070-174 06 12'],
     ['ring 44 80 00 08 on friday', 'Fri Jan 1 09:00', 'ring 44 80 00 08'],
     ['04-01-2027 10 call Tom', 'Thu Apr 1 10:00', 'call Tom'],
@@ -280,6 +284,7 @@ const SENTENCES: Record<string, Sentence[]> = {
   ],
   '2026-12-28T10:00:00-05:00 America/New_York': [
     ['Ring Gil at 9am London time tomorrow', 'Tue Dec 29 04:00', 'Ring Gil'],
+    ['Ring Gil at 9 tomorrow London time', 'Tue Dec 29 04:00', 'Ring Gil'],
     ['tomorrow ring Gil at 9am London time', 'Tue Dec 29 04:00', 'ring Gil at 9am London time'],
     ['call the hotel in Tokyo tomorrow at 3pm Tokyo time', 'Tue Dec 29 01:00', 'call the hotel in Tokyo'],
     // Summer time has begun in New York, but not in London.

@@ -52,10 +52,13 @@ test('the assistant gets the trimmed query', async () => {
   expect(item).toMatchObject({ subtitle: '“hello”', intent: { kind: 'ask-qiro', query: 'hello' } })
 })
 
-test('a detected time ranks above the quick times', async () => {
+test.each([
+  ['next tuesday at 9am', /^\w+.* at 9:00 AM$/],
+  ['17.30', /^\w+.* at 5:30 PM$/],
+])('a time that is detected in "%s" ranks above the quick times', async (typed, title) => {
   const mail = { kind: 'message', id: 'm', meta: { mailSnooze: true } } as const
-  const found = await ask(snoozeProvider, 'next tuesday at 9am', mail)
-  expect(found[0]).toEqual([expect.stringMatching(/^\w+.* at 9:00 AM$/), 0.99])
+  const found = await ask(snoozeProvider, typed, mail)
+  expect(found[0]).toEqual([expect.stringMatching(title), 0.99])
   expect(found.map(([title]) => title)).toContain('Next month')
 })
 

@@ -5,6 +5,7 @@ import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
+const LONE_HOUR = /^\d\d?(?:[.:]?[0-5]\d)?$/
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
@@ -51,7 +52,8 @@ export const snoozeProvider: PaletteProvider = {
 }
 
 async function findTimes(query: string, now: Date, tz: string) {
-  const found = await detectTemporals(query, { now, tz })
+  // "8" and "7.30" alone are hours here.
+  const found = await detectTemporals(LONE_HOUR.test(query) ? `at ${query}` : query, { now, tz })
   return (
     found
       .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
