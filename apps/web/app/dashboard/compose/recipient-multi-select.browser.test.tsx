@@ -83,12 +83,19 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   // The chip of a person with a namesake shows the address.
   await expect.element(page.getByText('carla@acme.example')).toBeInTheDocument()
 
-  await userEvent.keyboard('van der meer, jan')
+  await userEvent.keyboard('ida lund, jan')
   await page.getByRole('option', { name: 'Kristjan Tamm' }).findElement()
   await userEvent.keyboard('{Enter}')
-  await expect.element(field).toHaveValue('zoe kerr; van der meer; jan')
+  await expect.element(field).toHaveValue('zoe kerr; ida lund; jan;')
   await userEvent.keyboard('{ArrowDown}{Enter}')
   await expect.element(page.getByRole('button', { name: 'Remove kristjan@acme.example' })).toBeInTheDocument()
+
+  // Behind a name that nobody has, an address stands alone.
+  await userEvent.keyboard(
+    '{Control>}a{/Control}{Backspace}olivia thorne{Enter}olivia@thorne.example{Enter}van der mori, ada{Enter}',
+  )
+  await expect.element(page.getByRole('button', { name: 'Remove olivia@thorne.example' })).toBeInTheDocument()
+  await expect.element(field).toHaveValue('olivia thorne; van der mori, ada;')
 })
 
 async function openGuests() {

@@ -48,6 +48,8 @@ const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView
 
 /** The name that is being typed. Before it may stand others that name nobody yet. */
 const LAST_PIECE = /[^\s,;][^;]*[\s;]*$/
+/** "van der Velde", which a first name can follow, as in "Gallagher, Beatrice". */
+const SURNAME_ALONE = /^(?:al|da|de|del|della|den|der|di|dos|du|el|la|le|ten|ter|van|vom|von|zu)\s[^,]*$/i
 const asText = (pieces: readonly string[]) => pieces.map(piece => `${piece}; `).join('')
 
 /** An address field: chips, and an input that suggests contacts. */
@@ -65,7 +67,7 @@ export function RecipientMultiSelect({
 }: RecipientMultiSelectProps) {
   const id = useId()
   const input = useRef<HTMLInputElement>(null)
-  /** The text whose first match was chosen before it was there. The user may be in the next field by then. */
+  /** The name whose first match was chosen before it was there. The user may be in the next field by then. */
   const awaited = useRef<string | null>(null)
   const [isOpen, setOpen] = useState(false)
   const [lastPiece = ''] = LAST_PIECE.exec(query) ?? []
@@ -147,7 +149,7 @@ export function RecipientMultiSelect({
     const isMeant = highlight.byKey || !lastPiece.includes(';')
     const person = isMeant ? highlighted : undefined
     // Tab can come before the lookup has ended, as Enter can.
-    if (isOpen && isMeant && !person && !isCurrent) awaited.current = query
+    if (isOpen && isMeant && !person && !isCurrent) awaited.current = name
     if (person && !isChosen) pick(person)
     return isChosen || person !== undefined
   }
@@ -160,12 +162,18 @@ export function RecipientMultiSelect({
     if (isChosen) return add([], before)
     if (suggestion) return pick(suggestion)
     if (flushFreeText()) return
+    endName()
     // The user has come back to a name that is no chip yet.
     setOpen(true)
-    if (!isCurrent) awaited.current = query
+    if (!isCurrent) awaited.current = name
+  }
+
+  /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
+  function endName() {
+    if (isOpen && name !== '') setQuery(`${before}${name};`)
   }
   const pickAwaited = useEffectEvent(() => {
-    const isStillMeant = awaited.current === query
+    const isStillMeant = awaited.current === name
     awaited.current = null
     if (isStillMeant && suggestions[0] && canTake(suggestions[0])) pick(suggestions[0])
   })
@@ -185,14 +193,17 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        return !shiftKey && take()
+        if (shiftKey) return false
+        if (take()) return true
+        endName()
+        return false
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
         if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
         if (take()) return true
-        // Behind a whole name that nobody has, the next one stands alone.
-        if (/[\s,]/.test(name)) setQuery(`${query};`)
-        return /[\s,]/.test(name)
+        if (!/[\s,]/.test(name) || SURNAME_ALONE.test(name)) return false
+        endName()
+        return true
       case ';':
         return take()
       case 'Backspace':

@@ -107,12 +107,16 @@ export function useRecipientSuggestions(
   // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
   const [earlier, setEarlier] = useState({ rows: data, query })
   if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
+  // A mail that leaves or arrives meanwhile moves nobody under the pointer or the highlight.
+  const [shown, setShown] = useState({ text, ids: data.map(({ id }) => id) })
+  if (!isLoading && shown.text !== text) setShown({ text, ids: data.map(({ id }) => id) })
+  const placeOf = ({ id }: ContactRow) => (shown.ids.includes(id) ? shown.ids.indexOf(id) : shown.ids.length)
   const isKept = (row: ContactRow) =>
     rankOf(row, query) >= Math.max(1, Math.min(ABBREVIATED, rankOf(row, earlier.query)))
   if (!hasQuery) return { suggestions: [], isCurrent: true }
 
   const taken = new Set(addressesOf(chosen))
-  const rows = isLoading ? earlier.rows.filter(isKept) : data
+  const rows = isLoading ? earlier.rows.filter(isKept) : data.toSorted((left, right) => placeOf(left) - placeOf(right))
   const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
   // Who types "paul" and Enter means no Paula, and with "berg an" no Bergit Andersen.
   const words = [plainName(text), ...plainName(text).split(' ')]

@@ -238,14 +238,19 @@ test('a draft that was deleted elsewhere is saved again when it is closed', asyn
   expect(saved()).toMatchObject([{ subject: 'Hi' }, { subject: 'Hi' }])
 })
 
-test('a mail that was not sent because its save failed is not called saved afterwards', async () => {
-  const { composer, environment, saved, autosave } = open()
-  composer.change({ subject: 'Hi' })
-  environment.saveDraft.mockResolvedValueOnce({ ok: false })
-  expect(await composer.prepareSend()).toBe(false)
-  await autosave()
-  expect([saved().length, composer.getState().issue?.kind]).toEqual([2, 'send'])
-})
+test.each([1, 2])(
+  'a mail that was not sent because %i of its saves failed is not called saved afterwards',
+  async failures => {
+    const { composer, environment, saved, autosave } = open()
+    composer.change({ subject: 'Hi' })
+    for (let i = 0; i < failures; i += 1) environment.saveDraft.mockResolvedValueOnce({ ok: false })
+    expect(await composer.prepareSend()).toBe(false)
+    if (failures > 1) await autosave()
+    composer.saveNow()
+    await autosave()
+    expect([saved().length, composer.getState().issue?.kind]).toEqual([1 + failures, 'send'])
+  },
+)
 
 test.each([
   { edit: {}, stage: 'finished' },

@@ -76,7 +76,9 @@ export function createDraftSaves(context: ComposerContext) {
       hasFailed = issue !== null
       const { issue: last } = state()
       // That a mail was not sent stays true, and is shown until the next try.
-      update(issue ? { issue } : { issue: last?.kind === 'send' ? last : null, saved: values, savedAt: time.now() })
+      const unsent = last?.kind === 'send' ? last : null
+      if (issue) update({ issue: issue.kind === 'save' && unsent ? unsent : issue })
+      else update({ issue: unsent, saved: values, savedAt: time.now() })
       // An edit that was taken back while this save ran has only now become a difference.
       if (!issue && !queued) schedule()
     }
