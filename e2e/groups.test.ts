@@ -99,9 +99,10 @@ test('people who were added to a new group in an outage are in it after a reload
   await expect.poll(() => read(`SELECT name ${group}`), { timeout: TIMEOUT_MS }).toHaveLength(1)
   await setFaults({ path: '/api/sync', status: 503 })
   await button('Add 3').click()
-  await shown('3 people added to Harbour').waitFor()
+  const count = page.getByRole('region', { name: 'Harbour' }).getByText('3 people')
+  await count.waitFor()
   await page.reload()
-  await page.getByRole('region', { name: 'Harbour' }).getByText('3 people').waitFor()
+  await count.waitFor()
   await setFaults()
   await expect
     .poll(() => read(`SELECT FROM contact_list_members WHERE list_id = (SELECT id ${group})`), { timeout: TIMEOUT_MS })
