@@ -9,7 +9,11 @@ export const nameWordsSql = (name: string) => `concat(' ', translate(${name}, ',
 export const hasName = (typed: string, few: readonly string[] | null): Sql =>
   matches(
     sqlText(nameWordsSql('c.full_name')),
-    wordsOf(typed).map(word => `% ${word}%`),
+    // For "linda li", a name needs two words with "li".
+    wordsOf(typed.toLowerCase()).map((word, _, words) => {
+      const count = words.filter(other => other.startsWith(word)).length
+      return `${`% ${word}`.repeat(count)}%`
+    }),
     few,
   )
 

@@ -230,20 +230,25 @@ const weekdayOfMonthParser: Parser = {
 }
 
 const DAY_BEFORE = new RegExp(
-  String.raw`\b(?:(?:the |a |one )?(day|evening|night)|(two|three|\d) days) before (${WEEKDAY}|\d\d?${ORDINAL}\s+${MONTH}|${MONTH}\s+\d\d?${ORDINAL})\b`,
+  String.raw`(?<!\b(?:${DAY}|end of)\s+)\b(?:(?:the |a |one |1 )?(day|evening|night)|(two|three|\d) days) before (${WEEKDAY}|(?:\d\d?${ORDINAL}\s+${MONTH}|${MONTH}\s+\d\d?${ORDINAL})(?:,?\s+20\d\d)?)\b`,
   'i',
 )
 /** "The day before Monday" is the Sunday ahead, also on a Monday. */
 const dayBeforeParser: Parser = {
   pattern: () => DAY_BEFORE,
-  extract({ refDate }, [, part = '', count = '', named = '']) {
+  extract(context, [, part = '', count = '', named = '']) {
+    const { refDate } = context
     const date = casual.parseDate(named, refDate, { forwardDate: true })
     if (!date) return null
     const days = { two: 2, three: 3 }[count.toLowerCase()] ?? (Number(count) || 1)
     date.setDate(date.getDate() - days)
     if (date < refDate && /^[a-z]+$/i.test(named)) date.setDate(date.getDate() + 7)
-    const day = { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }
-    return /day|^$/i.test(part) ? day : { ...day, hour: 20 }
+    const day = context.createParsingComponents({
+      year: date.getFullYear(),
+      month: date.getMonth() + 1,
+      day: date.getDate(),
+    })
+    return /day|^$/i.test(part) ? day : day.addTag('casualReference/evening').imply('meridiem', 1)
   },
 }
 

@@ -1,5 +1,8 @@
 import type { ParsingResult, Refiner } from 'chrono-node'
 
+/** Behind a telephone number: "070-174 06 12 15 jan", "… 10:30", "… 2027-01-15". */
+const NO_DATE = String.raw`(?! (?:\d{4}-\d\d-|\d\d-\d\d-|\d\d[.:/]\d|\d\d\s+[ap]m\b|(?:0[1-9]|[12]\d|3[01])\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))`
+
 const LOOKALIKES = [
   // A mention, which the reminder field blanks, must not be taken into "for Friday".
   /(?<=\s)\s{2,}(?=\s)/g,
@@ -12,12 +15,15 @@ const LOOKALIKES = [
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,
   // "06.12.34.56.78", "070-174 06 12", "+46 70 174 06 12", "44 80 00 08"
   /\b\d+(?:\.\d+){3,}/g,
-  /(?:\+\d{1,3}|(?<!\d-)\b0\d{1,3}(?!-\d\d-\d{2,4}\s))(?:[ -]\d{2,4}){3,}\b(?!:)|\b\d\d(?: \d\d){3,}\b(?!:)/g,
+  new RegExp(
+    String.raw`(?:\+\d{1,3}|(?<!\d-)\b0\d{1,3}(?!-\d\d-\d{2,4}\s))(?:${NO_DATE}[ -]\d{2,4}){3,}\b|\b\d\d(?:${NO_DATE} \d\d){3,}\b`,
+    'gi',
+  ),
   // "24/7", "1:1", "step 2/3", "chapters 3-4", "5 a day"
   /\b(?:24\/7|1:1)\b|\b(?:(?:case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
-  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+(?:[\s,]+(?:at\s+)?(?:noon\b|\d[\d:.]*(?:\s?[ap]m\b)?))?/gi,
+  /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+(?:[\s,]+(?:(?:at|from)\s+)?(?:noon|\d[\d:.]*(?:\s?[ap]m)?(?:\s?(?:-|–|to)\s?\d[\d:.]*(?:\s?[ap]m)?)?)\b(?!\/|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))?/gi,
   // "Move Ann from Tuesday to Thursday" is due on neither day.
   /(?<=\b(?:change|move|postpone|reschedule|shift|switch)\b.*)\bfrom\s(?:\d+\s)?\w+(?:\s\d+)?\sto\s(?:\d+\s)?\w+(?:\s\d+)?/gi,
   // "Ask Ann whether Thursday at 4 suits her", "confirm Friday 2pm with Ann"
