@@ -38,11 +38,13 @@ test('the list of all accounts is where it was after a look at one account’s',
   const scroller = () => page.getByRole('list', { name: 'Messages' }).element().parentElement!
   scroller().scrollTop = 920
   await expect.poll(shown).toContain('Mail 25')
+  // The list moves by some pixels as its rows are measured.
+  const { scrollTop } = scroller()
 
   setAccountScope(crypto.randomUUID())
   show(view(['Mail 50']))
   await expect.poll(shown).toEqual(['Mail 50'])
   setAccountScope(null)
   show(view(all))
-  await expect.poll(() => scroller().scrollTop).toBe(920)
+  await expect.poll(() => scroller().scrollTop).toBe(scrollTop)
 })
