@@ -15,6 +15,8 @@ export interface ComposeBodyProps {
   core: ComposeCore
   /** Whether the toolbar shows. Default: true. */
   bar?: boolean
+  /** Whether the quoted mail is unfolded at first. Default: false. */
+  showsQuote?: boolean
   /** The address of the account that the draft was begun in. */
   account?: string | null
   onSwitchAccount?: () => void
@@ -23,7 +25,8 @@ export interface ComposeBodyProps {
 }
 
 /** The writing surface. Its parts are rows of the caller's flex column. */
-export function ComposeBody({ core, bar = true, account, onSwitchAccount, className }: ComposeBodyProps) {
+export function ComposeBody(props: ComposeBodyProps) {
+  const { core, bar = true, showsQuote = false, account, onSwitchAccount, className } = props
   const { editor, isLinkedIn } = core
 
   function focusFromEmptySpace(event: MouseEvent) {
@@ -60,7 +63,7 @@ export function ComposeBody({ core, bar = true, account, onSwitchAccount, classN
         )}
       >
         <EditorContent editor={editor} />
-        <QuotedMail quote={core.quote} />
+        <QuotedMail quote={core.quote} isOpenAtFirst={showsQuote} />
       </div>
       {editor && !isLinkedIn && <FormatBubble editor={editor} />}
       {editor && <LinkDialog editor={editor} />}
@@ -81,8 +84,8 @@ const Banner = ({ children }: { children: ReactNode }) => (
   </p>
 )
 
-function QuotedMail({ quote }: { quote: Quote }) {
-  const [isOpen, setOpen] = useState(false)
+function QuotedMail({ quote, isOpenAtFirst }: { quote: Quote; isOpenAtFirst: boolean }) {
+  const [isOpen, setOpen] = useState(isOpenAtFirst)
   if (!quote.html) return null
   return (
     <div className="mt-3 flex flex-col gap-2">

@@ -65,18 +65,16 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   function handleClick(event: MouseEvent) {
     const url = clickedMailto(event)
     if (url && onMailto(url)) event.preventDefault()
+    // The browser reports no focus here when it moves into a frame, and a click into a mail marks it. Who follows a link or
+    // copies some words may go on to answer the newest mail.
+    const isPlain = !linkAt(event) && doc.getSelection()?.isCollapsed !== false
+    if (isPlain) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
   }
 
   const controller = new AbortController()
   const { signal } = controller
   doc.addEventListener('click', handleClick, { signal })
   doc.addEventListener('keydown', event => forwardKey(event, frame), { signal })
-  /** The browser reports no focus here when it moves into a frame, and a click into a mail marks it. */
-  function reportFocus(event: Event) {
-    // Who follows a link may come back to answer the newest mail.
-    if (!linkAt(event)) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
-  }
-  doc.addEventListener('pointerdown', reportFocus, { signal })
   doc.addEventListener('load', handleImage, { signal, capture: true })
   doc.addEventListener('error', handleImage, { signal, capture: true })
 

@@ -5,7 +5,7 @@ import type { StoredDraft } from '../../mailbox/use-draft.ts'
 import { ThreadColumn } from '../thread/thread-column.tsx'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import { ReplyDock } from './reply-dock.tsx'
-import { forwardParent, replyAllParent } from './reply-prefill.ts'
+import { replyAllParent } from './reply-prefill.ts'
 import type { ReplyHandoff } from './use-reply-handoff.ts'
 
 const DraftGlyph = SEMANTIC_ICONS['action.editDraft']
@@ -44,14 +44,10 @@ export interface ReplyAreaProps {
   edge: boolean
 }
 
-/** The messages that the dock's other modes are for. */
-function otherParents({ messages, myEmails, messageId }: ShownThread, parentId: string) {
+function replyAllId({ messages, myEmails }: ShownThread, parentId: string) {
   const rows = messages.map(({ row }) => row)
   const until = rows.slice(0, rows.findIndex(({ id }) => id === parentId) + 1)
-  return {
-    replyAllId: replyAllParent(until, myEmails)?.id ?? parentId,
-    forwardId: forwardParent(until, myEmails, messageId)?.id ?? parentId,
-  }
+  return replyAllParent(until, myEmails)?.id ?? parentId
 }
 
 /** The frame under the messages, with the dock or what that is waiting for. */
@@ -83,7 +79,7 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
           <ReplyDock
             key={dock.record.seq}
             {...dock}
-            {...otherParents(thread, dock.record.parent)}
+            replyAllId={replyAllId(thread, dock.record.parent)}
             thread={dock.parent.row.threadId || thread.messageId}
             openedId={thread.messageId}
             myEmails={thread.myEmails}

@@ -108,7 +108,7 @@ export function ReplyDock(props: ReplyDockProps) {
               </button>
             )}
             <div className={cn('min-h-0 flex-1 flex-col', isCleared ? 'hidden' : 'flex')}>
-              <ComposeBody core={core} bar={isSheet} />
+              <ComposeBody core={core} bar={isSheet} showsQuote={mode === 'forward'} />
             </div>
             <div inert={isCleared} className="contents">
               <ComposeFooter

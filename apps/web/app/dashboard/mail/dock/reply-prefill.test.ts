@@ -4,7 +4,6 @@ import {
   openingMode,
   readdress,
   recipientsSummary,
-  forwardParent,
   replyAllParent,
   replyLead,
   replyRecipients,
@@ -17,6 +16,7 @@ test.each([
   [testMail('Me', 'Bob Carl bob', 'Dora Carl'), 'to Bob, Carl', 'to Bob, Carl · cc Dora'],
   [testMail('Ann', 'Me', '', { replyTo: 'List@x.example' }), 'to List@x.example', 'to List@x.example'],
   [testMail('Me', 'Me'), '', ''],
+  [testMail('Alias', 'Bob', 'Carl', { isOutbound: true }), 'to Bob', 'to Bob · cc Carl'],
 ])('a reply to "$id"', (parent, ...expected) => {
   const summaries = (['reply', 'reply-all'] as const).map(mode => {
     const { to, cc } = replyRecipients(parent, mode, ME)
@@ -38,16 +38,12 @@ test.each([
 
 const TO_ALL = testMail('Ann', 'Me', 'Bob')
 test.each([
-  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Me', 'Bob')], 'Ann to Me'],
-  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')], 'Ann to Me'],
-  ['Me to Ann Bob', [testMail('Me', 'Ann Bob')], 'Me to Ann Bob'],
+  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Alias', 'Bob', '', { isOutbound: true })]],
+  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')]],
   // Ann has answered the user alone.
-  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')], 'Ann to Me'],
-])('"Reply all" to a thread answers "%s"', (answered, thread, forwarded) => {
-  expect([replyAllParent(thread, ME)?.id, forwardParent(thread, ME)?.id]).toEqual([answered, forwarded])
-  // Opened from "Sent", an own message is forwarded itself.
-  const last = thread.at(-1)!.id
-  expect(forwardParent(thread, ME, last)?.id).toBe(last)
+  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')]],
+])('"Reply all" to a thread answers "%s"', (id, thread) => {
+  expect(replyAllParent(thread, ME)?.id).toBe(id)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

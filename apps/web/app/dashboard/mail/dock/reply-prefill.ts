@@ -26,9 +26,12 @@ function withoutRepeats(chips: Chips, against: Chips = []): RecipientChip[] {
   return chips.filter(chip => !seen.has(keyOf(chip)) && seen.add(keyOf(chip)))
 }
 
+/** Mail from an alias is the user's own too, though no mailbox has its address. */
+export const isOwn = (row: MailboxMessage, myEmails: SelfEmails) => row.isOutbound || isSelf(senderOf(row), myEmails)
+
 /** A reply to the user's own message goes to the people it was sent to. Bcc is never taken over. */
 export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmails: SelfEmails) {
-  const email = parent.replyTo || parent.fromEmail
+  const email = parent.isOutbound ? null : parent.replyTo || parent.fromEmail
   const sender = withoutSelf(email ? [{ email, name: parent.replyTo ? null : parent.fromName }] : [], myEmails)
   const parentTo = withoutSelf(parent.toRecipients, myEmails)
   const to = sender.length > 0 ? sender : withoutRepeats(parentTo)
@@ -59,16 +62,9 @@ export function replyAllParent(thread: readonly MailboxMessage[], myEmails: Self
     const { to, cc } = replyRecipients(row, 'reply-all', myEmails)
     return to.length + cc.length > 1
   }
-  const parent = thread.findLast(row => isToSeveral(row) || !isSelf(senderOf(row), myEmails))
+  const parent = thread.findLast(row => isToSeveral(row) || !isOwn(row, myEmails))
   return parent && isToSeveral(parent) ? parent : thread.at(-1)
 }
-
-/**
- * The message of a whole thread that is forwarded. The user's own answer may be in confidence, and hasn't the files. It
- * is only meant where it was opened itself, as from "Sent".
- */
-export const forwardParent = (thread: readonly MailboxMessage[], myEmails: SelfEmails, openedId?: string) =>
-  thread.findLast(row => row.id === openedId || !(row.isOutbound || isSelf(senderOf(row), myEmails))) ?? thread.at(-1)
 
 interface Opening {
   /** Chosen by the user. */

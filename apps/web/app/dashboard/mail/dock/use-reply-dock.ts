@@ -12,7 +12,15 @@ import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
-import { hasOtherRecipients, openingMode, readdress, replyLead, type ReplyMode, seedFor } from './reply-prefill.ts'
+import {
+  hasOtherRecipients,
+  isOwn,
+  openingMode,
+  readdress,
+  replyLead,
+  type ReplyMode,
+  seedFor,
+} from './reply-prefill.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
@@ -24,8 +32,6 @@ export interface ReplyDockProps {
   parent: DockParent
   /** The message that "Reply all" answers: an earlier one, where the parent is the user's own to one person. */
   replyAllId: string
-  /** The message that a forward passes on: an earlier one, where the parent is the user's own. */
-  forwardId: string
   /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
   request: DockRequest | null
   /** Names the thread for held sends and for the memory of minimised docks. */
@@ -71,7 +77,7 @@ function promptFor(lead: string | null, others: number): string {
 
 /** The compose core with what is particular to replying in a thread: modes, the quote, and the reader's requests. */
 export function useReplyDock(props: ReplyDockProps) {
-  const { record, parent, replyAllId, forwardId, request, thread, myEmails, report } = props
+  const { record, parent, replyAllId, request, thread, myEmails, report } = props
   const hasDraft = record.draft !== null
   const lifetime = useViewLifetime()
   const { push } = useLocalRouter()
@@ -162,7 +168,8 @@ export function useReplyDock(props: ReplyDockProps) {
   function switchMode(next: ReplyMode) {
     layout.setMenu(null)
     if (next !== mode) {
-      if (next === 'forward') return restart(next, forwardId)
+      // An own answer may be in confidence, and hasn't the files.
+      if (next === 'forward') return restart(next, isOwn(parent.row, myEmails) ? props.openedId : parent.row.id)
       if (isReplaceable) return restart(next, next === 'reply-all' ? replyAllId : parent.row.id)
       addressFor(next)
       setMode(next)
@@ -190,8 +197,8 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.expand(true)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
-    // The forward stays a draft, and the answer is to the marked message.
-    if (!retarget && mode === 'forward' && next !== mode) return restart(next, to)
+    // What was written stays a draft, and the marked message itself is answered or forwarded.
+    if (!retarget && next !== mode && (isForward || next === 'forward')) return restart(next, to)
     if (!retarget) return switchMode(next)
     void core.flushThen(hasSaved => {
       const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null

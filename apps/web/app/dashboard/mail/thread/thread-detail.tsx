@@ -5,7 +5,7 @@ import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
 import { ARCHIVE_THREAD_EVENT } from '../../shell-signals/signals.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
-import { forwardParent, replyAllParent } from '../dock/reply-prefill.ts'
+import { replyAllParent } from '../dock/reply-prefill.ts'
 import { useReplyHandoff } from '../dock/use-reply-handoff.ts'
 import { ThreadList, type ThreadListProps } from './thread-list.tsx'
 import { ThreadStale, ThreadUnavailable } from './thread-notices.tsx'
@@ -54,8 +54,8 @@ function ThreadReader(props: ThreadDetailProps) {
   // Otherwise "r" would answer an older message, whose answer has been sent or which was read at an earlier visit.
   useEffect(() => {
     if (isSending) restCursor()
-    return restCursor
   }, [isSending, restCursor])
+  useEffect(() => restCursor, [restCursor])
   useEffect(() => {
     if (wasSending.current && !isSending && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
     wasSending.current = isSending
@@ -66,11 +66,12 @@ function ThreadReader(props: ThreadDetailProps) {
   useMessageBodyDemand([cursorId, thread.messages.at(-1)?.row.id].filter(id => id !== undefined))
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
-  /** A message that the user has marked is answered or forwarded itself. */
-  function parentId(id: string, findParent: typeof forwardParent): string {
+  const replyAllKey = atCursor(id => {
     const rows = thread.messages.map(({ row }) => row)
-    return (layout.cursor ? null : findParent(rows, thread.myEmails, messageId)?.id) ?? id
-  }
+    // A message that the user has marked is answered itself.
+    const parent = layout.cursor ? null : replyAllParent(rows, thread.myEmails)
+    handoff.requestReply(parent?.id ?? id, 'reply-all')
+  })
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
     k: () => layout.moveCursor(-1),
@@ -79,8 +80,9 @@ function ThreadReader(props: ThreadDetailProps) {
     '#': () => actions.trashThread?.(),
     // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
     r: atCursor(id => handoff.requestReply(id, 'reply')),
-    a: atCursor(id => handoff.requestReply(parentId(id, replyAllParent), 'reply-all')),
-    f: atCursor(id => handoff.requestReply(parentId(id, forwardParent), 'forward', true)),
+    a: replyAllKey,
+    // The newest message may be the user's own answer in confidence, or one that is still folded away.
+    f: atCursor(id => handoff.requestReply(layout.cursor ? id : messageId, 'forward', true)),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
   }
