@@ -3,6 +3,7 @@ import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-conten
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import {
   type ClipboardEvent,
+  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   useEffect,
@@ -145,13 +146,10 @@ export function RecipientMultiSelect({
   function take(): boolean {
     if (flushFreeText()) return true
     if (isChosen) add([], before)
-    // A name that was left behind a separator still waits for its Enter.
-    const isMeant = highlight.byKey || !lastPiece.includes(';')
-    const person = isMeant ? highlighted : undefined
     // Tab can come before the lookup has ended, as Enter can.
-    if (isOpen && isMeant && !person && !isCurrent) awaited.current = name
-    if (person && !isChosen) pick(person)
-    return isChosen || person !== undefined
+    if (isOpen && !highlighted && !isCurrent) awaited.current = name
+    if (highlighted && !isChosen) pick(highlighted)
+    return isChosen || highlighted !== undefined
   }
 
   /** An address that was typed out wins over a suggestion that merely contains it. */
@@ -170,7 +168,14 @@ export function RecipientMultiSelect({
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
   function endName() {
-    if (isOpen && name !== '') setQuery(`${before}${name};`)
+    if (name !== '') setQuery(`${before}${name};`)
+  }
+
+  function leave({ currentTarget }: FocusEvent) {
+    if (flushFreeText()) return
+    // Who only looks something up in another window goes on with the name.
+    if (currentTarget !== document.activeElement) endName()
+    setOpen(false)
   }
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === name
@@ -193,10 +198,7 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        if (shiftKey) return false
-        if (take()) return true
-        endName()
-        return false
+        return !shiftKey && take()
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
         if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
@@ -276,7 +278,7 @@ export function RecipientMultiSelect({
           }}
           onPaste={paste}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
-          onBlur={() => flushFreeText() || setOpen(false)}
+          onBlur={leave}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
         />
       </div>

@@ -116,7 +116,8 @@ export function useRecipientSuggestions(
   if (!hasQuery) return { suggestions: [], isCurrent: true }
 
   const taken = new Set(addressesOf(chosen))
-  const rows = isLoading ? earlier.rows.filter(isKept) : data.toSorted((left, right) => placeOf(left) - placeOf(right))
+  const found = isLoading ? earlier.rows.filter(isKept) : data
+  const rows = found.toSorted((left, right) => placeOf(left) - placeOf(right))
   const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
   // Who types "paul" and Enter means no Paula, and with "berg an" no Bergit Andersen.
   const words = [plainName(text), ...plainName(text).split(' ')]

@@ -261,6 +261,11 @@ test.each([
   composer.noticeSentElsewhere(false)
   await autosave()
   expect([composer.getState().stage, saved(), await composer.prepareSend()]).toEqual([stage, [], false])
+
+  const { composer: held, environment } = open()
+  expect(await held.prepareSend()).toBe(true)
+  vi.spyOn(environment.db, 'query').mockResolvedValue({ rows: [{ pending: false, scheduled: false }] } as never)
+  expect([await held.dispatchSend(), held.getState().stage]).toEqual([false, 'sent-elsewhere'])
 })
 
 test('a draft that was changed elsewhere is shown as it is stored, but never in the place of edits', async () => {

@@ -63,10 +63,15 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const settlement = await settleDraftSaves(db, scope, draftId, undefined, time)
     if (context.ownership() === 'lost') return false
     if (settlement !== 'settled') return refuse(ISSUES[settlement])
-    // The server sends an id once, and would report this text as sent too.
-    if (!(await isDraftSent(db, scope, draftId))) return true
-    update({ stage: 'sent-elsewhere' })
-    return refuse(ISSUES.sentElsewhere)
+    return !(await isSentElsewhere())
+  }
+
+  /** The server sends an id once, and would report this text as sent too. */
+  async function isSentElsewhere(): Promise<boolean> {
+    const { db, scope } = environment()
+    if (!db || !scope || !(await isDraftSent(db, scope, draftId))) return false
+    update({ stage: 'sent-elsewhere', issue: ISSUES.sentElsewhere })
+    return true
   }
 
   /** What the user has to correct. */
@@ -162,11 +167,14 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   }
 
   async function deliver({ leaving, suspending }: DispatchOptions): Promise<SendResult> {
-    const { handoff, values } = state()
+    const { handoff, values, hasTriedSending } = state()
     if (confirm) return confirm()
     if (handoff) return releaseComposerDraft(handoff)
     if (values.channel === 'linkedin') return sendOnLinkedIn()
     if (leaving) return postMail('mail.sendDraft', { draftId })
+    // Another window may have sent the draft meanwhile. An own send whose answer was lost is no reason to stop.
+    const canLook = !suspending && !hasTriedSending
+    if (canLook && (await isSentElsewhere().catch(() => false))) return refused(ISSUES.sentElsewhere.message)
     const post = () => postMail('mail.send', { draftId, ...mailFields(values, initial) })
     let result = await post()
     for (const delayMs of suspending ? WAKE_RETRY_DELAYS_MS : []) {
