@@ -118,6 +118,8 @@ test('a group that Qiro found nobody for stays as long as a window shows it', LO
   await page.getByLabel('Describe the group').fill('Zzyzx')
   await page.keyboard.press('Enter')
   await page.getByRole('region', { name: 'Zzyzx' }).getByText('No one yet').waitFor()
+  // A window that opens during an answer asks the question again.
+  await button('Good response').waitFor()
   const second = await openSecondWindow(page, '/dashboard/reminders')
   await second.getByRole('heading', { name: 'Reminders' }).first().waitFor()
   await sleep(DISCARD_MS)

@@ -1,13 +1,16 @@
 import type { Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
 
 /**
  * Another window of the application. The host has a bridge for its main window alone, which passes this one's calls on.
  * A callback can't be passed on, so whatever the host streams fails here, such as the history of a conversation.
+ * It closes at the latest when the test is over: the main window behind it draws slowly, and loses the pointer.
  */
 export async function openSecondWindow(main: Page, path: string): Promise<Page> {
   await main.addInitScript(passCallsOn)
   await main.evaluate(passCallsOn)
   const second = await main.context().newPage()
+  onTestFinished(() => second.close())
   await second.addInitScript(borrowBridge, await main.evaluate(() => Object.keys(zenqoDesktop!)))
   await second.goto(new URL(path, main.url()).href)
   return second
