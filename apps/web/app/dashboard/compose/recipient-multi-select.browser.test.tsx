@@ -44,12 +44,6 @@ test('a name that is entered before its lookup has ended becomes its first match
   await userEvent.keyboard(', ada{Enter}')
   await expect.element(page.getByRole('button', { name: 'Remove ada@acme.example' })).toBeInTheDocument()
   await expect.element(page.getByRole('combobox')).toHaveValue('')
-
-  await userEvent.keyboard('zoe kerr')
-  await page.getByLabelText('Title').click()
-  await page.getByRole('combobox').click()
-  await userEvent.keyboard('{End}zoe@acme.example{Enter}')
-  await expect.element(page.getByRole('button', { name: 'Remove zoe@acme.example' })).toBeInTheDocument()
 })
 
 test('everybody in a typed list becomes a recipient or stays in the field', async () => {

@@ -3,7 +3,6 @@ import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-conten
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import {
   type ClipboardEvent,
-  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   useEffect,
@@ -168,14 +167,7 @@ export function RecipientMultiSelect({
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
   function endName() {
-    if (name !== '') setQuery(`${before}${name};`)
-  }
-
-  function leave({ currentTarget }: FocusEvent) {
-    if (flushFreeText()) return
-    // Who only looks something up in another window goes on with the name.
-    if (currentTarget !== document.activeElement) endName()
-    setOpen(false)
+    if (isOpen && name !== '') setQuery(`${before}${name};`)
   }
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === name
@@ -198,7 +190,10 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        return !shiftKey && take()
+        if (shiftKey) return false
+        if (take()) return true
+        endName()
+        return false
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
         if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
@@ -278,7 +273,7 @@ export function RecipientMultiSelect({
           }}
           onPaste={paste}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
-          onBlur={leave}
+          onBlur={() => flushFreeText() || setOpen(false)}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
         />
       </div>
