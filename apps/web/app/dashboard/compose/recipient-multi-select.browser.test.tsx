@@ -44,6 +44,13 @@ test('a name that is entered before its lookup has ended becomes its first match
   await userEvent.keyboard(', ada{Enter}')
   await expect.element(page.getByRole('button', { name: 'Remove ada@acme.example' })).toBeInTheDocument()
   await expect.element(page.getByRole('combobox')).toHaveValue('')
+
+  await userEvent.keyboard('zoe kerr')
+  await page.getByLabelText('Title').click()
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('{End}zoe@acme.example{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove zoe@acme.example' })).toBeInTheDocument()
+  await expect.element(page.getByRole('combobox')).toHaveValue('')
 })
 
 test('everybody in a typed list becomes a recipient or stays in the field', async () => {
@@ -97,7 +104,9 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await expect.element(page.getByRole('button', { name: 'Remove olivia@thorne.example' })).toBeInTheDocument()
   await expect.element(field).toHaveValue('olivia thorne; van der mori, ada;')
 
-  await userEvent.keyboard('moritz abl{Enter}{ArrowLeft}{ArrowLeft}e')
+  await userEvent.keyboard(
+    'moritz abl{Enter}carla{Home}{Enter}{End}{Control>}{Backspace}{/Control}{ArrowLeft}{ArrowLeft}e',
+  )
   await page.getByRole('option', { name: 'Moritz Abel' }).findElement()
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'Remove moritz@acme.example' })).toBeInTheDocument()

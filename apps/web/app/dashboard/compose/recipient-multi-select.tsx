@@ -3,6 +3,7 @@ import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-conten
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import {
   type ClipboardEvent,
+  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   useEffect,
@@ -135,7 +136,8 @@ export function RecipientMultiSelect({
     const { chips, rest } = readRecipients(text, value)
     const { currentTarget: field } = event
     const unread = chips.length > 0 ? asText(rest) : rest.join('; ')
-    add(chips, query.slice(0, field.selectionStart!) + unread + query.slice(field.selectionEnd!))
+    const left = query.slice(0, field.selectionStart!) + unread + query.slice(field.selectionEnd!)
+    add(chips, isBehindName && chips.length > 0 ? `${left.trimEnd()}; ` : left)
     setOpen(chips.length === 0)
     // What could not be read stays behind the last of them.
     setTimeout(() => field.scrollIntoView({ block: 'nearest' }))
@@ -178,8 +180,18 @@ export function RecipientMultiSelect({
     if (isCurrent) pickAwaited()
   }, [isCurrent])
 
+  /** The name can be taken up again, and an address that is typed next doesn't become a part of it. */
+  function leave({ currentTarget }: FocusEvent) {
+    if (flushFreeText()) return
+    setOpen(false)
+    const isInOtherWindow = currentTarget === document.activeElement
+    if (/[^\s;]$/.test(query) && !/[.@]\S*$/.test(query) && !isInOtherWindow) setQuery(`${query} `)
+  }
+
   /** Returns whether the key was used up. */
-  function handleKey({ key, shiftKey, repeat }: KeyboardEvent): boolean {
+  function handleKey({ key, shiftKey, repeat, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {
+    // The suggestions are for the last name, and not for one before it that is being corrected.
+    if (currentTarget.selectionStart! < before.length && /^(?:Enter|Tab|,|;)$/.test(key)) return key === 'Enter'
     switch (key) {
       case 'ArrowDown':
       case 'ArrowUp':
@@ -273,7 +285,7 @@ export function RecipientMultiSelect({
           }}
           onPaste={paste}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
-          onBlur={() => flushFreeText() || setOpen(false)}
+          onBlur={leave}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
         />
       </div>
