@@ -63,6 +63,8 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await add('Carla Mori', 'carla@other.example')
   await add('Ada Mori', 'ada@acme.example')
   await add('Kristjan Tamm', 'kristjan@acme.example')
+  await add('Nils Holm', 'holm@acme.example', new Date())
+  await add('Nils Tamm', 'tamm@acme.example')
   render(
     <Dashboard>
       <Guests />
@@ -110,6 +112,15 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await page.getByRole('option', { name: 'Moritz Abel' }).findElement()
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'Remove moritz@acme.example' })).toBeInTheDocument()
+
+  // Of two people named Nils, a comma takes neither.
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}nils')
+  await page.getByRole('option', { name: 'Nils Holm' }).findElement()
+  await userEvent.keyboard(', nils t')
+  await expect.element(page.getByRole('option', { name: 'Nils Holm' })).not.toBeInTheDocument()
+  await userEvent.keyboard(',')
+  await expect.element(page.getByRole('button', { name: 'Remove tamm@acme.example' })).toBeInTheDocument()
+  await expect.element(field).toHaveValue('nils; ')
 })
 
 async function openGuests() {

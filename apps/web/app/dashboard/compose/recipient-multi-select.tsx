@@ -89,6 +89,11 @@ export function RecipientMultiSelect({
   const canTake = ({ isByChance }: RecipientSuggestion) => highlight.byKey || !isByChance
   const option = isOpen ? suggestions[highlight.index] : undefined
   const highlighted = option && canTake(option) ? option : undefined
+  const fitting = suggestions.filter(person => !person.isByChance)
+  /** The only person whom the name fits, or whose whole name it is. */
+  const onlyOne = [fitting, fitting.filter(person => isNamed([person]))].find(
+    people => new Set(people.map(({ email }) => email)).size === 1,
+  )?.[0]
   /** In "thomas, ada", with Thomas Berg suggested. */
   const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
@@ -144,13 +149,20 @@ export function RecipientMultiSelect({
   }
 
   /** The typed addresses, or else the suggested person. */
-  function take(): boolean {
+  function take(person: RecipientSuggestion | undefined): boolean {
     if (flushFreeText()) return true
     if (isChosen) add([], before)
-    // Tab can come before the lookup has ended, as Enter can.
-    if (isOpen && !highlighted && !isCurrent) awaited.current = name
-    if (highlighted && !isChosen) pick(highlighted)
-    return isChosen || highlighted !== undefined
+    // The key can come before the lookup has ended, as Enter can.
+    if (isOpen && !person && !isCurrent) awaited.current = name
+    if (person && !isChosen) pick(person)
+    return isChosen || person !== undefined
+  }
+
+  /** Who types a list doesn't look which of several Annas is highlighted, so that "anna," stays a name. */
+  function takeInList(): boolean {
+    if (take(highlight.byKey ? highlighted : highlighted && onlyOne)) return true
+    if (highlighted) endName()
+    return highlighted !== undefined
   }
 
   /** An address that was typed out wins over a suggestion that merely contains it. */
@@ -174,7 +186,7 @@ export function RecipientMultiSelect({
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === name
     awaited.current = null
-    if (isStillMeant && suggestions[0] && canTake(suggestions[0])) pick(suggestions[0])
+    if (isStillMeant && onlyOne) pick(onlyOne)
   })
   useEffect(() => {
     if (isCurrent) pickAwaited()
@@ -203,18 +215,18 @@ export function RecipientMultiSelect({
         return true
       case 'Tab':
         if (shiftKey) return false
-        if (take()) return true
+        if (take(highlighted)) return true
         endName()
         return false
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.
         if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
-        if (take()) return true
+        if (takeInList()) return true
         if (!/[\s,]/.test(name) || SURNAME_ALONE.test(name)) return false
         endName()
         return true
       case ';':
-        return take()
+        return takeInList()
       case 'Backspace':
         // A key that is held to delete the text is released a moment too late.
         if (query === '' && !repeat && value.length > 0) onChange(value.slice(0, -1))
