@@ -120,7 +120,10 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await expect.element(page.getByRole('option', { name: 'Nils Holm' })).not.toBeInTheDocument()
   await userEvent.keyboard(',')
   await expect.element(page.getByRole('button', { name: 'Remove tamm@acme.example' })).toBeInTheDocument()
-  await expect.element(field).toHaveValue('nils; ')
+  await userEvent.keyboard('mori')
+  await page.getByRole('option', { name: 'Carla Mori' }).findElement()
+  await userEvent.keyboard(', zoe,')
+  await expect.element(field).toHaveValue('nils; mori; zoe;')
 })
 
 async function openGuests() {

@@ -180,8 +180,8 @@ export function RecipientMultiSelect({
   }
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
-  function endName() {
-    if (isOpen && name !== '') setQuery(`${before}${name};`)
+  function endName(ended = name) {
+    if (isOpen && name !== '') setQuery(`${before}${ended};`)
   }
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === name
@@ -223,7 +223,8 @@ export function RecipientMultiSelect({
         if (!highlight.byKey && !isFirstName && suggestions.some(person => isCalled(person.name, name))) return false
         if (takeInList()) return true
         if (!/[\s,]/.test(name) || SURNAME_ALONE.test(name)) return false
-        endName()
+        // In "Lund, Peeters," nobody is called Peeters Lund.
+        endName(name.replace(/,\s*/, '; '))
         return true
       case ';':
         return takeInList()
