@@ -160,7 +160,7 @@ export function RecipientMultiSelect({
 
   /** Who types a list doesn't look which of several Annas is highlighted, so that "anna," stays a name. */
   function takeInList(): boolean {
-    if (take(highlight.byKey ? highlighted : highlighted && onlyOne)) return true
+    if (take(highlight.byKey ? highlighted : highlighted && isCurrent ? onlyOne : undefined)) return true
     if (highlighted) endName()
     return highlighted !== undefined
   }
@@ -202,6 +202,7 @@ export function RecipientMultiSelect({
 
   /** Returns whether the key was used up. */
   function handleKey({ key, shiftKey, repeat, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {
+    const isEnded = query.slice(before.length + name.length, currentTarget.selectionStart!).includes(';')
     // The suggestions are for the last name, and not for one before it that is being corrected.
     if (currentTarget.selectionStart! < before.length && /^(?:Enter|Tab|,|;)$/.test(key)) return key === 'Enter'
     switch (key) {
@@ -214,7 +215,8 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        if (shiftKey) return false
+        // Behind "anna;", the user has seen that it names nobody yet, and goes on.
+        if (shiftKey || (isEnded && !highlight.byKey)) return false
         if (take(highlighted)) return true
         endName()
         return false
