@@ -145,8 +145,13 @@ export function openCompose(request: ComposeRequest = {}): string {
   return id
 }
 
-/** Opens a draft by its id alone. Its composer reads the rest. */
-export const openStoredDraft = (draftId: string) => openCompose({ initial: { mode: 'edit-draft', draftId } })
+/** Opens a draft by its id alone, to write on it at once. Its composer reads the rest. */
+export function openStoredDraft(draftId: string): void {
+  if (showDraftWindow(draftId)) return
+  // Else a text that is being written elsewhere would keep the keyboard, and take the words that are meant for the draft.
+  keepTypeAhead()
+  openCompose({ initial: { mode: 'edit-draft', draftId } })
+}
 
 /** One pill too many closes the oldest. */
 export function minimizeCompose(id: string): void {

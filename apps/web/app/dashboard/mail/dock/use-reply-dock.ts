@@ -103,10 +103,10 @@ export function useReplyDock(props: ReplyDockProps) {
   /** The user has begun another reply in the thread. */
   const isReplaced = useRef(false)
   function openThread() {
-    if (isReplaced.current) return void openStoredDraft(core.draftId)
+    if (isReplaced.current) return openStoredDraft(core.draftId)
     if (lifetime.aborted) {
       if (showDraftWindow(core.draftId)) return
-      if (!reopenReply(props.openedId, core.draftId)) return void openStoredDraft(core.draftId)
+      if (!reopenReply(props.openedId, core.draftId)) return openStoredDraft(core.draftId)
     }
     push(replyHref(props.openedId))
   }

@@ -24,6 +24,8 @@ test.each([
   ['flat 3/1 viewing friday', 'friday'],
   ['15 jan call Ann, she is back Sunday', '15 jan'],
   ['15 jan prepare the slides for 4pm', '15 jan'],
+  ['van hire saturday 8am until 6pm', 'saturday 8am'],
+  ['friday noon until midnight', 'friday noon'],
   ['in 2 weeks send Friday notes to Ann', 'in 2 weeks'],
 ])('"%s" is due "%s"', async (text, due) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-07T10:00:00Z') })

@@ -20,8 +20,8 @@ export interface DetectedDate {
 const NAMED_BY_WEEKDAY =
   /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|how|if|in|morning|night|not|on|or|that|then|to|until|what|when|whether|while|who|why|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
-/** "Tomorrow" and "5 jan", but neither "3/4" nor "for 4pm". */
-const DAY_IN_WORDS = /\b(?!for\b|from\b)[a-z]{3}/i
+/** "Tomorrow" and "5 jan", but neither "3/4" nor "for 4pm" nor "until noon". */
+const DAY_IN_WORDS = /\b(?!(?:for|from|till|until|before|noon|midday|midnight)\b)[a-z]{3}/i
 
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
