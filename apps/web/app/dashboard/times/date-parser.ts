@@ -22,6 +22,10 @@ const slipsOf = (day: string): string[] =>
     return [start + next + letter + end, ...(day.length > 6 ? [start + next + end] : [])]
   }).flat()
 
+const START_OF = '(?:(?:(?:at|in) )?the )?(?:start|beginning) of'
+/** Before "early" and "late", which name no day in "leave early next week" and "get up late". "Get" is blanked there. */
+const NAMES_DAY = String.raw`(?<!\b(?:close|leave|wake)\b.*|(?:\b(?:home|stay|work)|_ up)\s+)`
+
 /** Phrases that the library doesn't know, in words that it does. `from` is the day from which they count. */
 const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`(?:the\s+)?day after tomorrow`, as: 'in 2 days' },
@@ -61,7 +65,10 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: 'before the weekend', as: 'friday' },
   { phrase: 'after the weekend', as: 'monday' },
   { phrase: String.raw`end of (?:the |this )?week(?!\s+\d)`, as: 'friday' },
-  { phrase: 'end of next week', as: 'friday next week' },
+  { phrase: `(?:${START_OF}|${NAMES_DAY}early) next week`, as: 'monday next week' },
+  { phrase: String.raw`(?:middle of|mid)[\s-]next week`, as: 'wednesday next week' },
+  { phrase: `(?:end of|${NAMES_DAY}late) next week`, as: 'friday next week' },
+  { phrase: String.raw`${START_OF} (${MONTH}(?: 20\d\d)?)`, as: 'in $1' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(?<=\b${DAY}(?:\s+${PART})?\s+)(\d)(?=$|[,;!?])`, as: 'at $1' },
   // "By 5", but not "before 6 Jan" or "before 6/1"

@@ -25,6 +25,11 @@ export const includeSurroundings: Refiner = {
       const context = `${text.slice(0, result.index)}|${result.text}`
       const prefixes = (isMonth ? BEFORE_MONTH : BEFORE_DAY).map(pattern => pattern.exec(context)?.[0] ?? '')
       const prefix = prefixes.find(Boolean) ?? ''
+      // "Mid February" and "late February", but not "late next month", which keeps today's day.
+      if (isMonth && !result.start.tags().has('result/relativeDate')) {
+        if (/mid/i.test(prefix)) result.start.imply('day', 15)
+        if (/late/i.test(prefix)) result.start.imply('day', 22)
+      }
       const [start, end] = withPunctuation(text, result.index - prefix.length, result.index + result.text.length)
       result.index = start
       result.text = text.slice(start, end)
