@@ -167,6 +167,9 @@ export const dropOtherDays: Refiner = {
       const before = text.slice(0, index)
       // "Print menus for the 2pm tasting", "cancel my 4:30"
       if (start.isOnlyTime() && /\b(?:the|my|our)\s+$/i.test(before)) return false
+      // "Check stock on the first Monday"
+      const isWeekday = start.isCertain('weekday') && !start.isCertain('day')
+      if (isWeekday && /\bthe\s+(?:first|second|third|fourth)\s+$/i.test(before)) return false
       return !ABOUT_ANOTHER_DAY.some(pattern => pattern.test(before))
     }),
 }

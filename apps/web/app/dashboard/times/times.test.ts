@@ -129,6 +129,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['visit Ann in mid-April', 'Wed Apr 15 09:00', 'visit Ann'],
     ['visit Ann late april 2027', 'Thu Apr 22 09:00', 'visit Ann'],
     ['visit Ann late next month', 'Mon Apr 6 09:00', 'visit Ann'],
+    ['check stock at 9 on the first monday', null],
     ['the first monday in May', null],
     ['the first monday in May at 7pm', null],
     ['clinic last friday of january at noon', null],
