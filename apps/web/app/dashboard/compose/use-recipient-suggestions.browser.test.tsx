@@ -41,4 +41,9 @@ test('a name that begins with what is typed comes before later contacts that mer
     const expected = { isCurrent: true, suggestions: [{ email: 'jhk@acme.example', isByChance }] }
     await expect.poll(() => view.result, { message: text }).toMatchObject(expected)
   }
+
+  // What is left of "lee@acme,example" names nobody.
+  view.show('example')
+  await expect.poll(found).toHaveLength(20)
+  expect(view.result.suggestions.every(({ isByChance }) => isByChance)).toBe(true)
 })

@@ -81,15 +81,17 @@ function rankOf(row: ContactRow, query: string): number {
   if (` ${searchable(row.full_name)}`.includes(` ${typed}`)) return 4
   if (addresses.includes(` ${typed}`)) return 3
 
+  // Behind a mistyped dot, "example" is the end of most addresses.
+  const ownParts = addresses.replace(/\.[^.\s]*(?= |$)/g, '')
   const words = nameText(query).split(' ')
   const name = ` ${nameText(row.full_name)}`
   let end = 0
   const isAbbreviated = words.every(word => (end = name.indexOf(` ${word}`, end) + 1) > 0)
   // With the name twice, the surname can come first.
-  const texts = `${name}${name} ${nameText(addresses)}`
+  const texts = `${name}${name} ${nameText(ownParts)}`
   const before = texts.split(words.join(' ')).slice(0, -1)
   if (isAbbreviated || before.some(text => !/\p{Ll}$/u.test(text))) return ABBREVIATED
-  return words.every(word => texts.includes(word)) ? BY_CHANCE : 0
+  return words.every(word => `${texts} ${addresses}`.includes(word)) ? BY_CHANCE : 0
 }
 
 export function useRecipientSuggestions(

@@ -18,12 +18,13 @@ export function useSteadyWindow<Item extends { id: string }>(
   })
   const [isPointing, setPointing] = useState(false)
   const still = useRef<Timer>(null)
-  const onPointerMove = useCallback(() => {
+  const hold = useCallback((ms: number) => {
     still.current?.cancel()
     // Not in an effect, which would end with a list that is hidden: that would come back with its old rows.
-    still.current = systemTime.after(STILL_MS, () => setPointing(false))
+    still.current = systemTime.after(ms, () => setPointing(false))
     setPointing(true)
   }, [])
+  const onPointerMove = useCallback(() => hold(STILL_MS), [hold])
   const onPointerLeave = useCallback(() => setPointing(false), [])
   const isHeld = isPointing || isInUse
   const isNews = latest.items !== items || latest.offset !== offset || latest.total !== total
@@ -31,5 +32,5 @@ export function useSteadyWindow<Item extends { id: string }>(
     const next = { items, offset, total }
     setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next) : next })
   }
-  return { ...shown, onPointerMove, onPointerLeave }
+  return { ...shown, hold, onPointerMove, onPointerLeave }
 }

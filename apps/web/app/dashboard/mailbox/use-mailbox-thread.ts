@@ -11,6 +11,8 @@ import { listThreadIds } from './threads/list-thread-ids.ts'
 import { threadMailboxSql, threadWindowStart } from './threads/thread-queries.ts'
 
 const TABLE = 'mailbox_messages'
+/** A reply that isn't sent yet is in no conversation, by which the thread is fetched. */
+const DRAFTS = { table: TABLE, acquisition: { kind: 'inbox', folder: 'drafts' } as const }
 const NEVER_ABORTED = new AbortController().signal
 
 /** The part of a thread that is loaded. Positions count its messages from 0, oldest first. */
@@ -40,7 +42,7 @@ export function useMailboxThread(seedId: string, identities: readonly Projection
   const start = moved?.key === key ? moved.start : null
   const read = useRows(owner => threadMailboxSql(owner, seedId, start), {
     window: { key, offset: start ?? 0 },
-    acquisitions: idAcquisitions(TABLE, [seedId]),
+    acquisitions: [...idAcquisitions(TABLE, [seedId]), DRAFTS],
   })
 
   const { seed, conversationId, ids, projection } = useMemo(() => {

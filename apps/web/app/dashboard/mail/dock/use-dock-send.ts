@@ -38,7 +38,10 @@ export function useDockSend(
   function reportFailure() {
     layout.expand(false)
     if (isShown.current && !document.activeElement?.closest('[data-compose-layout]')) return
-    const showReply = () => (isShown.current ? layout.focus('text') : reopen())
+    function showReply() {
+      layout.focus('text')
+      if (!isShown.current) reopen()
+    }
     toastId.current = showNotSentToast(showReply, undefined, core)
   }
   const held = useHeldSend(

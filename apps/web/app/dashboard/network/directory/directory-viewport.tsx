@@ -1,7 +1,7 @@
 import { useDeviceAppearance } from '@zenqo/ui/appearance/device-appearance-provider.tsx'
 import { useMediaQuery } from '@zenqo/ui/appearance/use-media-query.ts'
 import { VirtualList, type VirtualListHandle } from '@zenqo/ui/lists/virtual-list.tsx'
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type Dispatch, type ReactNode, type SetStateAction, useCallback, useMemo, useRef, useState } from 'react'
 import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { useVirtualWindow } from '../../lists/use-virtual-window.ts'
 import { OpenOnCardsContext } from './held-cards.ts'
@@ -9,6 +9,8 @@ import { OpenOnCardsContext } from './held-cards.ts'
 const CELL_HEIGHT_PX = { default: 184, large: 216 }
 const GAP_PX = 12
 const OVERSCAN_PX = 180
+/** After a note, the next click is often on the same card. */
+const AFTER_USE_MS = 5000
 
 export interface DirectoryViewportProps<Item> {
   name: 'Contacts' | 'Companies'
@@ -28,7 +30,14 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
   const { name, onRangeChange, renderCard } = props
   const [openCount, setOpenCount] = useState(0)
-  const { items, offset, total, onPointerMove } = useSteadyWindow(props, openCount > 0)
+  const { items, offset, total, hold, onPointerMove } = useSteadyWindow(props, openCount > 0)
+  const countOpen: Dispatch<SetStateAction<number>> = useCallback(
+    count => {
+      setOpenCount(count)
+      hold(AFTER_USE_MS)
+    },
+    [hold],
+  )
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()
   const rowHeight = CELL_HEIGHT_PX[useDeviceAppearance().textSize === 'large' ? 'large' : 'default'] + GAP_PX
@@ -73,7 +82,7 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
   )
 
   return (
-    <OpenOnCardsContext value={setOpenCount}>
+    <OpenOnCardsContext value={countOpen}>
       <VirtualList
         ref={list}
         ariaLabel={`${name} directory`}
