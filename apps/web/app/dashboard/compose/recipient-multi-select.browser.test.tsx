@@ -51,6 +51,16 @@ test('a name that is entered before its lookup has ended becomes its first match
   await userEvent.keyboard('{End}zoe@acme.example{Enter}')
   await expect.element(page.getByRole('button', { name: 'Remove zoe@acme.example' })).toBeInTheDocument()
   await expect.element(page.getByRole('combobox')).toHaveValue('')
+
+  // An address that is typed behind other names replaces none.
+  await userEvent.keyboard('ida lund{Tab}')
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('{End}simon barlow')
+  await page.getByLabelText('Title').click()
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('{End}orders@cake.example{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove orders@cake.example' })).toBeInTheDocument()
+  await expect.element(page.getByRole('combobox')).toHaveValue('ida lund; simon barlow; ')
 })
 
 test('everybody in a typed list becomes a recipient or stays in the field', async () => {

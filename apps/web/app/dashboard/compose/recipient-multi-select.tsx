@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { walkChips } from '../pieces/walk-options.ts'
 import { isLetter } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
@@ -51,6 +52,14 @@ const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView
 const LAST_PIECE = /[^\s,;][^;]*[\s;]*$/
 /** "van der Velde", which a first name can follow, as in "Gallagher, Beatrice". */
 const SURNAME_ALONE = /^(?:al|da|de|del|della|den|der|di|dos|du|el|la|le|ten|ter|van|vom|von|zu)\s[^,]*$/i
+/** "Simon Barlow orders@cake.example", but not "Simon Barlow simon@cake.example". */
+const withoutOthersNames = (text: string) =>
+  text.replace(/([^\s,;<>@][^,;<>@]*)\s+(\S+@\S*)/g, (typed, name: string, address: string) => {
+    const isOwn = plainName(name)
+      .split(' ')
+      .some(word => word.length > 2 && address.toLowerCase().includes(word))
+    return isOwn ? typed : `${name}; ${address}`
+  })
 const asText = (pieces: readonly string[]) => pieces.map(piece => `${piece}; `).join('')
 
 /** An address field: chips, and an input that suggests contacts. */
@@ -126,7 +135,7 @@ export function RecipientMultiSelect({
   }
 
   function flushFreeText(): boolean {
-    const { chips, rest, hasAddress } = readRecipients(query, value)
+    const { chips, rest, hasAddress } = readRecipients(withoutOthersNames(query), value)
     // Separators alone name nobody.
     if (hasAddress || (query !== '' && rest.length === 0)) add(chips, asText(rest))
     return hasAddress
@@ -218,7 +227,8 @@ export function RecipientMultiSelect({
         // Behind "anna;", the user has seen that it names nobody yet, and goes on.
         if (shiftKey || (isEnded && !highlight.byKey)) return false
         if (take(highlighted)) return true
-        endName()
+        // Leaving the field reads what is in there now.
+        flushSync(endName)
         return false
       case ',':
         // "Gallagher, Beatrice" is one person, and not every Gallagher is meant.

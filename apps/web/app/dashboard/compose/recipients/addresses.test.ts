@@ -35,6 +35,7 @@ test.each([
   ['Name\tMail\nAda\ta@x.example\t@ada\nBo\tb@x\nCy\tc @x.example\nZoe\t\t', [A], ['Bo b@x', 'Cy c @x.example', 'Zoe']],
   ['Name,E-Mail\n"Love, Ada","a@x.example",Chair\nBo,b@x.example,', [A, B], []],
   ['Zoe Lee, Ada Love <a@x.example>,\nBo <b@x.example>', [A, B], ['Zoe Lee']],
+  ['Zoe Lee, Ada Love, b@x.example', [B], ['Zoe Lee', 'Ada Love']],
   ['Zoe\na@x.example', [A], ['Zoe']],
   [' , ', [], []],
 ])('%j names %j and leaves %j', (text, chips, rest) => {

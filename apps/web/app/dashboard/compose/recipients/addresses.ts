@@ -77,7 +77,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
       found.push(...chips)
       if (chips.length > 0) return `;${unread};`
       // The comma behind it separates people, and the one in "bo@acme,example" is a mistyped dot.
-      const isWholeName = /[\s,]/.test(piece.trim()) && !/[@\t]/.test(line)
+      const isWholeName = /[\s,]/.test(piece.trim()) && !piece.includes('@') && !line.includes('\t')
       return isWholeName ? `;${piece};` : piece
     })
     const pieces = left.split(';').flatMap(piece => piece.replace(/\s+/g, ' ').replace(/^[ ,]+|[ ,]+$/g, '') || [])

@@ -1,4 +1,4 @@
-import type { Time } from '@zenqo/contracts/time.ts'
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import type { MailLook } from '../mail-look.ts'
 import { fitBodyToColumn } from './fit-body.ts'
 import { clickedMailto, forwardKey, linkAt } from './frame-input.ts'
@@ -7,6 +7,8 @@ export const MIN_INLINE_HEIGHT = 60
 /** Late images and fonts can widen a body without changing its height. */
 const WIDTH_CHECKS_MS = [0, 50, 200, 600, 1500, 4000, 10_000]
 const NARROW_FRAME = 480
+/** The first click of a double click, which copies a word, marks nothing. */
+const DOUBLE_CLICK_MS = 300
 
 export interface FrameLayout {
   width: number
@@ -62,19 +64,34 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   // The last image settles the height, even if it changes no size.
   const handleImage = () => ([...doc.images].every(image => image.complete) ? measureSoon() : checkWidth())
 
+  let marking: Timer | undefined
+  function mark() {
+    marking?.cancel()
+    marking = undefined
+    if (doc.getSelection()?.isCollapsed !== false) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  }
+
   function handleClick(event: MouseEvent) {
     const url = clickedMailto(event)
     if (url && onMailto(url)) event.preventDefault()
     // The browser reports no focus here when it moves into a frame, and a click into a mail marks it. Who follows a link or
     // copies some words may go on to answer the newest mail.
-    const isPlain = !linkAt(event) && doc.getSelection()?.isCollapsed !== false
-    if (isPlain) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+    marking?.cancel()
+    marking = linkAt(event) ? undefined : time.after(DOUBLE_CLICK_MS, mark)
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (!marking || event.metaKey || event.ctrlKey) return forwardKey(event, frame)
+    // The key is for the mail that was clicked a moment ago, and comes once that is marked.
+    mark()
+    event.preventDefault()
+    queueMicrotask(() => forwardKey(event, frame))
   }
 
   const controller = new AbortController()
   const { signal } = controller
   doc.addEventListener('click', handleClick, { signal })
-  doc.addEventListener('keydown', event => forwardKey(event, frame), { signal })
+  doc.addEventListener('keydown', handleKey, { signal })
   doc.addEventListener('load', handleImage, { signal, capture: true })
   doc.addEventListener('error', handleImage, { signal, capture: true })
 
@@ -97,6 +114,7 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
       bodyObserver.disconnect()
       frameObserver.disconnect()
       cancelAnimationFrame(animationFrame)
+      marking?.cancel()
       for (const timer of timers) timer.cancel()
     },
   }

@@ -69,6 +69,7 @@ export type HandoffEvent =
   | { type: 'sent'; draftId: string }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
+  | { type: 'minimized' }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
@@ -140,6 +141,10 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
     case 'focused':
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
+    case 'minimized':
+      // Who closes it without a word has given up the answer that it was opened for. A forward stays with its mail.
+      if (!dock || state.isTouched || dock.mode === 'forward') return state
+      return { ...state, dock: { ...dock, parentId: null } }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }

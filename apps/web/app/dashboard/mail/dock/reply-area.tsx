@@ -5,7 +5,7 @@ import type { StoredDraft } from '../../mailbox/use-draft.ts'
 import { ThreadColumn } from '../thread/thread-column.tsx'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import { ReplyDock } from './reply-dock.tsx'
-import { replyAllParent } from './reply-prefill.ts'
+import { replyAllId } from './reply-prefill.ts'
 import type { ReplyHandoff } from './use-reply-handoff.ts'
 
 const DraftGlyph = SEMANTIC_ICONS['action.editDraft']
@@ -40,18 +40,13 @@ function DraftEntryFeedback({ entry, onCancel }: { entry: StoredDraft; onCancel:
 export interface ReplyAreaProps {
   thread: ShownThread
   handoff: ReplyHandoff
+  forwardId: string
   /** Draws a line towards the messages, while they go on behind it. */
   edge: boolean
 }
 
-function replyAllId({ messages, myEmails }: ShownThread, parentId: string) {
-  const rows = messages.map(({ row }) => row)
-  const until = rows.slice(0, rows.findIndex(({ id }) => id === parentId) + 1)
-  return replyAllParent(until, myEmails)?.id ?? parentId
-}
-
 /** The frame under the messages, with the dock or what that is waiting for. */
-export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
+export function ReplyArea({ thread, handoff, forwardId, edge }: ReplyAreaProps) {
   const { dock, entry, offeredDraftId, dispatch } = handoff
   if (!dock && !entry) return null
   return (
@@ -79,7 +74,12 @@ export function ReplyArea({ thread, handoff, edge }: ReplyAreaProps) {
           <ReplyDock
             key={dock.record.seq}
             {...dock}
-            replyAllId={replyAllId(thread, dock.record.parent)}
+            forwardId={forwardId}
+            replyAllId={replyAllId(
+              thread.messages.map(({ row }) => row),
+              dock.record.parent,
+              thread.myEmails,
+            )}
             thread={dock.parent.row.threadId || thread.messageId}
             openedId={thread.messageId}
             myEmails={thread.myEmails}

@@ -4,7 +4,7 @@ import {
   openingMode,
   readdress,
   recipientsSummary,
-  replyAllParent,
+  replyAllId,
   replyLead,
   replyRecipients,
   seedFor,
@@ -36,14 +36,16 @@ test.each([
   expect(recipientsSummary(written.to, written.cc, [])).toBe(expected)
 })
 
-const TO_ALL = testMail('Ann', 'Me', 'Bob')
+const TO_ALL = testMail('Ann', 'Me', 'Bob', { rfcMessageId: '<all>' })
+const PRIVATE = testMail('Ann', 'Me', '', { rfcMessageId: '<private>' })
+const TO_OTHERS = testMail('Carl', 'Me Dora')
+const answerTo = (rfcMessageId: string, to: string) => testMail('Me', to, '', { inReplyTo: rfcMessageId })
 test.each([
-  ['Ann to Me', [TO_ALL, testMail('Me', 'Ann'), testMail('Alias', 'Bob', '', { isOutbound: true })]],
-  ['Me to Ann Bob', [TO_ALL, testMail('Me', 'Ann Bob')]],
-  // Ann has answered the user alone.
-  ['Me to Ann', [TO_ALL, testMail('Ann', 'Me'), testMail('Me', 'Ann')]],
+  ['Ann to Me', [TO_ALL, TO_OTHERS, answerTo('<all>', 'Ann')]],
+  ['Me to Ann Bob', [TO_ALL, answerTo('<all>', 'Ann Bob')]],
+  ['Me to Ann', [TO_ALL, PRIVATE, answerTo('<private>', 'Ann')]],
 ])('"Reply all" to a thread answers "%s"', (id, thread) => {
-  expect(replyAllParent(thread, ME)?.id).toBe(id)
+  expect(replyAllId(thread, thread.at(-1)!.id, ME)).toBe(id)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

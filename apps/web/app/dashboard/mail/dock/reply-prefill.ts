@@ -54,16 +54,19 @@ export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails)
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
 /**
- * The message that "Reply all" to a whole thread answers. The user's own mail to one person is passed over where others
- * take part, who would be left out or find it quoted. Not if another person has written to the user alone since.
+ * The message that "Reply all" answers. In place of the user's own mail to one person that is the one which that answers,
+ * whose other people would be left out or find it quoted.
  */
-export function replyAllParent(thread: readonly MailboxMessage[], myEmails: SelfEmails) {
-  function isToSeveral(row: MailboxMessage) {
+export function replyAllId(thread: readonly MailboxMessage[], id: string, myEmails: SelfEmails): string {
+  let answered: string | null = null
+  for (const row of thread.toReversed()) {
+    if (row.id !== id && (!answered || row.rfcMessageId !== answered)) continue
     const { to, cc } = replyRecipients(row, 'reply-all', myEmails)
-    return to.length + cc.length > 1
+    if (to.length + cc.length > 1) return row.id
+    if (!isOwn(row, myEmails)) break
+    answered = row.inReplyTo
   }
-  const parent = thread.findLast(row => isToSeveral(row) || !isOwn(row, myEmails))
-  return parent && isToSeveral(parent) ? parent : thread.at(-1)
+  return id
 }
 
 interface Opening {

@@ -32,6 +32,8 @@ export interface ReplyDockProps {
   parent: DockParent
   /** The message that "Reply all" answers: an earlier one, where the parent is the user's own to one person. */
   replyAllId: string
+  /** The message that a forward passes on in place of an own one: the marked one, or else the opened one. */
+  forwardId: string
   /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
   request: DockRequest | null
   /** Names the thread for held sends and for the memory of minimised docks. */
@@ -151,6 +153,10 @@ export function useReplyDock(props: ReplyDockProps) {
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || hasPlans || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
+  const isMinimized = layout.shape === 'bar'
+  useEffect(() => {
+    if (isMinimized) report({ type: 'minimized' })
+  }, [report, isMinimized])
 
   function addressFor(next: ReplyMode) {
     const { to, cc } = readdress(core, parent.row, next, myEmails)
@@ -169,7 +175,7 @@ export function useReplyDock(props: ReplyDockProps) {
     layout.setMenu(null)
     if (next !== mode) {
       // An own answer may be in confidence, and hasn't the files.
-      if (next === 'forward') return restart(next, isOwn(parent.row, myEmails) ? props.openedId : parent.row.id)
+      if (next === 'forward') return restart(next, isOwn(parent.row, myEmails) ? props.forwardId : parent.row.id)
       if (isReplaceable) return restart(next, next === 'reply-all' ? replyAllId : parent.row.id)
       addressFor(next)
       setMode(next)
@@ -193,7 +199,8 @@ export function useReplyDock(props: ReplyDockProps) {
 
   const answered = useRef(request?.seq)
   const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
-    if (isCleared) return beginNext({ mode: next, parentId: to, focus: true })
+    if (isCleared)
+      return beginNext({ ...(next === mode ? nextDock : NO_INTENT), mode: next, parentId: to, focus: true })
     layout.expand(true)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')

@@ -5,7 +5,7 @@ import { useMessageBodyDemand } from '../../mailbox/use-message-body.ts'
 import { ARCHIVE_THREAD_EVENT } from '../../shell-signals/signals.ts'
 import { ReplyArea } from '../dock/reply-area.tsx'
 import { ReplyDockSending } from '../dock/reply-dock-sending.tsx'
-import { replyAllParent } from '../dock/reply-prefill.ts'
+import { replyAllId, type ReplyMode } from '../dock/reply-prefill.ts'
 import { useReplyHandoff } from '../dock/use-reply-handoff.ts'
 import { ThreadList, type ThreadListProps } from './thread-list.tsx'
 import { ThreadStale, ThreadUnavailable } from './thread-notices.tsx'
@@ -66,12 +66,17 @@ function ThreadReader(props: ThreadDetailProps) {
   useMessageBodyDemand([cursorId, thread.messages.at(-1)?.row.id].filter(id => id !== undefined))
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
-  const replyAllKey = atCursor(id => {
-    const rows = thread.messages.map(({ row }) => row)
+  function answer(mode: ReplyMode) {
     // A message that the user has marked is answered itself.
-    const parent = layout.cursor ? null : replyAllParent(rows, thread.myEmails)
-    handoff.requestReply(parent?.id ?? id, 'reply-all')
-  })
+    if (layout.cursor) return cursorId && handoff.requestReply(cursorId, mode)
+    // What is added to a reply on its way is for the same people, though others may have written since.
+    const last = handoff.sending ? handoff.dock?.record : undefined
+    const id = last && last.mode !== 'forward' ? last.parent : cursorId
+    const rows = thread.messages.map(({ row }) => row)
+    if (id) handoff.requestReply(mode === 'reply-all' ? replyAllId(rows, id, thread.myEmails) : id, mode)
+  }
+  // The newest message may be the user's own answer in confidence, or one that is still folded away.
+  const forwardId = (layout.cursor && cursorId) ?? messageId
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
     k: () => layout.moveCursor(-1),
@@ -79,10 +84,9 @@ function ThreadReader(props: ThreadDetailProps) {
     O: layout.toggleAll,
     '#': () => actions.trashThread?.(),
     // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
-    r: atCursor(id => handoff.requestReply(id, 'reply')),
-    a: replyAllKey,
-    // The newest message may be the user's own answer in confidence, or one that is still folded away.
-    f: atCursor(id => handoff.requestReply(layout.cursor ? id : messageId, 'forward', true)),
+    r: () => answer('reply'),
+    a: () => answer('reply-all'),
+    f: atCursor(() => handoff.requestReply(forwardId, 'forward', true)),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
   }
@@ -115,7 +119,7 @@ function ThreadReader(props: ThreadDetailProps) {
       ) : (
         <ThreadUnavailable thread={thread} />
       )}
-      <ReplyArea thread={thread} handoff={handoff} edge={!isAtEnd} />
+      <ReplyArea thread={thread} handoff={handoff} forwardId={forwardId} edge={!isAtEnd} />
     </div>
   )
 }
