@@ -67,13 +67,14 @@ function ThreadReader(props: ThreadDetailProps) {
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
   function answer(mode: ReplyMode) {
-    // A message that the user has marked is answered itself.
-    if (layout.cursor) return cursorId && handoff.requestReply(cursorId, mode)
     // What is added to a reply on its way is for the same people, though others may have written since.
-    const last = handoff.sending ? handoff.dock?.record : undefined
+    const last = handoff.sending && !layout.cursor ? handoff.dock?.record : undefined
     const id = last && last.mode !== 'forward' ? last.parent : cursorId
+    if (!id) return
+    // A message that the user has marked is answered itself.
+    const isAll = mode === 'reply-all' && !layout.cursor
     const rows = thread.messages.map(({ row }) => row)
-    if (id) handoff.requestReply(mode === 'reply-all' ? replyAllId(rows, id, thread.myEmails) : id, mode)
+    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode)
   }
   // The newest message may be the user's own answer in confidence, or one that is still folded away.
   const forwardId = (layout.cursor && cursorId) ?? messageId
