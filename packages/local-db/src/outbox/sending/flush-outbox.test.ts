@@ -237,7 +237,7 @@ test('what the server refuses is kept among the latest conflicts', async () => {
   ])
 })
 
-test('a text from elsewhere that a change replaces after a long wait is kept', async () => {
+test('a text from elsewhere that a change replaces after a short outage is kept', async () => {
   const edit = (content: string, { waits = true } = {}) => {
     const id = crypto.randomUUID()
     serverNotes.set(id, { content })
@@ -246,7 +246,7 @@ test('a text from elsewhere that a change replaces after a long wait is kept', a
       op: 'note.update',
       payload: { id, content: 'Mine' },
       targets,
-      createdAt: waits ? time.now() - HOUR_MS : time.now(),
+      createdAt: waits ? time.now() - 5000 : time.now(),
     }
   }
   const edits = [edit('Theirs'), edit('Before'), edit('Mine'), edit('Theirs, at the same time', { waits: false })]

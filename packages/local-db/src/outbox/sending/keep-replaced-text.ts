@@ -6,8 +6,8 @@ import type { OutboxOp } from '../queue/outbox-op.ts'
 import { recordConflict } from './conflict-log.ts'
 import type { Verdict } from './send-outcome.ts'
 
-/** Nobody rewrites a text on another device sooner after an edit here. */
-const MIN_WAIT_MS = 60_000
+/** An edit that is sent sooner was made online, where the editor warns of a text from elsewhere. */
+const MIN_WAIT_MS = 1000
 
 /**
  * The server takes changes as they arrive, so one that waited offline replaces a text that was written elsewhere meanwhile.
