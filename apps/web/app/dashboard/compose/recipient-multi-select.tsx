@@ -99,10 +99,9 @@ export function RecipientMultiSelect({
   const option = isOpen ? suggestions[highlight.index] : undefined
   const highlighted = option && canTake(option) ? option : undefined
   const fitting = suggestions.filter(person => !person.isByChance)
-  /** The only person whom the name fits, or whose whole name it is. */
-  const onlyOne = [fitting, fitting.filter(person => isNamed([person]))].find(
-    people => new Set(people.map(({ email }) => email)).size === 1,
-  )?.[0]
+  const isOnePerson = (people: readonly RecipientSuggestion[]) => new Set(people.map(({ email }) => email)).size === 1
+  /** The only person whom the name fits, or whose whole name it is. Others can still come from the lookup. */
+  const onlyOne = isCurrent ? [fitting, fitting.filter(person => isNamed([person]))].find(isOnePerson)?.[0] : undefined
   /** In "thomas, ada", with Thomas Berg suggested. */
   const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
@@ -169,7 +168,7 @@ export function RecipientMultiSelect({
 
   /** Who types a list doesn't look which of several Annas is highlighted, so that "anna," stays a name. */
   function takeInList(): boolean {
-    if (take(highlight.byKey ? highlighted : highlighted && isCurrent ? onlyOne : undefined)) return true
+    if (take(highlight.byKey ? highlighted : highlighted && onlyOne)) return true
     if (highlighted) endName()
     return highlighted !== undefined
   }
@@ -211,6 +210,7 @@ export function RecipientMultiSelect({
 
   /** Returns whether the key was used up. */
   function handleKey({ key, shiftKey, repeat, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {
+    /** The caret stands behind "anna;". */
     const isEnded = query.slice(before.length + name.length, currentTarget.selectionStart!).includes(';')
     // The suggestions are for the last name, and not for one before it that is being corrected.
     if (currentTarget.selectionStart! < before.length && /^(?:Enter|Tab|,|;)$/.test(key)) return key === 'Enter'
@@ -224,7 +224,7 @@ export function RecipientMultiSelect({
         enter()
         return true
       case 'Tab':
-        // Behind "anna;", the user has seen that it names nobody yet, and goes on.
+        // The user has seen that the name is nobody yet, and goes on.
         if (shiftKey || (isEnded && !highlight.byKey)) return false
         if (take(highlighted)) return true
         // Leaving the field reads what is in there now.
