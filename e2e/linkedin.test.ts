@@ -34,11 +34,17 @@ test('one sign-in at LinkedIn fills the network, and the server follows the sess
   })
 
   await page.getByRole('link', { name: 'Home', exact: true }).click()
-  await page.getByRole('textbox').first().fill('Search LinkedIn for engineer')
-  await page.keyboard.press('Enter')
+  const ask = async (question: string) => {
+    await page.getByRole('textbox').first().fill(question)
+    await page.keyboard.press('Enter')
+  }
+  await ask('Search LinkedIn for engineer')
   await page.locator('[data-role=assistant]').filter({ hasText: 'from your Mac' }).waitFor()
 
-  await sendJson('PUT', `${server}/stand-in/linkedin`, { mood: 'checkpoint' })
+  await sendJson('PUT', `${server}/stand-in/linkedin`, { mood: 'challenge' })
+  await ask('Search LinkedIn for lawyer')
+  await page.getByText('Sign in to LinkedIn, then ask again.').waitFor()
+  expect(await status()).toMatchObject({ checkpointReason: 'challenge', linkedinSessionReady: 'not-ready' })
   const reconnected = page.evaluate(() => zenqoDesktop!.connectLinkedIn())
   await poll(() => read('capture')).toMatchObject({ devices: [{ isReady: false }] })
   await site.getByRole('button', { name: 'Verify' }).click()

@@ -116,7 +116,7 @@ test('after a 429 on profiles, neither the schedule nor due work reads before th
   expect(reads('/profiles')).toBe(2)
 })
 
-test('a 429 to a read for the user pauses all background work for 15 minutes, also over a restart', async () => {
+test('a 429 to a read for the user pauses all others for 15 minutes, also over a restart', async () => {
   const started = start()
   const { daemon, engine, site, time, store, routes, sent, reads } = started
   const offerAll = (to: Started) => [offerProfiles, offerCompanies, offerDeviceJob].forEach(offer => offer(to))
@@ -124,11 +124,14 @@ test('a 429 to a read for the user pauses all background work for 15 minutes, al
   await time.advance(80_000)
   site.answer = () => ({ status: 429 })
   const { url } = site.requests[0]!
-  await engine.runWithForegroundProviderLease(() =>
-    engine.localToolHttp.fetch({ url, method: 'GET', headers: {}, timeoutMs: 1000 }),
-  )
+  const readForUser = () =>
+    engine.runWithForegroundProviderLease(() =>
+      engine.localToolHttp.fetch({ url, method: 'GET', headers: {}, timeoutMs: 1000 }),
+    )
+  await readForUser()
   site.answer = healthySite
   const before = reads()
+  expect(await readForUser()).toMatchObject({ status: 429 })
   const budget = async () => JSON.parse((await store.get('linkedin:budget'))!).envelope as number
 
   const jobs = [{ jobId: uuidOf(3), kind: 'linkedin.enrich_contact', payload: { contactId: uuidOf(4) } }]

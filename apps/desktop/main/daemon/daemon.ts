@@ -224,7 +224,10 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     connectLinkedIn: connection.connect,
     disconnectLinkedIn: connection.disconnect,
     onCheckpoint: readiness.raiseCheckpoint,
-    recordChallenge: lanes.automation.recordChallenge,
+    recordChallenge() {
+      readiness.raiseCheckpoint('voyager-999')
+      return lanes.automation.recordChallenge()
+    },
     challengeBlocked: lanes.automation.challengeBlocked,
     recordPacingAnomaly: () => void lanes.automation.recordAnomaly(),
     createOauthTicket: (provider, connectionId) => requestOauthTicket(account.server(), provider, connectionId),

@@ -2,7 +2,7 @@ import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
 import type { HostMessages } from '../../platform/desktop-shell.ts'
 import type { MacStorage } from '../shell/storage/mac-storage.ts'
-import { FETCH_TIMEOUT_MS, type LinkedInHttpPort } from './http-port.ts'
+import { FETCH_TIMEOUT_MS, type LinkedInHttpPort, synthetic } from './http-port.ts'
 import {
   createThrottlePause,
   holdWhileThrottled,
@@ -15,7 +15,8 @@ import { createMacMemberProbe } from './session/member-probe.ts'
 import { createSessionReadiness, type LinkedInSessionReadiness } from './session/readiness.ts'
 import { createSessionManager, type SessionManager } from './session/session-manager.ts'
 import { createMacSessionPort, type LinkedInSessionPort } from './session/session-port.ts'
-import type { ChallengeLatch } from './voyager/challenge-guard.ts'
+import { VoyagerError } from './voyager-error.ts'
+import { type ChallengeLatch, guardAgainstChallenge } from './voyager/challenge-guard.ts'
 import { CONNECTIONS_PAGE_SIZE, createVoyagerClient, type VoyagerClient } from './voyager/client.ts'
 import { createMacLinkedInApiPort } from './window/api-port.ts'
 import type { ConnectHost } from './window/connect-host.ts'
@@ -31,7 +32,10 @@ export interface LinkedInEngine {
   client: VoyagerClient
   /** Takes the maintenance lease for each request, and so gives way to foreground work. */
   http: LinkedInHttpPort
-  /** The only port for use inside `runWithForegroundProviderLease`: `client` and `http` would wait there for ever. */
+  /**
+   * The only port for use inside `runWithForegroundProviderLease`: `client` and `http` would wait there for ever. After a
+   * challenge or a 429 it returns that status without a request, until the user has connected or the pause is over.
+   */
   localToolHttp: LinkedInHttpPort
   runWithForegroundProviderLease<Value>(operation: (signal: AbortSignal) => Promise<Value>): Promise<Value>
   /** Begun by any throttled or lost answer, also to foreground work. Background work asks it before each thing it begins. */
@@ -92,19 +96,30 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
       throw error
     }
   }
-  const localToolHttp = createMacLinkedInApiPort({
+  const pageHttp = createMacLinkedInApiPort({
     runFetch,
     ensureOnLinkedIn,
     onCheckpoint: deps.onCheckpoint,
   })
+  const guardedHttp = guardAgainstChallenge(pageHttp, deps)
+  const localToolHttp: LinkedInHttpPort = {
+    async fetch(request) {
+      if (await throttlePause.isRateLimited()) return synthetic(429)
+      return guardedHttp.fetch(request).catch(error => {
+        // The agent's reads expect a refusal as a response.
+        if (error instanceof VoyagerError) return synthetic(error.status)
+        throw error
+      })
+    },
+  }
   const arbiter = new MacProviderAccessArbiter()
-  const backgroundHttp = holdWhileThrottled(localToolHttp, throttlePause)
+  const backgroundHttp = holdWhileThrottled(pageHttp, throttlePause)
   const withLease = (port: LinkedInHttpPort) => withMacProviderLease(port, arbiter, 'maintenance')
   const client = createVoyagerClient({
     session,
     withLease,
     http: backgroundHttp,
-    foregroundHttp: localToolHttp,
+    foregroundHttp: pageHttp,
     pins: DEFAULT_VOYAGER_PINS,
     connectionsPageSize: CONNECTIONS_PAGE_SIZE,
     fetchTimeoutMs: FETCH_TIMEOUT_MS,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DEFAULT_VOYAGER_PINS } from '../../linkedin/pins/pins.ts'
 import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
 import { healthySite, MINUTE_MS, startDaemon } from '../testing/start-daemon.ts'
 
@@ -128,23 +129,32 @@ test('a connect that LinkedIn throttles asks once, also when it is repeated, and
   expect([reads() - before, status().linkedinSessionReady, status().detail]).toEqual([1, 'ready', 'up to date'])
 })
 
-test('after a challenge nothing is read, for hours and through a wake, until the user connects', async () => {
-  const started = await startConnected()
-  const { daemon, engine, shell, site, time, status, reads } = started
-  site.answer = () => BOT_CHECK
-  await engine.client.fetchOwnPublicId()
-  site.answer = healthySite
-  const before = reads()
-  await time.advance(65 * MINUTE_MS)
-  shell.system.onResume.fire()
-  await time.advance(MINUTE_MS)
-  expect(status()).toMatchObject({ state: 'needs-reconnect', checkpointReason: 'challenge' })
-  expect(reads()).toBe(before)
+const readInBackground = ({ engine }: Started) => engine.client.fetchOwnPublicId()
+const readForUser = ({ engine }: Started) =>
+  engine.localToolHttp.fetch({ url: DEFAULT_VOYAGER_PINS.mePath, method: 'GET', headers: {}, timeoutMs: 1000 })
 
-  expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true, data: { alreadyLive: true } })
-  await time.advance(10_000)
-  expect([reads('/connections'), reported(started)]).toEqual([2, [true, false, true]])
-})
+test.each([readInBackground, readForUser])(
+  'a challenge to %o shows at once, and nothing is read, for hours and through a wake, until the user connects',
+  async read => {
+    const started = await startConnected()
+    const { daemon, shell, site, time, status, reads } = started
+    site.answer = () => BOT_CHECK
+    await read(started)
+    expect(status()).toMatchObject({ state: 'needs-reconnect', checkpointReason: 'challenge' })
+    site.answer = healthySite
+    const before = reads()
+    await time.advance(65 * MINUTE_MS)
+    shell.system.onResume.fire()
+    await time.advance(MINUTE_MS)
+    expect(await readForUser(started)).toMatchObject({ status: 403 })
+    expect(reads()).toBe(before)
+
+    expect(await daemon.connectLinkedIn()).toMatchObject({ ok: true, data: { alreadyLive: true } })
+    await time.advance(10_000)
+    expect([reads('/connections'), reported(started)]).toEqual([2, [true, false, true]])
+    expect(await readForUser(started)).toMatchObject({ status: 200 })
+  },
+)
 
 test('a live session is never probed again, and one behind a checkpoint after 10 and 20 more minutes', async () => {
   const { daemon, site, time, status, reads } = await startConnected()
