@@ -14,10 +14,10 @@ const AGAIN_MS = 500
 const WORD_START = /^[\p{L}\d]$/u
 /**
  * Moves, ticks, what leads to another page, the same one again, or one that opens a mail and what is written there. Hardly a
- * word begins so.
+ * word begins so. A space ends one that was begun elsewhere, as in "loo" and "k at it".
  */
 const SHORTCUTS =
-  /^(?:x.|j[^aiou]|k[^aeino]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeiloru]|c[^aehiloruy]|(.)\1|\p{Ll}\p{Lu})$/u
+  /^(?!. )(?:x.|j[^aiou]|k[^aeino]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeiloru]|c[^aehiloruy]|(.)\1|\p{Ll}\p{Lu})$/u
 const NOTHING = { key: '', atMs: -PAUSE_MS }
 const REPLIES = /^[afr]$/
 const REPLY = '[data-thread-reader] [data-composer]'
