@@ -387,9 +387,11 @@ test(
     await openThread(OTHER_THREADS[0]!)
     await press('r')
     await page.keyboard.type('Refused as well')
-    await sendJson('PUT', `${application.server}/stand-in/faults`, [
-      { path: '/api/effects/mail.send', status: 503, times: 1 },
-    ])
+    const refuseNext = () =>
+      sendJson('PUT', `${application.server}/stand-in/faults`, [
+        { path: '/api/effects/mail.send', status: 503, times: 1 },
+      ])
+    await refuseNext()
     await press('Control+Enter', 'Control+n')
     await page.keyboard.type('ada')
     const composeWindow = page.locator('[data-compose-layout]:visible')
@@ -402,8 +404,13 @@ test(
     await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
     await openThread(OTHER_THREADS[1]!)
     await report.getByRole('button', { name: 'Open' }).click()
-    await soon(() => editor().evaluate(text => text === document.activeElement)).toBe(true)
+    const hasFocus = () => editor().evaluate(text => text === document.activeElement)
+    await soon(hasFocus).toBe(true)
     await page.keyboard.type('!')
+    await refuseNext()
+    await press('Control+Enter')
+    await rows('sending').waitFor()
+    await soon(hasFocus).toBe(true)
     await press('Control+Enter')
     const sent = "SELECT id FROM mailbox_messages WHERE folder = 'sent' AND body_text LIKE 'Refused as well!!%'"
     await soon(async () => (await onServer(sent)).length).toBe(1)

@@ -71,6 +71,9 @@ export function useDockSend(
       onFailed() {
         endHold('failed')
         reportFailure()
+        // The thread's heading has had the focus since Send, unless the user has gone on.
+        const isWaiting = isShown.current && document.activeElement?.matches('h1')
+        if (isWaiting && layout.shape !== 'bar') layout.focus('text')
       },
       onAdopt: () => setHolding(true),
       onEnd: endHold,
