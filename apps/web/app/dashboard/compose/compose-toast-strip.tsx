@@ -6,7 +6,7 @@ import { LATE_CLICK_MS } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
-import { useDraftOutcome } from '../mailbox/use-draft.ts'
+import { useDraftById, useDraftOutcome } from '../mailbox/use-draft.ts'
 import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { noteSend } from './core/send-notes.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
@@ -26,12 +26,13 @@ const keepPlace = (toast: HTMLElement | null) => () => {
   systemTime.after(LATE_CLICK_MS, () => shield.remove())
 }
 
-/** Takes back that a mail was not sent, once its draft is sent or deleted, here or elsewhere. */
-function DraftWatch({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
+/** Names the mail that was not sent, and takes the toast back once its draft is sent or deleted, here or elsewhere. */
+function UnsentMail({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
   const scope = useDashboardScope()
   // Should the page end before the notice is answered, the next one shows it again.
   useEffect(() => (scope ? noteSend(scope, draftId, false) : undefined), [scope, draftId])
   const outcome = useDraftOutcome(draftId)
+  const { draft } = useDraftById(draftId)
   const wasDraft = useRef(false)
   useEffect(() => {
     if (!outcome) return
@@ -44,7 +45,7 @@ function DraftWatch({ id, unsent: { draftId, reportSent } }: { id: number; unsen
     dismissComposeToast(id)
     if (sent) reportSent?.(sent)
   }, [id, outcome, reportSent])
-  return null
+  return draft && <span className="mr-2">To: {draft.toLabel}</span>
 }
 
 /** The toasts about mail. They make way for a docked compose window, and for the application's own toasts. */
@@ -70,8 +71,8 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
           data-compose-toast=""
           className="zenqo-motion-fade pointer-events-auto flex min-h-(--toast-height) animate-overlay-enter items-center gap-1 rounded-(--toast-radius) bg-(--toast-bg) pr-2 pl-4 text-sm font-medium text-(--toast-ink) shadow-popover"
         >
-          {unsent && <DraftWatch id={id} unsent={unsent} />}
           <span className="mr-2">{text}</span>
+          {unsent && <UnsentMail id={id} unsent={unsent} />}
           <Button
             variant="tertiary"
             size="sm"
