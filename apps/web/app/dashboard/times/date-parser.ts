@@ -15,6 +15,15 @@ const ORDINAL = '(?:st|nd|rd|th)?'
 /** What can follow an hour, while a number of things is followed by their name. */
 const AFTER_HOUR = String.raw`(?=\s*(?:$|[,.;:!?)]|(?:on|in the|o['’]clock|(?:(?:this|next) )?${DAY})\b))`
 
+/**
+ * What follows an hour and no count: "call Ann", "concrete delivery", but neither "hour meeting" nor "delivery vans". Short
+ * words can be time zones: "PT appointment".
+ */
+const TASK =
+  String.raw`(?:(?:bring|call|collect|meet|pick up|ring|send)\s(?!backs\b)` +
+  String.raw`|(?!\w*(?:minute|hour|night|daily|week|month|year|person|tonne|pallet|women|children))` +
+  String.raw`(?:\w{4,}\s+)?(?:appointment|call|delivery|interview|meeting|visit)\b(?!\s+\w+s\b))`
+
 /** "Firday", and "tusday" in the longer names: a letter is missing, or two have changed places. */
 const slipsOf = (day: string): string[] =>
   Array.from(day.slice(1, -1), (letter, index) => {
@@ -71,6 +80,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`${START_OF} (${MONTH}(?: 20\d\d)?)`, as: 'in $1' },
   { phrase: String.raw`next week,?\s+(?:on\s+)?(${WEEKDAY})`, as: '$1 next week' },
   { phrase: String.raw`(?<=\b${DAY}(?:\s+${PART})?\s+)(\d)(?=$|[,;!?])`, as: 'at $1' },
+  { phrase: String.raw`(?<=^(?:(?:on|next|this)\s+)?${DAY}(?:\s+${PART})?\s+)([2-9])(?=\s+${TASK})`, as: 'at $1' },
   // "By 5", but not "before 6 Jan" or "before 6/1"
   {
     phrase: String.raw`(?:by|before|after|till|until)\s+(\d\d?(?:[:.][0-5]\d)?)(?!\s+${MONTH}\b|[\d/:.-]+\d)`,
