@@ -174,8 +174,8 @@ const SEAM = new RegExp(
     String.raw`|(?<=\b(?:${MONTH}\s+\d\d?${ORDINAL}|\d\d?${ORDINAL}\s+${MONTH}),?)\s(?=\d\d\s+[a-z]{3,})` +
     // "Order fish for Saturday tomorrow"
     String.raw`|(?<=\b(?:for|from) ${WEEKDAY})\s(?=(?:today|tonight|tomorrow)\b)` +
-    // "15 jan 10 to 11", but not "at 10 jan 10 to 15".
-    String.raw`|(?<=${MONTH}\s+\d\d?${ORDINAL},?|(?<!\b(?:and|at|to)\s+|[\d:.])\d\d?${ORDINAL}\s+${MONTH},?)\s(?=\d\d?\s+to\s+\d)`,
+    // "15 jan 10 to 11", but not "at 10 jan 10 to 15". "15 jan 14" can't be in 2014, but "the invoice of 15 jan 14" is.
+    String.raw`|(?<=${MONTH}\s+\d\d?${ORDINAL},?|(?<!\b(?:and|at|of|to)\s+|[\d:.])\d\d?${ORDINAL}\s+${MONTH},?)\s(?=\d\d?\s+to\s+\d|(?:[01]\d|2[0-3])${AFTER_HOUR})`,
   'gi',
 )
 
