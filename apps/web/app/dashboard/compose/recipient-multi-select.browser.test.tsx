@@ -134,6 +134,11 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await page.getByRole('option', { name: 'Carla Mori' }).findElement()
   await userEvent.keyboard(', zoe,')
   await expect.element(field).toHaveValue('nils; mori; zoe;')
+  await userEvent.keyboard('{Home}{ArrowRight>4/} h')
+  await page.getByRole('option', { name: 'Nils Holm' }).findElement()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Remove holm@acme.example' })).toBeInTheDocument()
+  await expect.element(field).toHaveValue('mori; zoe;')
 })
 
 async function openGuests() {

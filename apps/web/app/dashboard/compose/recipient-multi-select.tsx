@@ -2,6 +2,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { RecipientOptionContent } from '@zenqo/ui/people/recipient-option-content.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import {
+  type ChangeEvent,
   type ClipboardEvent,
   type FocusEvent,
   type KeyboardEvent,
@@ -48,16 +49,24 @@ export interface RecipientMultiSelectProps {
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
 
-/** The name that is being typed. Before it may stand others that name nobody yet. */
-const LAST_PIECE = /[^\s,;][^;]*[\s;]*$/
+/** The name in which the caret stands, or which ends before it. Others beside it may name nobody yet. */
+function nameAt(text: string, caret: number) {
+  const pieces = [...text.matchAll(/[^\s,;][^;]*/g)]
+  const { 0: piece, index } = pieces.findLast(({ index: start }) => start <= caret) ?? pieces[0] ?? { 0: '', index: 0 }
+  const after = text.slice(index + piece.length).replace(/^[\s;]+/, '')
+  return { before: text.slice(0, index), name: piece.trimEnd(), after }
+}
+
 /** "van der Velde", which a first name can follow, as in "Gallagher, Beatrice". */
 const SURNAME_ALONE = /^(?:al|da|de|del|della|den|der|di|dos|du|el|la|le|ten|ter|van|vom|von|zu)\s[^,]*$/i
 /** "Simon Barlow orders@cake.example", but not "Simon Barlow simon@cake.example". */
 const withoutOthersNames = (text: string) =>
   text.replace(/([^\s,;<>@][^,;<>@]*)\s+(\S+@\S*)/g, (typed, name: string, address: string) => {
-    const isOwn = plainName(name)
+    const parts = address.toLowerCase().split(/[^\p{L}]+/u)
+    // "Müller" is "muller" or "mueller".
+    const isOwn = `${plainName(name)} ${plainName(name.normalize('NFD').replace(/(?<=[aou])\u0308/gi, 'e'))}`
       .split(' ')
-      .some(word => word.length > 2 && address.toLowerCase().includes(word))
+      .some(word => parts.some(part => part === word || (word.length > 2 && part.includes(word))))
     return isOwn ? typed : `${name}; ${address}`
   })
 const asText = (pieces: readonly string[]) => pieces.map(piece => `${piece}; `).join('')
@@ -79,10 +88,11 @@ export function RecipientMultiSelect({
   const input = useRef<HTMLInputElement>(null)
   /** The name whose first match was chosen before it was there. The user may be in the next field by then. */
   const awaited = useRef<string | null>(null)
+  /** What was typed when the user left the field. */
+  const left = useRef('')
   const [isOpen, setOpen] = useState(false)
-  const [lastPiece = ''] = LAST_PIECE.exec(query) ?? []
-  const before = query.slice(0, query.length - lastPiece.length)
-  const name = lastPiece.replace(/[\s;]+$/, '')
+  const [caret, setCaret] = useState(Infinity)
+  const { before, name, after } = nameAt(query, caret)
   const { suggestions, isCurrent } = useRecipientSuggestions(name, value, isOpen)
   const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
   if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length, byKey: false })
@@ -106,9 +116,15 @@ export function RecipientMultiSelect({
   const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
 
+  /** The caret goes behind the text. */
+  function replaceText(text: string) {
+    setQuery(text)
+    setCaret(Infinity)
+  }
+
   function add(chips: readonly RecipientChip[], rest: string) {
     if (chips.length > 0) onChange([...value, ...chips])
-    setQuery(rest.replace(/^[\s,;]+/, ''))
+    replaceText(rest.replace(/^[\s,;]+/, ''))
     setOpen(false)
   }
 
@@ -129,7 +145,7 @@ export function RecipientMultiSelect({
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
     // Of two people with one name, the address tells which one gets the mail.
     const hasNamesake = suggestions.some(other => other.name === fullName && other.email !== email)
-    add([toChip({ email, name: hasNamesake ? null : fullName })], before)
+    add([toChip({ email, name: hasNamesake ? null : fullName })], before + after)
     onPickContact?.({ id: contactId, email, name: fullName })
   }
 
@@ -159,7 +175,7 @@ export function RecipientMultiSelect({
   /** The typed addresses, or else the suggested person. */
   function take(person: RecipientSuggestion | undefined): boolean {
     if (flushFreeText()) return true
-    if (isChosen) add([], before)
+    if (isChosen) add([], before + after)
     // The key can come before the lookup has ended, as Enter can.
     if (isOpen && !person && !isCurrent) awaited.current = name
     if (person && !isChosen) pick(person)
@@ -178,7 +194,7 @@ export function RecipientMultiSelect({
     const address = name.toLowerCase()
     const isTypedOut = isEmailShaped(address) && !highlight.byKey
     const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
-    if (isChosen) return add([], before)
+    if (isChosen) return add([], before + after)
     if (suggestion) return pick(suggestion)
     if (flushFreeText()) return
     endName()
@@ -189,7 +205,7 @@ export function RecipientMultiSelect({
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
   function endName(ended = name) {
-    if (isOpen && name !== '') setQuery(`${before}${ended};`)
+    if (isOpen && name !== '') replaceText(`${before}${ended};${after && ` ${after}`}`)
   }
   const pickAwaited = useEffectEvent(() => {
     const isStillMeant = awaited.current === name
@@ -200,20 +216,26 @@ export function RecipientMultiSelect({
     if (isCurrent) pickAwaited()
   }, [isCurrent])
 
-  /** The name can be taken up again, and an address that is typed next doesn't become a part of it. */
   function leave({ currentTarget }: FocusEvent) {
-    if (flushFreeText()) return
-    setOpen(false)
     const isInOtherWindow = currentTarget === document.activeElement
-    if (/[^\s;]$/.test(query) && !/[.@]\S*$/.test(query) && !isInOtherWindow) setQuery(`${query} `)
+    left.current = isInOtherWindow ? '' : query
+    if (!flushFreeText()) setOpen(false)
+  }
+
+  /** What was left can be gone on with. But a whole name looks like a recipient, and the next address stands apart. */
+  function change({ currentTarget: { value: text, selectionStart } }: ChangeEvent<HTMLInputElement>) {
+    const added = text.startsWith(left.current) ? text.slice(left.current.length) : ''
+    const isNextAddress = /[^\s;]\s+[^\s;.@]+$/.test(left.current) && /^[^\s,;@]+@$/.test(added)
+    setQuery(isNextAddress ? `${left.current} ${added}` : text)
+    setCaret(isNextAddress ? Infinity : selectionStart!)
+    setHighlight({ ...highlight, byKey: false })
+    setOpen(true)
   }
 
   /** Returns whether the key was used up. */
   function handleKey({ key, shiftKey, repeat, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {
     /** The caret stands behind "anna;". */
     const isEnded = query.slice(before.length + name.length, currentTarget.selectionStart!).includes(';')
-    // The suggestions are for the last name, and not for one before it that is being corrected.
-    if (currentTarget.selectionStart! < before.length && /^(?:Enter|Tab|,|;)$/.test(key)) return key === 'Enter'
     switch (key) {
       case 'ArrowDown':
       case 'ArrowUp':
@@ -303,11 +325,8 @@ export function RecipientMultiSelect({
           autoFocus={autoFocus}
           value={query}
           placeholder={value.length === 0 ? placeholder : undefined}
-          onChange={event => {
-            setQuery(event.target.value)
-            setHighlight({ ...highlight, byKey: false })
-            setOpen(true)
-          }}
+          onChange={change}
+          onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart!)}
           onPaste={paste}
           onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
           onBlur={leave}
