@@ -23,6 +23,7 @@ function textWithBreaks(body: HTMLElement, blocks: string): string {
   for (const list of copy.querySelectorAll('ol')) {
     for (const [index, item] of [...list.children].entries()) item.prepend(`${list.start + index}. `)
   }
+  for (const cell of copy.querySelectorAll('td, th')) if (cell.nextElementSibling) cell.append('\t')
   for (const element of copy.querySelectorAll(`br, ${blocks}`)) element.append('\n')
   return copy.textContent
 }

@@ -1,5 +1,6 @@
 import { formatAttributionDate } from '@zenqo/ui/time/moments.ts'
 import { bodyFrom, escapeHtml, hasReadableContent, htmlToLines, toHtmlParagraphs } from './html-text.ts'
+import { inlineStyleSheets } from './inline-style-sheets.ts'
 import { sanitizeEmailHtml } from './sanitize.ts'
 
 /** The earlier message under a reply or a forward. */
@@ -38,8 +39,9 @@ const quoteBlock = (html: string) => `<blockquote type="cite" ${QUOTE_MARKER}=""
 
 /** A quoted style sheet would apply to the whole reply, and could hide or rewrite the user's own words. */
 function sanitizeQuoted(html: string): string {
-  const clean = bodyFrom(sanitizeEmailHtml(html).html)
-  for (const sheet of clean.querySelectorAll('style')) sheet.remove()
+  // The sheets are mostly in the head.
+  const clean = bodyFrom(sanitizeEmailHtml(html, { wholeDocument: true }).html)
+  inlineStyleSheets(clean)
   return clean.innerHTML
 }
 

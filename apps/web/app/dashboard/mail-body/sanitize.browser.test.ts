@@ -43,10 +43,11 @@ test.each([
   expect(mailStyles(sheet, scheme)).toEqual({ css, dark })
 })
 
-test('a quote has the numbers and the blank lines that were seen', () => {
-  const bodyHtml = '<ol start="15"><li>January</li><li>February</li></ol><p><br></p><p>Bye<br></p>'
+test('a quote has the numbers, the blank lines and the columns that were seen', () => {
+  const table = '<table><tr><th>Urea</th><td>7.1</td></tr></table>'
+  const bodyHtml = `<ol start="15"><li>January</li><li>February</li></ol><p><br></p><p>Bye<br></p>${table}`
   const { text } = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
-  expect(text.split('\n').slice(1)).toEqual(['> 15. January', '> 16. February', '>', '> Bye'])
+  expect(text.split('\n').slice(1)).toEqual(['> 15. January', '> 16. February', '>', '> Bye', '> Urea\t7.1'])
 })
 
 test('a CSS string can’t end its style element when the sheet is rewritten after sanitising', () => {
@@ -99,11 +100,14 @@ test.each([null, '<!--invitation-->', '<div></div>'])(
   },
 )
 
-test('a quoted mail’s style sheets reach neither form of the reply', () => {
-  const bodyHtml = '<p>Hi</p><style>p{display:none}</style>'
+test('a quoted mail’s style sheets apply to its own elements alone', () => {
+  const bodyHtml = '<style>p{top:0;left:0}@media print{p{top:2px}}</style><p style="left:1px">Hi</p>'
   const built = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
+  expect(built.html).toMatch(
+    /^<blockquote[^>]*><p>[^<]*<\/p><p style="top: 0px; left: 0px; left:1px">Hi<\/p><\/blockquote>$/,
+  )
   const reopened = splitDraftBody(`<p>Yes</p><div class="gmail_quote">${bodyHtml}</div>`).quote
-  expect(JSON.stringify([built, reopened])).not.toContain('display')
+  expect(reopened.html).not.toContain('<style')
   expect(bodyFrom(reopened.html).querySelector('blockquote[type=cite][data-zenqo-quote]')?.textContent).toBe('Hi')
 })
 
