@@ -8,7 +8,7 @@ export const MIN_INLINE_HEIGHT = 60
 const WIDTH_CHECKS_MS = [0, 50, 200, 600, 1500, 4000, 10_000]
 const NARROW_FRAME = 480
 /** The first click of a double click, which copies a word, marks nothing. */
-const DOUBLE_CLICK_MS = 300
+const DOUBLE_CLICK_MS = 500
 
 export interface FrameLayout {
   width: number
@@ -81,7 +81,9 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (!marking || event.metaKey || event.ctrlKey) return forwardKey(event, frame)
+    // Other keys, such as "PageDown", must keep what the browser does.
+    const isLetter = event.key.length === 1 && !event.metaKey && !event.ctrlKey
+    if (!marking || !isLetter) return forwardKey(event, frame)
     // The key is for the mail that was clicked a moment ago, and comes once that is marked.
     mark()
     event.preventDefault()

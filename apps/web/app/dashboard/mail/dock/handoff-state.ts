@@ -62,7 +62,7 @@ export interface HandoffState {
 export type HandoffEvent =
   | { type: 'latch'; parent: string; newest: string; draft: DraftRecord | null }
   | { type: 'relatch'; intent: DockIntent }
-  | { type: 'request'; parentId: string; mode: ReplyMode; retarget: boolean }
+  | ({ type: 'request'; mode: ReplyMode; parentId: string; retarget: boolean } & Pick<DockIntent, 'people'>)
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'end'; draftId: string; next: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
@@ -118,8 +118,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'relatch':
       return relatch(state, event.intent)
     case 'request': {
-      const { parentId, mode } = event
-      if (!state.isTouched) return relatch(state, { mode, parentId, focus: true })
+      const { parentId, mode, people } = event
+      if (!state.isTouched) return relatch(state, { mode, parentId, focus: true, ...(people && { people }) })
       const retarget = event.retarget && dock?.parent !== parentId
       return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
     }
@@ -144,7 +144,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'minimized':
       // Who closes it without a word has given up the answer that it was opened for. A forward stays with its mail.
       if (!dock || state.isTouched || dock.mode === 'forward') return state
-      return { ...state, dock: { ...dock, parentId: null } }
+      return { ...state, dock: { ...dock, mode: null, parentId: null } }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }
@@ -170,7 +170,7 @@ export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string |
   state.dock ? null : draftFor(state, facts, state.intent.parentId ?? facts.loadedIds.at(-1), state.intent.mode)
 
 export const latchParentId = ({ intent }: HandoffState, { loadedIds }: ThreadFacts): string | null =>
-  loadedIds.find(id => id === intent.parentId || intent.people?.[id]) ?? loadedIds.at(-1) ?? null
+  loadedIds.find(id => (intent.parentId ? id === intent.parentId : intent.people?.[id])) ?? loadedIds.at(-1) ?? null
 
 /** The message that an untouched dock is to answer. */
 function followedId({ parentId, parent, newest }: LatchedDock, { loadedIds }: ThreadFacts) {

@@ -98,7 +98,7 @@ export function useReplyDock(props: ReplyDockProps) {
     upload: props.upload,
     onClose() {
       report({ type: 'sent', draftId: core.draftId })
-      if (!lifetime.aborted) end(nextDock)
+      if (!lifetime.aborted) end(nextDock())
     },
   })
 
@@ -184,10 +184,11 @@ export function useReplyDock(props: ReplyDockProps) {
   }
 
   /** What is added to a reply goes to its people. */
-  const nextDock: DockIntent =
-    isForward || discarding.isDiscarding
-      ? NO_INTENT
-      : { ...NO_INTENT, people: { [parent.row.id]: { to: core.to, cc: core.cc } } }
+  function nextDock(next: ReplyMode = mode): DockIntent {
+    if (isForward || next === 'forward' || discarding.isDiscarding) return NO_INTENT
+    const people = next === mode ? { to: core.to, cc: core.cc } : readdress(core, parent.row, next, myEmails)
+    return { ...NO_INTENT, people: { [parent.row.id]: people } }
+  }
   const end = (next: DockIntent) => report({ type: 'end', draftId: core.draftId, next })
 
   /** Replaces the dock, since nothing may change a mail that is on its way. Its Undo stays, and opens it in a window. */
@@ -199,8 +200,7 @@ export function useReplyDock(props: ReplyDockProps) {
 
   const answered = useRef(request?.seq)
   const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
-    if (isCleared)
-      return beginNext({ ...(next === mode ? nextDock : NO_INTENT), mode: next, parentId: to, focus: true })
+    if (isCleared) return beginNext({ ...nextDock(next), mode: next, parentId: to, focus: true })
     layout.expand(true)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
     if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
@@ -238,7 +238,7 @@ export function useReplyDock(props: ReplyDockProps) {
       // The click may be meant for the deleted text, which the next dock would delete for good.
       if (discarding.isDiscarding) return discarding.undo()
       // What is added to a forward is not for the people of the forwarded mail.
-      if (isCleared) beginNext({ ...nextDock, mode: isForward ? mode : null, parentId: parent.row.id, focus: true })
+      if (isCleared) beginNext({ ...nextDock(), mode: isForward ? mode : null, parentId: parent.row.id, focus: true })
       else layout.expand(true)
     },
     send() {

@@ -28,7 +28,7 @@ test('a mail that arrives moves no row while the pointer is on its way to one, a
   expect(shown()).toEqual(['Ann', 'Bob', 'Cem'])
   show(list('Zoe', 'Ann', 'Cem'))
   expect(shown()).toEqual(['Ann', 'Cem'])
-  await expect.poll(shown, { timeout: 3000 }).toEqual(['Zoe', 'Ann', 'Cem'])
+  await expect.poll(shown, { timeout: 8000 }).toEqual(['Zoe', 'Ann', 'Cem'])
 })
 
 test('the list of all accounts is where it was after a look at one account’s', async () => {

@@ -74,7 +74,7 @@ function ThreadReader(props: ThreadDetailProps) {
     // A message that the user has marked is answered itself.
     const isAll = mode === 'reply-all' && !layout.cursor
     const rows = thread.messages.map(({ row }) => row)
-    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode)
+    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode, false, last?.people)
   }
   // The newest message may be the user's own answer in confidence, or one that is still folded away.
   const forwardId = (layout.cursor && cursorId) ?? messageId
