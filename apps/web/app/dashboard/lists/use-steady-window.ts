@@ -2,7 +2,8 @@ import { systemTime, type Timer } from '@zenqo/contracts/time.ts'
 import { useCallback, useRef, useState } from 'react'
 import { holdPlaces, type LoadedWindow } from './place/hold-places.ts'
 
-const STILL_MS = 1000
+/** A row is read before it is clicked. */
+const STILL_MS = 5000
 
 /**
  * Keeps the rows in their places while the pointer moves over them, or while they are in use. Otherwise rows that arrive
@@ -18,13 +19,12 @@ export function useSteadyWindow<Item extends { id: string }>(
   })
   const [isPointing, setPointing] = useState(false)
   const still = useRef<Timer>(null)
-  const hold = useCallback((ms: number) => {
+  const onPointerMove = useCallback(() => {
     still.current?.cancel()
     // Not in an effect, which would end with a list that is hidden: that would come back with its old rows.
-    still.current = systemTime.after(ms, () => setPointing(false))
+    still.current = systemTime.after(STILL_MS, () => setPointing(false))
     setPointing(true)
   }, [])
-  const onPointerMove = useCallback(() => hold(STILL_MS), [hold])
   const onPointerLeave = useCallback(() => setPointing(false), [])
   const isHeld = isPointing || isInUse
   const isNews = latest.items !== items || latest.offset !== offset || latest.total !== total
@@ -32,5 +32,5 @@ export function useSteadyWindow<Item extends { id: string }>(
     const next = { items, offset, total }
     setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next) : next })
   }
-  return { ...shown, hold, onPointerMove, onPointerLeave }
+  return { ...shown, onPointerMove, onPointerLeave }
 }

@@ -36,7 +36,7 @@ const LOOKALIKES = [
   // The name, not "tomorrow eve".
   /(?<!\b(?:[Yy]ear['’]?s|[Cc]hristmas) )\bEve\b/g,
   // Behind a time these would be time zones: "at 1pm eat with Ann".
-  /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Ww]es?t|[Ww]it)\b(?! [Cc]oast [Tt]ime\b)/g,
+  /\b(?:[Aa]rt|[Cc]as?t|[Ee]as?t|[Gg]et|[Hh]a[ty]|[Ll]int|[Mm]art|[Nn]ut|[Pp]et|[Vv]et|[Ww]es?t|[Ww]it)\b(?! [Cc]oast [Tt]ime\b)/g,
 ]
 
 /** Blanks what only looks like a date or a part of one. The text keeps its length. */

@@ -30,7 +30,7 @@ test('people who arrive move no card while the pointer is on its way to one, unl
   await page.getByRole('button', { name: 'Bob' }).hover()
   show(directory(['Zoe', 'Ann', 'Bob']))
   expect(cards()).toEqual(['Ann', 'Bob'])
-  await expect.poll(cards, { timeout: 3000 }).toEqual(['Zoe', 'Ann', 'Bob'])
+  await expect.poll(cards, { timeout: 8000 }).toEqual(['Zoe', 'Ann', 'Bob'])
   await page.getByRole('button', { name: 'Bob' }).hover()
   show(directory(['Eve'], 60))
   expect(cards()).toEqual([])

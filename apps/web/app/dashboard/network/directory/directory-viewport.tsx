@@ -9,8 +9,6 @@ import { OpenOnCardsContext } from './held-cards.ts'
 const CELL_HEIGHT_PX = { default: 184, large: 216 }
 const GAP_PX = 12
 const OVERSCAN_PX = 180
-/** After a note, the next click is often on the same card. */
-const AFTER_USE_MS = 5000
 
 export interface DirectoryViewportProps<Item> {
   name: 'Contacts' | 'Companies'
@@ -30,13 +28,14 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
   const { name, onRangeChange, renderCard } = props
   const [openCount, setOpenCount] = useState(0)
-  const { items, offset, total, hold, onPointerMove } = useSteadyWindow(props, openCount > 0)
+  const { items, offset, total, onPointerMove } = useSteadyWindow(props, openCount > 0)
   const countOpen: Dispatch<SetStateAction<number>> = useCallback(
     count => {
       setOpenCount(count)
-      hold(AFTER_USE_MS)
+      // After a note, the next click is often on the same card.
+      onPointerMove()
     },
-    [hold],
+    [onPointerMove],
   )
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()

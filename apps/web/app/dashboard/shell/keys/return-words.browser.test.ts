@@ -10,6 +10,7 @@ const ANOTHER_MAIL = '<p data-interactive-row tabindex="0">Open</p>'
 test.each([
   ['every year', HALF_WRITTEN, PERSON, 'Dear every year', ''],
   ['neither', HALF_WRITTEN, PERSON, 'Dear neither', ''],
+  ['fyi', HALF_WRITTEN, PERSON, 'Dear fyi', ''],
   ['k at it', editor('loo'), PERSON, 'look at it', ''],
   [' I am', editor('Dear'), PERSON, 'Dear I am', ' '],
   ['e', HALF_WRITTEN, PERSON, 'Dear ', 'e'],

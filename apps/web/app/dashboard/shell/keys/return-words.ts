@@ -17,7 +17,7 @@ const WORD_START = /^[\p{L}\d]$/u
  * word begins so. A space ends one that was begun elsewhere, as in "loo" and "k at it".
  */
 const SHORTCUTS =
-  /^(?!. )(?:x.|j[^aiou]|k[^aeino]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeiloru]|c[^aehiloruy]|(.)\1|\p{Ll}\p{Lu})$/u
+  /^(?!. )(?:x.|j[^aiou]|k[^aeimno]|[esu]j|[eu]k|n[fhinqst]|r[^aehiou]|f[^aeijloruy]|c[^aehiloruy]|([^o])\1|\p{Ll}\p{Lu})$/u
 const NOTHING = { key: '', atMs: -PAUSE_MS }
 const REPLIES = /^[afr]$/
 const REPLY = '[data-thread-reader] [data-composer]'
