@@ -18,6 +18,7 @@ import { walkChips } from '../pieces/walk-options.ts'
 import { isLetter } from '../shell-signals/typing-target.ts'
 import type { RecipientChip } from './compose-initial.ts'
 import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
+import { nameAt, SURNAME_ALONE, withoutOthersNames } from './recipients/typed-names.ts'
 import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
@@ -49,26 +50,6 @@ export interface RecipientMultiSelectProps {
 
 const revealOption = (option: HTMLElement | null) => void option?.scrollIntoView({ block: 'nearest' })
 
-/** The name in which the caret stands, or which ends before it. Others beside it may name nobody yet. */
-function nameAt(text: string, caret: number) {
-  const pieces = [...text.matchAll(/[^\s,;][^;]*/g)]
-  const { 0: piece, index } = pieces.findLast(({ index: start }) => start <= caret) ?? pieces[0] ?? { 0: '', index: 0 }
-  const after = text.slice(index + piece.length).replace(/^[\s;]+/, '')
-  return { before: text.slice(0, index), name: piece.trimEnd(), after }
-}
-
-/** "van der Velde", which a first name can follow, as in "Gallagher, Beatrice". */
-const SURNAME_ALONE = /^(?:al|da|de|del|della|den|der|di|dos|du|el|la|le|ten|ter|van|vom|von|zu)\s[^,]*$/i
-/** "Simon Barlow orders@cake.example", but not "Simon Barlow simon@cake.example". */
-const withoutOthersNames = (text: string) =>
-  text.replace(/([^\s,;<>@][^,;<>@]*)\s+(\S+@\S*)/g, (typed, name: string, address: string) => {
-    const parts = address.toLowerCase().split(/[^\p{L}]+/u)
-    // "Müller" is "muller" or "mueller".
-    const isOwn = `${plainName(name)} ${plainName(name.normalize('NFD').replace(/(?<=[aou])\u0308/gi, 'e'))}`
-      .split(' ')
-      .some(word => parts.some(part => part === word || (word.length > 2 && part.includes(word))))
-    return isOwn ? typed : `${name}; ${address}`
-  })
 const asText = (pieces: readonly string[]) => pieces.map(piece => `${piece}; `).join('')
 
 /** An address field: chips, and an input that suggests contacts. */
@@ -89,7 +70,7 @@ export function RecipientMultiSelect({
   /** The name whose first match was chosen before it was there. The user may be in the next field by then. */
   const awaited = useRef<string | null>(null)
   /** What was typed when the user left the field. */
-  const left = useRef('')
+  const textAtLeave = useRef('')
   const [isOpen, setOpen] = useState(false)
   const [caret, setCaret] = useState(Infinity)
   const { before, name, after } = nameAt(query, caret)
@@ -218,15 +199,15 @@ export function RecipientMultiSelect({
 
   function leave({ currentTarget }: FocusEvent) {
     const isInOtherWindow = currentTarget === document.activeElement
-    left.current = isInOtherWindow ? '' : query
+    textAtLeave.current = isInOtherWindow ? '' : query
     if (!flushFreeText()) setOpen(false)
   }
 
   /** What was left can be gone on with. But a whole name looks like a recipient, and the next address stands apart. */
   function change({ currentTarget: { value: text, selectionStart } }: ChangeEvent<HTMLInputElement>) {
-    const added = text.startsWith(left.current) ? text.slice(left.current.length) : ''
-    const isNextAddress = /[^\s;]\s+[^\s;.@]+$/.test(left.current) && /^[^\s,;@]+@$/.test(added)
-    setQuery(isNextAddress ? `${left.current} ${added}` : text)
+    const added = text.startsWith(textAtLeave.current) ? text.slice(textAtLeave.current.length) : ''
+    const isNextAddress = /[^\s;]\s+[^\s;.@]+$/.test(textAtLeave.current) && /^[^\s,;@]+@$/.test(added)
+    setQuery(isNextAddress ? `${textAtLeave.current} ${added}` : text)
     setCaret(isNextAddress ? Infinity : selectionStart!)
     setHighlight({ ...highlight, byKey: false })
     setOpen(true)
