@@ -61,6 +61,8 @@ test('a name that is entered before its lookup has ended becomes its first match
   await userEvent.keyboard('{End}orders@cake.example{Enter}')
   await expect.element(page.getByRole('button', { name: 'Remove orders@cake.example' })).toBeInTheDocument()
   await expect.element(page.getByRole('combobox')).toHaveValue('ida lund; simon barlow; ')
+  await userEvent.keyboard('anna de vries lukas@firma.de{Enter}')
+  await expect.element(page.getByRole('combobox')).toHaveValue('ida lund; simon barlow; anna de vries; ')
 })
 
 test('everybody in a typed list becomes a recipient or stays in the field', async () => {
@@ -93,7 +95,7 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
         .map(option => option.textContent),
     )
     .toHaveLength(1)
-  await userEvent.keyboard('; zoe kerr, cy@acme.example;carla')
+  await userEvent.keyboard('da; zoe kerr, cy@acme.example;carla')
   await page.getByRole('option', { name: 'carla@other.example' }).findElement()
   await userEvent.keyboard('{Enter}')
   const chips = page.getByRole('button', { name: 'Remove' }).elements()
@@ -123,10 +125,10 @@ test('everybody in a typed list becomes a recipient or stays in the field', asyn
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'Remove moritz@acme.example' })).toBeInTheDocument()
 
-  // Of two people named Nils, a comma takes neither.
+  // A comma takes nobody for a first name, only for a whole one.
   await userEvent.keyboard('{Control>}a{/Control}{Backspace}nils')
   await page.getByRole('option', { name: 'Nils Holm' }).findElement()
-  await userEvent.keyboard(', nils t')
+  await userEvent.keyboard(', nils tamm')
   await expect.element(page.getByRole('option', { name: 'Nils Holm' })).not.toBeInTheDocument()
   await userEvent.keyboard(',')
   await expect.element(page.getByRole('button', { name: 'Remove tamm@acme.example' })).toBeInTheDocument()

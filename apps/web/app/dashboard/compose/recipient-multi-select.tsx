@@ -67,13 +67,15 @@ export function RecipientMultiSelect({
 }: RecipientMultiSelectProps) {
   const id = useId()
   const input = useRef<HTMLInputElement>(null)
-  /** The name whose first match was chosen before it was there. The user may be in the next field by then. */
-  const awaited = useRef<string | null>(null)
-  /** What was typed when the user left the field. */
-  const textAtLeave = useRef('')
+  /** The name that was entered before its lookup had ended. The user may be in the next field by then. */
+  const awaited = useRef({ name: '', isInList: false })
+  /** What was typed when the user left the field, if it can be a whole name. */
+  const leftName = useRef('')
   const [isOpen, setOpen] = useState(false)
   const [caret, setCaret] = useState(Infinity)
   const { before, name, after } = nameAt(query, caret)
+  /** The last one is ended. An address that is typed next would become a part of it. */
+  const others = before + after.replace(/(?<=[^\s;])\s*$/, '; ')
   const { suggestions, isCurrent } = useRecipientSuggestions(name, value, isOpen)
   const [highlight, setHighlight] = useState({ index: 0, count: 0, byKey: false })
   if (highlight.count !== suggestions.length) setHighlight({ index: 0, count: suggestions.length, byKey: false })
@@ -90,9 +92,9 @@ export function RecipientMultiSelect({
   const option = isOpen ? suggestions[highlight.index] : undefined
   const highlighted = option && canTake(option) ? option : undefined
   const fitting = suggestions.filter(person => !person.isByChance)
-  const isOnePerson = (people: readonly RecipientSuggestion[]) => new Set(people.map(({ email }) => email)).size === 1
-  /** The only person whom the name fits, or whose whole name it is. Others can still come from the lookup. */
-  const onlyOne = isCurrent ? [fitting, fitting.filter(person => isNamed([person]))].find(isOnePerson)?.[0] : undefined
+  const namesakes = suggestions.filter(person => isNamed([person]))
+  /** The only person who has this whole name. Others can still come from the lookup. */
+  const named = isCurrent && new Set(namesakes.map(({ email }) => email)).size === 1 ? namesakes[0] : undefined
   /** In "thomas, ada", with Thomas Berg suggested. */
   const isFirstName = `${plainName(highlighted?.name ?? '')} `.startsWith(`${plainName(name)} `)
   const look = LAYOUTS[layout]
@@ -126,7 +128,7 @@ export function RecipientMultiSelect({
   function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
     // Of two people with one name, the address tells which one gets the mail.
     const hasNamesake = suggestions.some(other => other.name === fullName && other.email !== email)
-    add([toChip({ email, name: hasNamesake ? null : fullName })], before + after)
+    add([toChip({ email, name: hasNamesake ? null : fullName })], others)
     onPickContact?.({ id: contactId, email, name: fullName })
   }
 
@@ -140,32 +142,35 @@ export function RecipientMultiSelect({
   /** Read apart from what is typed. The input would join the lines of a table, and a typed name with a pasted one. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
     const text = event.clipboardData.getData('text/plain').trim()
-    const isBehindName = isEmailShaped(text) && /^[^<]+$/.test(query)
-    if (!isBehindName && !/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
-    event.preventDefault()
-    const { chips, rest } = readRecipients(text, value)
     const { currentTarget: field } = event
+    const isBesideName = isEmailShaped(text) && /^[^<]+$/.test(query)
+    if (!isBesideName && !/[\r\n\t,;]|\s.*@|@.*\s/.test(text)) return
+    event.preventDefault()
+    if (isBesideName && field.selectionStart === query.length) {
+      const typed = readRecipients(withoutOthersNames(`${query} ${text}`), value)
+      return add(typed.chips, asText(typed.rest))
+    }
+    const { chips, rest } = readRecipients(text, value)
     const unread = chips.length > 0 ? asText(rest) : rest.join('; ')
-    const left = query.slice(0, field.selectionStart!) + unread + query.slice(field.selectionEnd!)
-    add(chips, isBehindName && chips.length > 0 ? `${left.trimEnd()}; ` : left)
+    add(chips, query.slice(0, field.selectionStart!) + unread + query.slice(field.selectionEnd!))
     setOpen(chips.length === 0)
     // What could not be read stays behind the last of them.
     setTimeout(() => field.scrollIntoView({ block: 'nearest' }))
   }
 
   /** The typed addresses, or else the suggested person. */
-  function take(person: RecipientSuggestion | undefined): boolean {
+  function take(person: RecipientSuggestion | undefined, isInList = false): boolean {
     if (flushFreeText()) return true
-    if (isChosen) add([], before + after)
+    if (isChosen) add([], others)
     // The key can come before the lookup has ended, as Enter can.
-    if (isOpen && !person && !isCurrent) awaited.current = name
+    if (isOpen && !person && !isCurrent) awaited.current = { name, isInList }
     if (person && !isChosen) pick(person)
     return isChosen || person !== undefined
   }
 
-  /** Who types a list doesn't look which of several Annas is highlighted, so that "anna," stays a name. */
+  /** Who types a list doesn't look who is highlighted, so that "paul," takes neither Paula nor one of several Pauls. */
   function takeInList(): boolean {
-    if (take(highlight.byKey ? highlighted : highlighted && onlyOne)) return true
+    if (take(highlight.byKey ? highlighted : highlighted && named, true)) return true
     if (highlighted) endName()
     return highlighted !== undefined
   }
@@ -175,13 +180,13 @@ export function RecipientMultiSelect({
     const address = name.toLowerCase()
     const isTypedOut = isEmailShaped(address) && !highlight.byKey
     const suggestion = isTypedOut ? suggestions.find(({ email }) => email === address) : highlighted
-    if (isChosen) return add([], before + after)
+    if (isChosen) return add([], others)
     if (suggestion) return pick(suggestion)
     if (flushFreeText()) return
     endName()
     // The user has come back to a name that is no chip yet.
     setOpen(true)
-    if (!isCurrent) awaited.current = name
+    if (!isCurrent) awaited.current = { name, isInList: false }
   }
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
@@ -189,9 +194,10 @@ export function RecipientMultiSelect({
     if (isOpen && name !== '') replaceText(`${before}${ended};${after && ` ${after}`}`)
   }
   const pickAwaited = useEffectEvent(() => {
-    const isStillMeant = awaited.current === name
-    awaited.current = null
-    if (isStillMeant && onlyOne) pick(onlyOne)
+    const { isInList, name: awaitedName } = awaited.current
+    awaited.current = { name: '', isInList }
+    const person = isInList ? named : suggestions.find(canTake)
+    if (person && awaitedName === name) pick(person)
   })
   useEffect(() => {
     if (isCurrent) pickAwaited()
@@ -199,15 +205,17 @@ export function RecipientMultiSelect({
 
   function leave({ currentTarget }: FocusEvent) {
     const isInOtherWindow = currentTarget === document.activeElement
-    textAtLeave.current = isInOtherWindow ? '' : query
+    const isFirstName = fitting.some(person => ` ${plainName(person.name ?? '')} `.includes(` ${plainName(name)} `))
+    const isWhole = isFirstName || /[^\s;]\s+[^\s;.@]+$/.test(query)
+    leftName.current = isWhole && !isInOtherWindow ? query : ''
     if (!flushFreeText()) setOpen(false)
   }
 
   /** What was left can be gone on with. But a whole name looks like a recipient, and the next address stands apart. */
   function change({ currentTarget: { value: text, selectionStart } }: ChangeEvent<HTMLInputElement>) {
-    const added = text.startsWith(textAtLeave.current) ? text.slice(textAtLeave.current.length) : ''
-    const isNextAddress = /[^\s;]\s+[^\s;.@]+$/.test(textAtLeave.current) && /^[^\s,;@]+@$/.test(added)
-    setQuery(isNextAddress ? `${textAtLeave.current} ${added}` : text)
+    const added = text.startsWith(leftName.current) ? text.slice(leftName.current.length) : ''
+    const isNextAddress = /[^\s;]$/.test(leftName.current) && /^[\p{L}\d][^\s,;@]*@$/u.test(added)
+    setQuery(isNextAddress ? `${leftName.current} ${added}` : text)
     setCaret(isNextAddress ? Infinity : selectionStart!)
     setHighlight({ ...highlight, byKey: false })
     setOpen(true)

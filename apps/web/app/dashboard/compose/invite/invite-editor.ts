@@ -101,8 +101,9 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     }
   }
 
-  /** The card would send the former time in place of one that can't be read. */
-  const saveRead = async () => unreadTime(getState().fields) ?? (await save())
+  const unreadGuest = () => (getState().fields.typedGuest.trim() ? UNKNOWN_GUEST : null)
+  /** The card would send the invite with the former time in place of one that can't be read, or without the guest. */
+  const saveRead = async () => unreadTime(getState().fields) ?? unreadGuest() ?? (await save())
 
   async function patch(change: ReturnType<typeof changeOf>, keepalive = false): Promise<string | null> {
     const body = { expected: { actionHash: version.actionHash }, ...change }
@@ -181,7 +182,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     },
     send() {
       const { fields } = getState()
-      const issue = inviteObstacle(fields, time.now()) ?? (fields.typedGuest.trim() ? UNKNOWN_GUEST : null)
+      const issue = inviteObstacle(fields, time.now()) ?? unreadGuest()
       return endAfter(async () => issue ?? (await save()) ?? approve())
     },
     decline: () => endAfter(decline, wasToldOver()),

@@ -16,8 +16,12 @@ export const withoutOthersNames = (text: string) =>
   text.replace(/([^\s,;<>@][^,;<>@]*)\s+(\S+@\S*)/g, (typed, name: string, address: string) => {
     const parts = address.toLowerCase().split(/[^\p{L}]+/u)
     // "Müller" is "muller" or "mueller".
-    const isOwn = `${plainName(name)} ${plainName(name.normalize('NFD').replace(/(?<=[aou])\u0308/gi, 'e'))}`
-      .split(' ')
-      .some(word => parts.some(part => part === word || (word.length > 2 && part.includes(word))))
+    const isOwn = [name, name.normalize('NFD').replace(/(?<=[aou])\u0308/gi, 'e')].some(spelling => {
+      const words = plainName(spelling).split(' ')
+      // Between them stand words such as "de", which many names and domains have.
+      return [words[0]!, words.at(-1)!].some(word =>
+        parts.some(part => part === word || (word.length > 2 && part.includes(word))),
+      )
+    })
     return isOwn ? typed : `${name}; ${address}`
   })
