@@ -1,6 +1,6 @@
 import { formatAttributionDate } from '@zenqo/ui/time/moments.ts'
 import { bodyFrom, escapeHtml, hasReadableContent, htmlToLines, toHtmlParagraphs } from './html-text.ts'
-import { inlineStyleSheets } from './inline-style-sheets.ts'
+import { inlineMarks } from './inline-marks.ts'
 import { sanitizeEmailHtml } from './sanitize.ts'
 
 /** The earlier message under a reply or a forward. */
@@ -41,7 +41,7 @@ const quoteBlock = (html: string) => `<blockquote type="cite" ${QUOTE_MARKER}=""
 function sanitizeQuoted(html: string): string {
   // The sheets are mostly in the head.
   const clean = bodyFrom(sanitizeEmailHtml(html, { wholeDocument: true }).html)
-  inlineStyleSheets(clean)
+  inlineMarks(clean)
   return clean.innerHTML
 }
 

@@ -100,11 +100,13 @@ test.each([null, '<!--invitation-->', '<div></div>'])(
   },
 )
 
-test('a quoted mail’s style sheets apply to its own elements alone', () => {
-  const bodyHtml = '<style>p{top:0;left:0}@media print{p{top:2px}}</style><p style="left:1px">Hi</p>'
+test('of a quoted mail’s style sheets, its own words keep the marks alone', () => {
+  const sheets =
+    '<style>p{font-weight:400;display:none}p.old{font-weight:700}</style><style media="print">p{font-style:italic}</style>'
+  const bodyHtml = `${sheets}<p class="old" style="left:1px">Hi</p>`
   const built = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
   expect(built.html).toMatch(
-    /^<blockquote[^>]*><p>[^<]*<\/p><p style="top: 0px; left: 0px; left:1px">Hi<\/p><\/blockquote>$/,
+    /<\/p><p class="old" style="font-weight:400;font-weight:700;left:1px">Hi<\/p><\/blockquote>$/,
   )
   const reopened = splitDraftBody(`<p>Yes</p><div class="gmail_quote">${bodyHtml}</div>`).quote
   expect(reopened.html).not.toContain('<style')
