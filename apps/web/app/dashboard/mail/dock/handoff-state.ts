@@ -75,6 +75,8 @@ export type HandoffEvent =
 /** What the hand-off needs to know of the thread. */
 export interface ThreadFacts {
   loadedIds: readonly string[]
+  /** The opened message of another person, if only the user has written since, and not in answer to it. */
+  unansweredId?: string | null
   projectedDraftId: string | null
   /** Whether the user may be about to write into the dock. */
   isAnswering?: boolean
@@ -158,23 +160,26 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
   }
 }
 
+/** The message that is answered unless the user chooses another one. */
+export const restId = ({ loadedIds, unansweredId }: ThreadFacts) => unansweredId ?? loadedIds.at(-1)
+
 /** The saved draft that a dock on this message opens with. A forward never opens one. */
 function draftFor(state: HandoffState, facts: ThreadFacts, parentId: string | undefined, mode: ReplyMode | null) {
   if (!parentId || mode === 'forward') return null
-  const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === facts.loadedIds.at(-1))
+  const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === restId(facts))
   return [state.parked[parentId]?.draftId, continued].find(id => id && !state.dismissed.includes(id)) ?? null
 }
 
 /** The draft that must be read before the next dock is built. */
 export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string | null =>
-  state.dock ? null : draftFor(state, facts, state.intent.parentId ?? facts.loadedIds.at(-1), state.intent.mode)
+  state.dock ? null : draftFor(state, facts, state.intent.parentId ?? restId(facts), state.intent.mode)
 
-export const latchParentId = ({ intent }: HandoffState, { loadedIds }: ThreadFacts): string | null =>
-  loadedIds.find(id => (intent.parentId ? id === intent.parentId : intent.people?.[id])) ?? loadedIds.at(-1) ?? null
+export const latchParentId = ({ intent }: HandoffState, facts: ThreadFacts): string | null =>
+  facts.loadedIds.find(id => (intent.parentId ? id === intent.parentId : intent.people?.[id])) ?? restId(facts) ?? null
 
 /** The message that an untouched dock is to answer. */
-function followedId({ parentId, parent, newest }: LatchedDock, { loadedIds }: ThreadFacts) {
-  const last = loadedIds.at(-1) ?? newest
+function followedId({ parentId, parent, newest }: LatchedDock, facts: ThreadFacts) {
+  const last = restId(facts) ?? newest
   return parentId === null && last !== newest ? last : parent
 }
 
@@ -192,9 +197,7 @@ export function outdatedDockIntent(state: HandoffState, facts: ThreadFacts): Doc
 /** The thread's saved draft, while the dock could take it over. */
 export function offeredDraftId(state: HandoffState, facts: ThreadFacts): string | null {
   const { dock } = state
-  const { loadedIds, projectedDraftId: id } = facts
+  const id = facts.projectedDraftId
   if (!id || !dock || dock.draft || dock.mode === 'forward' || state.isTouched) return null
-  return followedId(dock, facts) === loadedIds.at(-1) && ![...state.continued, ...state.dismissed].includes(id)
-    ? id
-    : null
+  return followedId(dock, facts) === restId(facts) && ![...state.continued, ...state.dismissed].includes(id) ? id : null
 }

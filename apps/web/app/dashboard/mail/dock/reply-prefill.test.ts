@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ME, people, testMail } from '../thread/test-mail.ts'
 import {
+  isUnanswered,
   openingMode,
   readdress,
   recipientsSummary,
@@ -46,6 +47,13 @@ test.each([
   ['Me to Ann', [TO_ALL, PRIVATE, answerTo('<private>', 'Ann')]],
 ])('"Reply all" to a thread answers "%s"', (id, thread) => {
   expect(replyAllId(thread, thread.at(-1)!.id, ME)).toBe(id)
+})
+
+test('a mail that came while the user wrote to others is still to be answered', () => {
+  const answer = answerTo('<all>', 'Ann')
+  expect(isUnanswered(TO_OTHERS.id, [TO_ALL, TO_OTHERS, answer], ME)).toBe(true)
+  expect(isUnanswered(TO_ALL.id, [TO_ALL, answer], ME)).toBe(false)
+  expect(isUnanswered(TO_ALL.id, [TO_ALL, TO_OTHERS], ME)).toBe(false)
 })
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {

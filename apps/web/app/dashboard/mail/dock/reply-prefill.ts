@@ -53,6 +53,14 @@ export function readdress(written: ReplyPeople, parent: MailboxMessage, mode: Re
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
+/** Whether the user has only written to others since another person's message came. */
+export function isUnanswered(id: string, thread: readonly MailboxMessage[], myEmails: SelfEmails): boolean {
+  const opened = thread.find(row => row.id === id)
+  const newest = thread.at(-1)
+  if (!opened || !newest || isOwn(opened, myEmails) || !isOwn(newest, myEmails)) return false
+  return !thread.some(row => row.inReplyTo && row.inReplyTo === opened.rfcMessageId)
+}
+
 /**
  * The message that "Reply all" answers. In place of the user's own mail to one person that is the one which that answers,
  * whose other people would be left out or find it quoted.

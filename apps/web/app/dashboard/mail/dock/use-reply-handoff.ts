@@ -15,8 +15,9 @@ import {
   NO_INTENT,
   offeredDraftId,
   outdatedDockIntent,
+  restId,
 } from './handoff-state.ts'
-import type { ReplyMode } from './reply-prefill.ts'
+import { isUnanswered, type ReplyMode } from './reply-prefill.ts'
 import { registerReader, reopenedReply } from './reopened-replies.ts'
 import { useDockParent } from './use-dock-sources.ts'
 
@@ -32,7 +33,7 @@ function initialHandoff(messageId: string) {
 }
 
 /** The reader's side of the reply dock: which message it answers, with which draft, and when it is built again. */
-export function useReplyHandoff({ messageId, messages, projection }: ShownThread) {
+export function useReplyHandoff({ messageId, messages, myEmails, projection }: ShownThread) {
   const [state, dispatch] = useReducer(handoffReducer, messageId, initialHandoff)
   useLifetimeEffect(() => registerReader(messageId), [messageId])
   const { dock, sending } = state
@@ -40,8 +41,10 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
     [],
   )
+  const rows = messages.map(({ row }) => row)
   const facts = {
-    loadedIds: messages.map(({ row }) => row.id),
+    loadedIds: rows.map(({ id }) => id),
+    unansweredId: isUnanswered(messageId, rows, myEmails) ? messageId : null,
     projectedDraftId: projection.draft?.id ?? null,
     // Who comes back from another program answers what has come meanwhile.
     isAnswering: state.isFocused && document.hasFocus(),
@@ -68,13 +71,14 @@ export function useReplyHandoff({ messageId, messages, projection }: ShownThread
     const { draft } = entry
     // Others may have written since a draft was begun.
     const answered = draft?.inReplyTo && messages.find(({ row }) => row.rfcMessageId === draft.inReplyTo)
-    const newest = facts.loadedIds.at(-1) ?? parentId
+    const newest = restId(facts) ?? parentId
     dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, newest, draft })
   }
 
   const isShown = state.isTouched || facts.loadedIds.includes(parentId ?? '')
   return {
     dispatch,
+    restId: restId(facts),
     dock: dock && parent && isShown ? { record: dock, parent, request: state.request } : null,
     /** What the next dock is waiting for. */
     entry: !dock && parentId && entry.status !== 'ready' ? entry : null,

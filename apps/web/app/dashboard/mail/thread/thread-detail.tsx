@@ -68,8 +68,10 @@ function ThreadReader(props: ThreadDetailProps) {
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
   function answer(mode: ReplyMode) {
     // What is added to a reply on its way is for the same people, though others may have written since.
-    const last = handoff.sending && !layout.cursor ? handoff.dock?.record : undefined
-    const id = last && last.mode !== 'forward' ? last.parent : cursorId
+    const { record } = handoff.dock ?? {}
+    const last = !layout.cursor && (handoff.sending || record?.people) ? record : undefined
+    const marked = layout.cursor ? cursorId : handoff.restId
+    const id = last && last.mode !== 'forward' ? last.parent : marked
     if (!id) return
     // A message that the user has marked is answered itself.
     const isAll = mode === 'reply-all' && !layout.cursor
