@@ -12,6 +12,7 @@ const STILL_MS = 5000
 export function useSteadyWindow<Item extends { id: string }>(
   { items, offset, total }: LoadedWindow<Item>,
   isInUse = false,
+  keepGone?: (item: Item) => Item | undefined,
 ) {
   const [{ latest, shown }, setWindow] = useState(() => {
     const first: LoadedWindow<Item> = { items, offset, total }
@@ -30,7 +31,7 @@ export function useSteadyWindow<Item extends { id: string }>(
   const isNews = latest.items !== items || latest.offset !== offset || latest.total !== total
   if (isNews || (shown !== latest && !isHeld)) {
     const next = { items, offset, total }
-    setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next) : next })
+    setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next, keepGone) : next })
   }
   return { ...shown, onPointerMove, onPointerLeave }
 }

@@ -1,4 +1,4 @@
-import { settle } from '@zenqo/ui/buttons/settle.ts'
+import { LATE_CLICK_MS, settle } from '@zenqo/ui/buttons/settle.ts'
 import type { MouseEvent, ReactNode } from 'react'
 
 /**
@@ -8,7 +8,8 @@ import type { MouseEvent, ReactNode } from 'react'
 export function CardFocus({ children }: { children: ReactNode }) {
   function handleClick({ currentTarget: card, detail }: MouseEvent<HTMLElement>) {
     const isPointer = detail > 0
-    if (isPointer) document.querySelectorAll('[data-chat-card]').forEach(other => other === card || settle(other))
+    if (isPointer)
+      document.querySelectorAll('[data-chat-card]').forEach(other => other === card || settle(other, LATE_CLICK_MS))
     // After React has rendered what the click changed.
     queueMicrotask(() => {
       const { activeElement, body } = document

@@ -13,7 +13,7 @@ const add = (title: string, sortOrder: number) =>
     [page.userId, page.workspaceId, title, sortOrder],
   )
 
-test('a reminder that arrives waits until the pointer has left the list', async () => {
+test('reminders that arrive or are finished move no row until the pointer has left the list', async () => {
   await add('Call Ann', 1)
   const view = page.use(() => useReminders('waiting', null), null)
   const titles = () => view.result.rows.map(row => row.kind === 'task' && row.task.title)
@@ -28,4 +28,11 @@ test('a reminder that arrives waits until the pointer has left the list', async 
   expect(titles()).toEqual(['Call Ann'])
   view.result.pointerHandlers.onPointerLeave()
   await expect.poll(titles).toEqual(['Call Bob', 'Call Ann'])
+
+  view.result.pointerHandlers.onPointerMove()
+  await page.engine.query("UPDATE tasks SET completed = true, status = 'completed' WHERE title = 'Call Bob'", [])
+  const finished = () => view.result.rows.map(row => row.kind === 'task' && row.task.completed)
+  await expect.poll(finished).toEqual([true, false])
+  view.result.pointerHandlers.onPointerLeave()
+  await expect.poll(titles).toEqual(['Call Ann'])
 })

@@ -32,7 +32,13 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
       })),
     [tasks, tab, snoozedIds, nowMs, wakes.wakes],
   )
-  const { items: rows, onPointerMove, onPointerLeave } = useSteadyWindow({ items: all, offset: 0, total: all.length })
+  /** Who ticks one after the other has the next row in view already. */
+  function keepFinished(row: (typeof all)[number]) {
+    const task = row.kind === 'task' && tasks.find(({ id }) => id === row.id)
+    return task ? { ...row, task } : undefined
+  }
+  const steady = useSteadyWindow({ items: all, offset: 0, total: all.length }, false, keepFinished)
+  const { items: rows, onPointerMove, onPointerLeave } = steady
   const main = tab === 'snoozed' ? snoozeRead : taskRead
   usePrimaryViewReady(
     tasks.length > 0 || !main.isLoading || main.error !== null,
