@@ -53,6 +53,15 @@ export function createMacLocalToolSessionAuthority({
   const bindings = createSessionBindings(store)
   const tickets = new Map<string, { capability: Capability; credential: LocalToolCredential }>()
 
+  let lastLive: LiveSession | null = null
+  /** While LinkedIn throttles, the cookie is enough: the read itself then says so, and not that the user has to sign in. */
+  async function readLive(): Promise<Result<LiveSession, SessionFailure>> {
+    const live = await strictRead()
+    if (live.ok) lastLive = live.data
+    if (live.ok || live.error !== 'unavailable' || !lastLive) return live
+    return (await recheckSession(lastLive.fingerprint)).ok ? ok(lastLive) : live
+  }
+
   async function requestTicket(
     missionId: string,
     credential: LocalToolCredential,
@@ -85,7 +94,7 @@ export function createMacLocalToolSessionAuthority({
       { missionId }: { missionId: string },
       credential: LocalToolCredential,
     ): Promise<Result<Capability, AuthorityError>> {
-      const live = await strictRead()
+      const live = await readLive()
       if (!live.ok) return err({ kind: 'session_unavailable', reason: live.error })
       const key = `${credential.userId}:${missionId}`
       const cached = tickets.get(key)
