@@ -22,6 +22,8 @@ interface ConnectRunDeps {
   hideHost(): void
   /** Shown or minimised. */
   isHostOpen(): boolean
+  /** Whether the window shows a page of LinkedIn other than a sign-in or security check. */
+  isPastCheckpoint(): boolean
   /** The session is proven; the sweep is armed next. */
   onSignedIn(): Promise<void>
   armSweep(): SweepAdmission
@@ -38,6 +40,7 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
   let ambiguousSince: number | null = null
   const retried = new Set<string>()
   let hadLastLook = false
+  let wasPastCheckpoint = true
   let isLateRetrySpent = false
   let isRateLimited = false
 
@@ -90,9 +93,16 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     const isDismissed = !deps.isHostOpen()
     if (presence.kind === 'present') {
       const { fingerprint } = presence
+      const isPastCheckpoint = deps.isPastCheckpoint()
+      const hasPassedCheckpoint = ambiguousSince !== null && isPastCheckpoint && !wasPastCheckpoint
       // A user who closes the window may have finished there, so that is worth one last look.
-      const isDue = fingerprint !== validated || (isDismissed && !hadLastLook) || takeRetry(fingerprint, tick)
+      const isDue =
+        fingerprint !== validated ||
+        (isDismissed && !hadLastLook) ||
+        takeRetry(fingerprint, tick) ||
+        hasPassedCheckpoint
       hadLastLook = isDismissed
+      wasPastCheckpoint = isPastCheckpoint
       if (isDue && (await validate(fingerprint, tick))) {
         deps.hideHost()
         return finish(false)

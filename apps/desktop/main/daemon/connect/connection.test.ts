@@ -3,6 +3,7 @@ import { DEFAULT_VOYAGER_PINS } from '../../linkedin/pins/pins.ts'
 import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
 import { healthySite, MINUTE_MS, startDaemon } from '../testing/start-daemon.ts'
 
+const FEED = 'https://www.linkedin.com/feed/'
 const CHECKPOINT = { finalUrl: 'https://www.linkedin.com/checkpoint/challenge/' }
 const BOT_CHECK = { status: 403, body: 'cf-chl-widget' }
 
@@ -97,28 +98,43 @@ test('a sign-in that LinkedIn confirms only after the connect has given up still
   expect([window.isVisible, sent('signin').length]).toEqual([false, 1])
 })
 
-test('a session that stays in doubt is probed three times in five minutes', async () => {
-  const { daemon, site, time, reads } = await startConnected()
+test.each([
+  ['three times in five minutes', FEED, 3],
+  ['once more when the window leaves a checkpoint', CHECKPOINT.finalUrl, 4],
+])('a session that stays in doubt is probed %s', async (_, firstPage, probes) => {
+  const { daemon, site, time, window, reads } = await startConnected()
   const before = reads()
   site.answer = () => ({ status: 500 })
   const result = daemon.connectLinkedIn()
+  await time.advance(0)
+  window.content.url = firstPage
+  await time.advance(20_000)
+  window.content.url = FEED
   await time.advance(5 * MINUTE_MS)
   expect(await result).toEqual({ ok: false, error: { kind: 'unverified' } })
-  expect(reads() - before).toBe(3)
+  expect(reads() - before).toBe(probes)
 })
 
-test('a checkpoint that the connect itself meets is over once the user has passed it', async () => {
-  const { daemon, site, time, status, reads } = await startConnected()
-  site.answer = () => CHECKPOINT
-  const result = daemon.connectLinkedIn()
-  await time.advance(4000)
-  expect(status()).toMatchObject({ state: 'needs-reconnect', detail: 'LinkedIn asked for a security check' })
-  site.answer = healthySite
-  await time.advance(10_000)
-  expect((await result).ok).toBe(true)
-  expect(status()).toMatchObject({ state: 'idle', checkpointReason: null, linkedinSessionReady: 'ready' })
-  expect(reads('/connections')).toBe(2)
-})
+test.each([12, 100])(
+  'a checkpoint that the connect meets and the user passes after %i s is over within 2 s',
+  async seconds => {
+    const { daemon, site, time, window, status, reads } = await startConnected()
+    site.answer = () => CHECKPOINT
+    const result = daemon.connectLinkedIn()
+    await time.advance(0)
+    window.content.url = CHECKPOINT.finalUrl
+    await time.advance(seconds * 1000)
+    expect(status()).toMatchObject({ state: 'needs-reconnect', detail: 'LinkedIn asked for a security check' })
+    site.answer = healthySite
+    window.content.url = FEED
+    await time.advance(2000)
+    expect(window.isVisible).toBe(false)
+    expect((await result).ok).toBe(true)
+    await time.advance(10_000)
+    expect(status()).toMatchObject({ state: 'idle', checkpointReason: null, linkedinSessionReady: 'ready' })
+    expect(reads('/connections')).toBe(2)
+  },
+)
 
 test('a connect that LinkedIn throttles asks once, also when it is repeated, and leaves a live session as it was', async () => {
   const { daemon, site, status, reads } = await startConnected()

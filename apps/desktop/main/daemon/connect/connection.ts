@@ -2,6 +2,7 @@ import type { DaemonState, LinkedInReadiness } from '@zenqo/contracts/desktop/da
 import type { LinkedInConnectResult } from '@zenqo/contracts/desktop/linkedin-connect.ts'
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { err } from '@zenqo/contracts/result.ts'
+import { isCheckpointUrl } from '../../linkedin/window/api-port.ts'
 import type { ConnectHost } from '../../linkedin/window/connect-host.ts'
 import type { DaemonContext } from '../context.ts'
 import { NOT_CONNECTED_DETAIL, type ReadinessMonitor } from '../readiness/monitor.ts'
@@ -25,7 +26,7 @@ export interface LinkedInConnection {
 }
 
 export interface ConnectionDeps {
-  connectHost: Pick<ConnectHost, 'session' | 'clearStorage' | 'showForReauth' | 'hide' | 'isVisible' | 'isMinimized'>
+  connectHost: ConnectHost
   readiness: ReadinessMonitor
   resync: Pick<Resync, 'arm' | 'cancelRequests'>
   signInRecord: SignInRecord
@@ -78,6 +79,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
       showHost: connectHost.showForReauth,
       hideHost: connectHost.hide,
       isHostOpen: () => connectHost.isVisible() || connectHost.isMinimized(),
+      isPastCheckpoint: () => connectHost.isOnLinkedIn() && !isCheckpointUrl(connectHost.webContents().url),
       onSignedIn,
       armSweep: resync.arm,
       sleep: context.clock.sleep,

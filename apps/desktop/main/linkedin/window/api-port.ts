@@ -7,6 +7,9 @@ import type { RunFetch } from './run-fetch.ts'
 
 const CHECKPOINT_PATH = /\/(checkpoint|authwall|login|uas\/login)(\/|$)/i
 
+/** Whether LinkedIn asks for a sign-in or a security check at this URL. */
+export const isCheckpointUrl = (url: string) => CHECKPOINT_PATH.test(parseUrl(url)?.pathname ?? '')
+
 export function createMacLinkedInApiPort(deps: {
   runFetch: RunFetch
   /** Resolves with false when the limit came first. */
@@ -32,6 +35,6 @@ export function createMacLinkedInApiPort(deps: {
 
 function classifyWall({ text, finalUrl }: RunFetchResult): 'checkpoint' | 'signInWall' | null {
   const page = classifyLinkedInAuthShell(text)
-  if (!page && !CHECKPOINT_PATH.test(parseUrl(finalUrl)?.pathname ?? '')) return null
+  if (!page && !isCheckpointUrl(finalUrl)) return null
   return page === 'checkpoint' || /\/checkpoint(\/|$)/i.test(finalUrl) ? 'checkpoint' : 'signInWall'
 }
