@@ -4,7 +4,6 @@ import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
 import { MentionInput, type MentionInputProps } from '@zenqo/ui/mentions/mention-input.tsx'
 import { type ReactNode, useState } from 'react'
 import { focusAgain, isFocusLost } from '../navigation/keep-focus.ts'
-import { halfWritten } from '../shell-signals/half-written.ts'
 
 export interface ComposerBoxProps {
   input: Omit<MentionInputProps, 'onSubmit' | 'onEscape' | 'submitOnEnter' | 'disabled'>
@@ -28,10 +27,8 @@ export function ComposerBox(props: ComposerBoxProps) {
   const [opener] = useState(() => document.activeElement)
   useLifetimeEffect(
     () => () => {
-      // The input went away with the focus, which belongs to the mail in the middle of which the user wrote this, or to the
-      // button that opened the composer.
-      const next = halfWritten() ?? opener
-      if (isFocusLost() && next instanceof HTMLElement) focusAgain(next)
+      // The input went away with the focus, which belongs to the button that opened the composer.
+      if (isFocusLost() && opener instanceof HTMLElement) focusAgain(opener)
     },
     [opener],
   )

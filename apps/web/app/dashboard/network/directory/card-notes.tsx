@@ -1,9 +1,7 @@
 import { Popover, PopoverContent } from '@zenqo/ui/layers/popover.tsx'
 import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { createContext, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
-import { focusAgain } from '../../navigation/keep-focus.ts'
 import { NoteComposer } from '../../people/note-composer.tsx'
-import { halfWritten } from '../../shell-signals/half-written.ts'
 
 interface CardNotes {
   openId: string | null
@@ -41,12 +39,8 @@ export function CardNotes({ children }: { children: ReactNode }) {
     }),
     [openId, close],
   )
-  function returnFocus() {
-    const text = halfWritten()
-    if (!text) return unlessFocusMovedOn(button.current?.isConnected ? button.current : document.querySelector('main'))
-    if (unlessFocusMovedOn(text)) focusAgain(text)
-    return false
-  }
+  const returnFocus = () =>
+    unlessFocusMovedOn(button.current?.isConnected ? button.current : document.querySelector('main'))
   return (
     <CardNotesContext value={notes}>
       {children}

@@ -13,7 +13,6 @@ import { focusAgain, isFocusLost } from '../../navigation/keep-focus.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import type { KnownHeader } from '../../rail/views.ts'
-import { halfWritten } from '../../shell-signals/half-written.ts'
 import type { ContactRailContact } from '../contact-identity.ts'
 import { newNoteField } from '../note-composer.tsx'
 import { noteFields } from '../notes/note-text.ts'
@@ -44,7 +43,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
   }
   function closeNote() {
     // The text field is about to go, and the focus with it.
-    if (isFocusLost() || hasFocus()) focusAgain(halfWritten() ?? noteButton.current!)
+    if (isFocusLost() || hasFocus()) noteButton.current!.focus()
     setNoteOpen(false)
   }
   function openProfile() {

@@ -148,6 +148,8 @@ test.each([
   ['a dialog', '<p role="dialog"><input></p>', 'x{Escape}', 'Dear all, r'],
   ['a menu', '<p role="menu" tabindex="-1"></p>', '{Escape}', 'Dear all, r'],
   ['a dialog, with a new line', '<p role="dialog"><input></p>', 'x{Escape}{Enter}', 'Dear all,\n r'],
+  ['a note', '<p data-composer><input></p>', 'x{Escape}ok', 'Dear all,ok r'],
+  ['a note, and Enter for the next one', '<p data-composer><input></p>', 'x{Escape}{Enter}y{Escape}', 'Dear all, r'],
   ['a dialog from which the user went on by Tab', '<p role="dialog"><input></p>', 'x{Escape}{Tab}', 'Dear all,'],
 ])('after %s that a button has opened, what is typed on is in the half-written mail', async (_, layer, keys, text) => {
   const place = openPlace(

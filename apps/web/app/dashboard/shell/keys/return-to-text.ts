@@ -86,6 +86,8 @@ export function returnToText(): Stop {
    * has closed, the focus is on the button that had opened it, or on none.
    */
   let leftLayerOn: string | null = null
+  /** The mail or note in which that was. */
+  let composer: Element | null = null
   /** The text of a mail that was left by Tab. Who sets words apart with that key writes on. */
   let tabbed: HTMLElement | null = null
 
@@ -94,7 +96,8 @@ export function returnToText(): Stop {
     isWalking = false
     const focused = document.activeElement as HTMLElement
     const isClosing = focused.closest(LAYER) && !pressed.closest(`button, ${LINKS}, ${ROW}`)
-    leftLayerOn = isClosing || pressed.closest(LAYER) ? location.href : null
+    composer = pressed.closest(COMPOSER)
+    leftLayerOn = isClosing || composer || pressed.closest(LAYER) ? location.href : null
     // A menu of the text's own can have fields.
     const isWriting = focused.matches(TEXTS) && !focused.closest(MENU)
     if (isWriting) left = leave(focused, pressed, timeStamp)
@@ -118,12 +121,18 @@ export function returnToText(): Stop {
     const isTyping = isTypingTarget(target) || (element?.matches(CHIP) && isForChip)
     if (WALKING_KEYS.test(key)) isWalking = true
     else if (isTyping) isWalking = false
-    if (key !== 'Tab' && (isTyping || element?.closest(LAYER))) leftLayerOn = location.href
-    else if (WALKING_KEYS.test(key)) leftLayerOn = null
+    if (key !== 'Tab' && (isTyping || element?.closest(`${LAYER}, ${COMPOSER}`))) {
+      leftLayerOn = location.href
+      composer = element!.closest(COMPOSER)
+    } else if (WALKING_KEYS.test(key)) leftLayerOn = null
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
     const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
-    const goesOn = ((MARKS.test(key) && !metaKey && !ctrlKey) || key === 'Enter') && !isWalking
+    // After a saved note, Enter presses the button for the next one, and must not send the mail.
+    const goesOn =
+      composer?.checkVisibility() === false
+        ? TEXT_KEYS.test(key) && key !== 'Enter'
+        : ((MARKS.test(key) && !metaKey && !ctrlKey) || key === 'Enter') && !isWalking
     if (isBack && goesOn && !left?.isNear) left = halfWrittenText(event) ?? left
     if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
     else if (isTyping) tabbed = null

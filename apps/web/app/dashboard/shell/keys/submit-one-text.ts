@@ -5,8 +5,8 @@ import { takeKey } from './take-key.ts'
 const AGAIN_MS = 1000
 
 /**
- * Held, or pressed twice, Command and Enter would save a note that was written in the middle of a mail, and then send the
- * half-written mail, to which the cursor has returned.
+ * Held, or pressed twice, Command and Enter would ask Qiro something in the middle of a mail, and then send the half-written
+ * mail, to which the cursor has returned.
  */
 export function submitOneText(): Stop {
   const controller = new AbortController()
