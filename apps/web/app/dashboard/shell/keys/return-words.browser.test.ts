@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { returnToText } from './return-to-text.ts'
 import { returnWords } from './return-words.ts'
 
 const editor = (text: string) => `<div data-composer><div contenteditable="true">${text}</div></div>`
@@ -37,5 +38,33 @@ test.each([
     await userEvent.keyboard(keys)
     await expect.poll(() => shortcuts).toBe(pressed)
     expect(text.textContent.replaceAll('\u00a0', ' ')).toBe(written)
+  },
+)
+
+test.each(['a nice', 'I like'])(
+  'after a dialog has closed beside a half-written text, "%s" goes on there',
+  async words => {
+    onTestFinished(returnToText())
+    onTestFinished(returnWords())
+    const place = document.body.appendChild(document.createElement('main'))
+    onTestFinished(() => place.remove())
+    place.innerHTML = `<div data-compose-layout>${editor('Dear&nbsp;')}</div>${PERSON}`
+    const text = place.querySelector<HTMLElement>('[contenteditable]')!
+    const button = place.querySelector('button')!
+    button.addEventListener('click', () => {
+      button.insertAdjacentHTML('afterend', '<p role="dialog"><input></p>')
+      const dialog = button.nextElementSibling as HTMLElement
+      dialog.querySelector('input')!.focus()
+      dialog.addEventListener('keydown', ({ key }) => {
+        if (key === 'Escape') dialog.remove()
+      })
+    })
+    text.focus()
+    await userEvent.keyboard('{End}Ann, ')
+    await page.getByText('Open').click()
+    await userEvent.keyboard(`x{Escape}`)
+    button.focus()
+    await userEvent.keyboard(words)
+    await expect.poll(() => text.textContent.replaceAll('\u00a0', ' ')).toBe(`Dear Ann, ${words}`)
   },
 )

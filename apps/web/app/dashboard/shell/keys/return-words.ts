@@ -55,6 +55,12 @@ export function returnWords(): Stop {
     const { key, target, repeat, metaKey, ctrlKey, timeStamp: atMs } = event
     if (isPressing || key === 'Shift') return
     if (isTypingTarget(target)) areShortcuts = false
+    // The second key has led back into the text, as a space does. The first was its word.
+    if (held && isTypingTarget(target)) {
+      document.execCommand('insertText', false, held.key)
+      held = null
+      return
+    }
     const isWriting = key.length === 1 && !repeat && !metaKey && !ctrlKey
     const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
     const text = isStray && !areShortcuts ? openText() : null
