@@ -50,6 +50,8 @@ export interface HandoffState {
   /** The dock holds the user's work, so it is asked to change and never just replaced. */
   isTouched: boolean
   isFocused: boolean
+  /** Since the thread was opened. Who has answered somebody goes on with them. */
+  hasAnswered: boolean
   request: DockRequest | null
   /** Draft ids: not to be offered again, and chosen to be continued. */
   dismissed: readonly string[]
@@ -69,7 +71,7 @@ export type HandoffEvent =
   | { type: 'sent'; draftId: string }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
-  | { type: 'minimized' }
+  | { type: 'minimized' | 'visited' }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
@@ -89,6 +91,7 @@ export const INITIAL_HANDOFF: HandoffState = {
   latches: 0,
   isTouched: false,
   isFocused: false,
+  hasAnswered: false,
   request: null,
   dismissed: [],
   continued: [],
@@ -134,7 +137,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'end':
-      return { ...relatch(state, event.next), dismissed: [...state.dismissed, event.draftId] }
+      return { ...relatch(state, event.next), hasAnswered: true, dismissed: [...state.dismissed, event.draftId] }
     case 'sent':
       return sending?.id === event.draftId ? { ...state, sending: { ...sending, sent: true } } : state
     case 'pending':
@@ -143,6 +146,8 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isTouched === event.isTouched ? state : { ...state, isTouched: event.isTouched }
     case 'focused':
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
+    case 'visited':
+      return { ...(dock?.people && !state.isTouched ? relatch(state, NO_INTENT) : state), hasAnswered: false }
     case 'minimized':
       // Who closes it without a word has given up the answer that it was opened for. A forward stays with its mail.
       if (!dock || state.isTouched || dock.mode === 'forward') return state

@@ -50,12 +50,13 @@ export interface ReplyDockProps {
 export type Dock = ReturnType<typeof useReplyDock>
 
 function openDock({ record, parent: { row, body }, myEmails }: ReplyDockProps) {
-  const people = record.people?.[row.id]
-  const { mode, isOtherMode } = openingMode({ ...record, draft: record.draft ?? people ?? null }, row, myEmails)
+  const last = record.people?.[row.id]
+  const { mode, isOtherMode } = openingMode({ ...record, draft: record.draft ?? last ?? null }, row, myEmails)
+  const people = last && isOtherMode ? readdress(last, row, mode, myEmails) : last
   // A forward waits for the body, so without one it is empty, and none of the files is a picture in it.
   const carried = forwardedAttachments(row.attachments, { html: body?.html ?? null, loaded: true })
   const seed = seedFor({ parent: row, mode, draft: record.draft, people, myEmails, carried })
-  return { mode, seed, isOtherMode, hasOthers: hasOtherRecipients(row, myEmails) }
+  return { mode, seed, isOtherMode: isOtherMode && record.draft !== null, hasOthers: hasOtherRecipients(row, myEmails) }
 }
 
 /** Sanitises the whole parent, so it waits until it is needed: most threads are only read. */

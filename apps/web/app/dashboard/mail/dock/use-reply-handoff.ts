@@ -41,10 +41,12 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
     [],
   )
+  // Also when a hidden thread is shown again.
+  useEffect(() => dispatch({ type: 'visited' }), [])
   const rows = messages.map(({ row }) => row)
   const facts = {
     loadedIds: rows.map(({ id }) => id),
-    unansweredId: isUnanswered(messageId, rows, myEmails) ? messageId : null,
+    unansweredId: !state.hasAnswered && isUnanswered(messageId, rows, myEmails) ? messageId : null,
     projectedDraftId: projection.draft?.id ?? null,
     // Who comes back from another program answers what has come meanwhile.
     isAnswering: state.isFocused && document.hasFocus(),
