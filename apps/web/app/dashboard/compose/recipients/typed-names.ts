@@ -19,9 +19,8 @@ export const withoutOthersNames = (text: string) =>
     const isOwn = [name, name.normalize('NFD').replace(/(?<=[aou])\u0308/gi, 'e')].some(spelling => {
       const words = plainName(spelling).split(' ')
       // Between them stand words such as "de", which many names and domains have.
-      return [words[0]!, words.at(-1)!].some(word =>
-        parts.some(part => part === word || (word.length > 2 && part.includes(word))),
-      )
+      const own = words.filter((word, at) => at === 0 || at === words.length - 1 || word.length > 3)
+      return own.some(word => parts.some(part => part === word || (word.length > 2 && part.includes(word))))
     })
     return isOwn ? typed : `${name}; ${address}`
   })
