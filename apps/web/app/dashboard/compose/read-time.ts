@@ -52,8 +52,8 @@ function readDay(match: RegExpExecArray, { language, now }: TimeContext): string
   let [start] = dateParts(language).filter(isNumber)
   // Swedes write "2027-01-14", but "14/1".
   if (start!.type === 'year') [start] = dateParts(language, undefined, { month: 'numeric', day: 'numeric' })
-  // "8.1." has its day first in every language.
-  const isMonthFirst = start!.type === 'month' && !/\.\d\d?\.(?!\d)/.test(match[0])
+  // "8.1." and "8.1.2027" have their day first in every language.
+  const isMonthFirst = start!.type === 'month' && !/\.\d\d?\./.test(match[0])
   const [month, day] = isMonthFirst ? [first, second] : [second, first]
   const dateIn = (year: number | string) => `${year}-${pad(secondMonth ?? month!)}-${pad(thirdDay ?? day!)}`
   const thisYear = Number(now.slice(0, 4))

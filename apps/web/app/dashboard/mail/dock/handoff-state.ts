@@ -23,6 +23,9 @@ export interface LatchedDock extends DockIntent {
   draftMode: ReplyMode | null
 }
 
+/** How the user has chosen the message. Null: a key without a choice, which goes on with what was written last. */
+export type ChosenBy = 'menu' | 'cursor' | null
+
 export interface DockRequest {
   seq: number
   mode: ReplyMode
@@ -30,6 +33,7 @@ export interface DockRequest {
   parentId: string
   /** Whether the dock is to move there, once it has saved its draft. */
   retarget: boolean
+  chosen: ChosenBy
 }
 
 export interface PendingReply {
@@ -64,7 +68,7 @@ export interface HandoffState {
 export type HandoffEvent =
   | { type: 'latch'; parent: string; newest: string; draft: DraftRecord | null }
   | { type: 'relatch'; intent: DockIntent }
-  | ({ type: 'request'; mode: ReplyMode; parentId: string; retarget: boolean } & Pick<DockIntent, 'people'>)
+  | ({ type: 'request'; mode: ReplyMode; parentId: string; chosen: ChosenBy } & Pick<DockIntent, 'people'>)
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'end'; draftId: string; next: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
@@ -123,10 +127,10 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'relatch':
       return relatch(state, event.intent)
     case 'request': {
-      const { parentId, mode, people } = event
+      const { parentId, mode, people, chosen } = event
       if (!state.isTouched) return relatch(state, { mode, parentId, focus: true, ...(people && { people }) })
-      const retarget = event.retarget && dock?.parent !== parentId
-      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget } }
+      const retarget = chosen === 'menu' && dock?.parent !== parentId
+      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget, chosen } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.

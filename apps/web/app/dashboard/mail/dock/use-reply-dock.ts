@@ -200,11 +200,13 @@ export function useReplyDock(props: ReplyDockProps) {
   }
 
   const answered = useRef(request?.seq)
-  const answer = useEffectEvent(({ mode: next, parentId: to, retarget }: DockRequest) => {
-    if (isCleared) return beginNext({ ...nextDock(next), mode: next, parentId: to, focus: true })
-    layout.expand(true)
+  const answer = useEffectEvent(({ mode: next, parentId: to, retarget, chosen }: DockRequest) => {
+    // Only what is added without a choice is for the people of the reply on its way.
+    if (isCleared) return beginNext({ ...(chosen ? NO_INTENT : nextDock(next)), mode: next, parentId: to, focus: true })
+    // The next dock takes the focus, and not from a text that is being written.
+    layout.expand(!retarget)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
-    if (!retarget && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
+    if (chosen !== 'menu' && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
     // What was written stays a draft, and the marked message itself is answered or forwarded.
     if (!retarget && next !== mode && (isForward || next === 'forward')) return restart(next, to)
     if (!retarget) return switchMode(next)

@@ -7,6 +7,7 @@ import { useStoredDraft } from '../../mailbox/use-draft.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import {
+  type ChosenBy,
   type DockIntent,
   draftLookupId,
   handoffReducer,
@@ -86,9 +87,9 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     entry: !dock && parentId && entry.status !== 'ready' ? entry : null,
     offeredDraftId: offeredDraftId(state, facts),
     sending: sending && !facts.loadedIds.includes(sending.id) ? sending : null,
-    /** While the dock holds the user's work, only `retarget` moves it to another message; otherwise its mode changes. */
-    requestReply: (messageId: string, mode: ReplyMode, retarget = false, people?: DockIntent['people']) =>
-      dispatch({ type: 'request', parentId: messageId, mode, retarget, ...(people && { people }) }),
+    /** While the dock holds the user's work, only a menu moves it to another message; otherwise its mode changes. */
+    requestReply: (messageId: string, mode: ReplyMode, chosen: ChosenBy, people?: DockIntent['people']) =>
+      dispatch({ type: 'request', parentId: messageId, mode, chosen, ...(people && { people }) }),
     async continueDraft(draftId: string) {
       if (!showDraftWindow(draftId) && (await takeOverDraft(draftId))) dispatch({ type: 'continue', draftId })
     },

@@ -76,7 +76,12 @@ function ThreadReader(props: ThreadDetailProps) {
     // A message that the user has marked is answered itself.
     const isAll = mode === 'reply-all' && !layout.cursor
     const rows = thread.messages.map(({ row }) => row)
-    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode, false, last?.people)
+    handoff.requestReply(
+      isAll ? replyAllId(rows, id, thread.myEmails) : id,
+      mode,
+      layout.cursor ? 'cursor' : null,
+      last?.people,
+    )
   }
   // The newest message may be the user's own answer in confidence, or one that is still folded away.
   const forwardId = (layout.cursor && cursorId) ?? messageId
@@ -89,7 +94,7 @@ function ThreadReader(props: ThreadDetailProps) {
     // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
     r: () => answer('reply'),
     a: () => answer('reply-all'),
-    f: atCursor(() => handoff.requestReply(forwardId, 'forward', true)),
+    f: atCursor(() => handoff.requestReply(forwardId, 'forward', 'menu')),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
   }
@@ -116,7 +121,7 @@ function ThreadReader(props: ThreadDetailProps) {
           onEndChange={setAtEnd}
           onReply={({ id }, mode) => {
             layout.focusMessageId(id)
-            handoff.requestReply(id, mode, true)
+            handoff.requestReply(id, mode, 'menu')
           }}
         />
       ) : (
