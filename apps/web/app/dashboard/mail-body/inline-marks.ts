@@ -12,13 +12,14 @@ export function inlineMarks(body: HTMLElement): void {
     if (!media) sheet.replaceSync(textContent)
     return [...sheet.cssRules].filter(rule => rule instanceof CSSStyleRule)
   })
+  const elementCount = body.getElementsByTagName('*').length
   let comparisons = 0
   // The last declaration wins, and an element's own ones stay behind all others.
   for (const { selectorText, style } of rules.toReversed()) {
     const css = MARKS.filter(property => style.getPropertyValue(property))
       .map(property => `${property}:${style.getPropertyValue(property)};`)
       .join('')
-    if (css) comparisons += body.getElementsByTagName('*').length
+    if (css) comparisons += elementCount
     if (!css || comparisons > MAX_COMPARISONS) continue
     for (const element of body.querySelectorAll(selectorText))
       element.setAttribute('style', css + (element.getAttribute('style') ?? ''))
