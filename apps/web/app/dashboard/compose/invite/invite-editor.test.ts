@@ -1,7 +1,7 @@
 import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createInviteEditor } from './invite-editor.ts'
+import { createInviteEditor, inviteObstacle } from './invite-editor.ts'
 
 const NOW = Date.parse('2030-01-07T11:00:00.000Z')
 const ID = '0190a000-0000-7000-8000-000000000001'
@@ -160,6 +160,14 @@ test('an invite is not sent while a time is half typed', async () => {
   expect(editor.getState().issue).toBeNull()
   expect(await editor.send()).toBe(true)
   expect(server.sent).toEqual(['Lunch'])
+})
+
+test('an end that was typed beside an unreadable start is asked for again', () => {
+  const { editor } = open()
+  editor.edit({ hasStart: false })
+  editor.edit({ endIso: '2030-01-07T23:00:00.000Z', hasEnd: true })
+  editor.moveStart(new Date(NOW + 3_600_000))
+  expect(inviteObstacle(editor.getState().fields, NOW)).toBe('Check when it ends.')
 })
 
 test('a moved start keeps the length of the event, or its end if that was typed first', () => {

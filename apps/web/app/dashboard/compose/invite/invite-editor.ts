@@ -86,7 +86,11 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     if (state.isClosed) return
     const issue = state.issue === inviteObstacle(state.fields, time.now()) ? null : state.issue
     const fields = { ...state.fields, ...changes }
-    if (changes.endIso && !changes.startIso) withTypedEnd = fields
+    if (changes.endIso && !changes.startIso) {
+      withTypedEnd = fields
+      // "11:00" is read as the first after the start, which may still be the former one.
+      fields.hasEnd &&= fields.hasStart
+    }
     setState({ ...state, fields, issue })
   }
 

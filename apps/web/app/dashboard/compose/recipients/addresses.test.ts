@@ -37,6 +37,11 @@ test.each([
   ['Zoe Lee, Ada Love <a@x.example>,\nBo <b@x.example>', [A, B], ['Zoe Lee']],
   ['Zoe Lee, Ada Love, b@x.example', [B], ['Zoe Lee', 'Ada Love']],
   ['Zoe\na@x.example', [A], ['Zoe']],
+  [
+    'Bo Li\n\nbo.li@x.example\n\nBo Day\nbo.lee@x.example',
+    [{ email: 'bo.li@x.example' }, { email: 'bo.lee@x.example' }],
+    ['Bo Day'],
+  ],
   [' , ', [], []],
 ])('%j names %j and leaves %j', (text, chips, rest) => {
   expect(readRecipients(text, [{ email: 'Taken@x.example' }])).toMatchObject({ chips, rest })

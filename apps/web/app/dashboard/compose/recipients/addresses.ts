@@ -24,6 +24,12 @@ const ADDRESS_TITLE =
 /** "bo@x.example and Ada <ada@x.example>" */
 const ADDRESS_IN_NAME = /@\S+\.\S+\s+[^\s<>]/
 
+/** Web pages show a name above its address. Unless that has all of it, somebody else may be meant. */
+function isNameOf(line: string, address = '') {
+  const words = line.toLowerCase().match(/[^\s,]+/g) ?? []
+  return isEmailShaped(address) && words.length > 1 && words.every(word => address.toLowerCase().includes(word))
+}
+
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())
 
 /** Stricter than the shape: a draft with one such chip would be refused as a whole. */
@@ -65,6 +71,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
     .replace(UNSEEN, '')
     .split(/[\r\n]+/)
     .filter(line => line.trim() !== '')
+    .filter((line, index, all) => line.includes('@') || !isNameOf(line, all[index + 1]))
   const first = (lines[0] ?? '').trimEnd()
   /** A list of people in several lines, and no table. */
   const isWrapped = /[,;] /.test(first) && /[,;]$/.test(first)
