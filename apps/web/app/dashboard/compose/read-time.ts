@@ -53,7 +53,7 @@ function readDay(match: RegExpExecArray, { language, now }: TimeContext): string
   // Swedes write "2027-01-14", but "14/1".
   if (start!.type === 'year') [start] = dateParts(language, undefined, { month: 'numeric', day: 'numeric' })
   // "8.1." and "8.1.2027" have their day first in every language.
-  const isMonthFirst = start!.type === 'month' && !/\.\d\d?\./.test(match[0])
+  const isMonthFirst = start!.type === 'month' && (Number(second) > 12 || !/\.\d\d?\./.test(match[0]))
   const [month, day] = isMonthFirst ? [first, second] : [second, first]
   const dateIn = (year: number | string) => `${year}-${pad(secondMonth ?? month!)}-${pad(thirdDay ?? day!)}`
   const thisYear = Number(now.slice(0, 4))
@@ -70,7 +70,7 @@ function isAfternoon(hour: number, { part, former, entered = former }: TimeConte
   // A mail can go out before work. An earlier hour is typed with its "AM", unless it follows midnight.
   const firstHour = part ? 6 : 7
   // A call at 4 PM moves to 9 in the morning, and a dinner at 7 PM to 9 in the evening.
-  const canBeLate = hour < 8 || before >= 18
+  const canBeLate = hour < 8 || (before >= 18 && hour < 10)
   return (hour < firstHour && before >= 5) || (canBeLate && Math.abs(hour + 12 - before) < Math.abs(hour - before))
 }
 
@@ -90,7 +90,8 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
   const [match, digits, minutes = '00', half] = HOUR.exec(text) ?? []
   const hour = Number(digits)
   if (!match || hour > 23 || Number(minutes) > 59 || (half && (hour < 1 || hour > 12))) return null
-  const isOpen = !half && hour > 0 && hour <= 12 && hasTwelveHours(language)
+  // "06:45" is written where clocks have 24 hours.
+  const isOpen = !half && !digits!.startsWith('0') && hour <= 12 && hasTwelveHours(language)
   const morning = half || isOpen ? hour % 12 : hour
   const hours = isOpen ? [morning, morning + 12] : [half === 'p' ? morning + 12 : morning]
   const end = start ? readEnd(start, hours, Number(minutes)) : null

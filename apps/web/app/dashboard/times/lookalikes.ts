@@ -68,7 +68,9 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "On the 3rd floor"
   { words: /^the \d+[a-z]+$/i, before: /^\w+\s+$/, after: PHRASE_END },
   // "In the sun", "Mrs Sun", "Sun Li", "sun cream", "SAT exam", "sat nav". "Sat dinner with Ann" begins with its day.
-  { words: /^(?:sun|sat|wed)$/i, before: /(?<!\b(?:the|mrs?|ms|miss|dr|prof)\.?\s+)$/i },
+  { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
+  // But "see the dr sun 4pm"
+  { words: /^Sun$/, before: /(?<!\b(?:Mrs?|Ms|Miss|Dr|Prof)\.?\s+)$/ },
   { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
   { words: /^SAT$/, after: /^\s*(?:$|[∙<,:])/ },
   { words: /^(?:sun|sat|wed)$/i, before: /^\s*$|<time>/, after: PHRASE_END },

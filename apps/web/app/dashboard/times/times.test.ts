@@ -136,6 +136,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['team, last friday of january, 18:30', null],
     ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
     ['call Ms Sun at 4pm', 'Fri Mar 6 16:00', 'call Ms Sun'],
+    ['eye dr wed 3pm', 'Wed Mar 11 15:00', 'eye dr'],
     ['tomorrow 10 vet', 'Sat Mar 7 10:00', 'vet'],
     ['pay Tom 20 tomorrow', 'Mon Mar 9 09:00', 'pay Tom 20'],
     ['invoice INV-2026-03-11', null],

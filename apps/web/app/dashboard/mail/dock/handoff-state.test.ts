@@ -24,7 +24,7 @@ const ask = (parentId: string, retarget = false, mode: 'reply' | 'forward' = 're
   type: 'request',
   parentId,
   mode,
-  chosen: retarget ? 'menu' : null,
+  fromMenu: retarget,
 })
 const after = (...events: HandoffEvent[]) => [latch('new'), ...events].reduce(handoffReducer, INITIAL_HANDOFF)
 

@@ -23,9 +23,6 @@ export interface LatchedDock extends DockIntent {
   draftMode: ReplyMode | null
 }
 
-/** How the user has chosen the message. Null: a key without a choice, which goes on with what was written last. */
-export type ChosenBy = 'menu' | 'cursor' | null
-
 export interface DockRequest {
   seq: number
   mode: ReplyMode
@@ -33,7 +30,8 @@ export interface DockRequest {
   parentId: string
   /** Whether the dock is to move there, once it has saved its draft. */
   retarget: boolean
-  chosen: ChosenBy
+  /** Chosen in a message's own menu. A key goes on with what was written last. */
+  fromMenu: boolean
 }
 
 export interface PendingReply {
@@ -68,7 +66,7 @@ export interface HandoffState {
 export type HandoffEvent =
   | { type: 'latch'; parent: string; newest: string; draft: DraftRecord | null }
   | { type: 'relatch'; intent: DockIntent }
-  | ({ type: 'request'; mode: ReplyMode; parentId: string; chosen: ChosenBy } & Pick<DockIntent, 'people'>)
+  | ({ type: 'request'; mode: ReplyMode; parentId: string; fromMenu: boolean } & Pick<DockIntent, 'people'>)
   | { type: 'retarget'; from: string; to: string; mode: ReplyMode; parked: ParkedReply | null }
   | { type: 'end'; draftId: string; next: DockIntent }
   | { type: 'pending'; reply: PendingReply | null }
@@ -127,10 +125,10 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'relatch':
       return relatch(state, event.intent)
     case 'request': {
-      const { parentId, mode, people, chosen } = event
+      const { parentId, mode, people, fromMenu } = event
       if (!state.isTouched) return relatch(state, { mode, parentId, focus: true, ...(people && { people }) })
-      const retarget = chosen === 'menu' && dock?.parent !== parentId
-      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget, chosen } }
+      const retarget = fromMenu && dock?.parent !== parentId
+      return { ...state, request: { seq: (state.request?.seq ?? 0) + 1, mode, parentId, retarget, fromMenu } }
     }
     case 'retarget': {
       // A reply to the same message must not open its forward.

@@ -167,8 +167,15 @@ export function useReplyDock(props: ReplyDockProps) {
   // An edit, and no part of the seed: an unedited composer follows the stored draft.
   useLifetimeEffect(() => void (isOtherMode && addressFor(firstMode)), [])
 
-  const restart = (next: ReplyMode, parentId: string) =>
-    report({ type: 'relatch', intent: { mode: next, parentId, focus: true } })
+  /** The written reply comes back when its message is answered again. */
+  const restart = (next: ReplyMode, to: string) =>
+    report({
+      type: 'retarget',
+      from: parent.row.id,
+      to,
+      mode: next,
+      parked: isBlank ? null : { draftId: core.draftId, mode },
+    })
   /** Only a written reply stays in its dock in another mode, with the message that it quotes. */
   const isReplaceable = isForward || !isTouched
 
@@ -200,13 +207,14 @@ export function useReplyDock(props: ReplyDockProps) {
   }
 
   const answered = useRef(request?.seq)
-  const answer = useEffectEvent(({ mode: next, parentId: to, retarget, chosen }: DockRequest) => {
-    // Only what is added without a choice is for the people of the reply on its way.
-    if (isCleared) return beginNext({ ...(chosen ? NO_INTENT : nextDock(next)), mode: next, parentId: to, focus: true })
+  const answer = useEffectEvent(({ mode: next, parentId: to, retarget, fromMenu }: DockRequest) => {
+    // What a key adds is for the people of the reply on its way.
+    if (isCleared)
+      return beginNext({ ...(fromMenu ? NO_INTENT : nextDock(next)), mode: next, parentId: to, focus: true })
     // The next dock takes the focus, and not from a text that is being written.
     layout.expand(!retarget)
     // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
-    if (chosen !== 'menu' && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
+    if (!fromMenu && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
     // What was written stays a draft, and the marked message itself is answered or forwarded.
     if (!retarget && next !== mode && (isForward || next === 'forward')) return restart(next, to)
     if (!retarget) return switchMode(next)

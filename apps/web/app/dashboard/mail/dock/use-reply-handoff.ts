@@ -7,7 +7,6 @@ import { useStoredDraft } from '../../mailbox/use-draft.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { ShownThread } from '../thread/use-shown-thread.ts'
 import {
-  type ChosenBy,
   type DockIntent,
   draftLookupId,
   handoffReducer,
@@ -88,8 +87,8 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     offeredDraftId: offeredDraftId(state, facts),
     sending: sending && !facts.loadedIds.includes(sending.id) ? sending : null,
     /** While the dock holds the user's work, only a menu moves it to another message; otherwise its mode changes. */
-    requestReply: (messageId: string, mode: ReplyMode, chosen: ChosenBy, people?: DockIntent['people']) =>
-      dispatch({ type: 'request', parentId: messageId, mode, chosen, ...(people && { people }) }),
+    requestReply: (messageId: string, mode: ReplyMode, fromMenu: boolean, people?: DockIntent['people']) =>
+      dispatch({ type: 'request', parentId: messageId, mode, fromMenu, ...(people && { people }) }),
     async continueDraft(draftId: string) {
       if (!showDraftWindow(draftId) && (await takeOverDraft(draftId))) dispatch({ type: 'continue', draftId })
     },

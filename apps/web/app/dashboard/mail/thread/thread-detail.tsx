@@ -52,9 +52,10 @@ function ThreadReader(props: ThreadDetailProps) {
   const lastIndex = layout.items.length - 1
   const { restCursor } = layout
   // Otherwise "r" would answer an older message, whose answer has been sent or which was read at an earlier visit.
+  const sendingId = handoff.sending?.id
   useEffect(() => {
-    if (isSending) restCursor()
-  }, [isSending, restCursor])
+    if (sendingId) restCursor()
+  }, [sendingId, restCursor])
   useEffect(() => restCursor, [restCursor])
   useEffect(() => {
     if (wasSending.current && !isSending && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
@@ -76,12 +77,7 @@ function ThreadReader(props: ThreadDetailProps) {
     // A message that the user has marked is answered itself.
     const isAll = mode === 'reply-all' && !layout.cursor
     const rows = thread.messages.map(({ row }) => row)
-    handoff.requestReply(
-      isAll ? replyAllId(rows, id, thread.myEmails) : id,
-      mode,
-      layout.cursor ? 'cursor' : null,
-      last?.people,
-    )
+    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode, false, last?.people)
   }
   // The newest message may be the user's own answer in confidence, or one that is still folded away.
   const forwardId = (layout.cursor && cursorId) ?? messageId
@@ -94,7 +90,7 @@ function ThreadReader(props: ThreadDetailProps) {
     // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
     r: () => answer('reply'),
     a: () => answer('reply-all'),
-    f: atCursor(() => handoff.requestReply(forwardId, 'forward', 'menu')),
+    f: atCursor(() => handoff.requestReply(forwardId, 'forward', true)),
     e: () => actions.archiveThread?.(),
     u: () => actions.markThreadUnread?.(),
   }
@@ -121,7 +117,7 @@ function ThreadReader(props: ThreadDetailProps) {
           onEndChange={setAtEnd}
           onReply={({ id }, mode) => {
             layout.focusMessageId(id)
-            handoff.requestReply(id, mode, 'menu')
+            handoff.requestReply(id, mode, true)
           }}
         />
       ) : (
