@@ -1,3 +1,5 @@
+import { isMonthFirst } from '../times/day-order.ts'
+
 /** "1/15", "15.1.", "1/15/27" or "2027-01-15", perhaps behind its weekday. */
 const DATE =
   /^(?:[a-z]+,? )?(?:(\d{4})[/.-](\d\d?)[/.-](\d\d?)|(\d\d?)[/.-](\d\d?)(?:[/.-](\d{4}|\d\d)?)?)(?=[, ]|$)[, ]*/
@@ -49,12 +51,9 @@ const hasDatesWith = (mark: string, language: string) => dateParts(language).som
 /** Without a year it is the next such day. */
 function readDay(match: RegExpExecArray, { language, now }: TimeContext): string | null {
   const [, firstYear, secondMonth, thirdDay, first, second, lastYear] = match
-  let [start] = dateParts(language).filter(isNumber)
-  // Swedes write "2027-01-14", but "14/1".
-  if (start!.type === 'year') [start] = dateParts(language, undefined, { month: 'numeric', day: 'numeric' })
   // "8.1." and "8.1.2027" have their day first in every language.
-  const isMonthFirst = start!.type === 'month' && (Number(second) > 12 || !/\.\d\d?\./.test(match[0]))
-  const [month, day] = isMonthFirst ? [first, second] : [second, first]
+  const hasMonthFirst = isMonthFirst(language) && (Number(second) > 12 || !/\.\d\d?\./.test(match[0]))
+  const [month, day] = hasMonthFirst ? [first, second] : [second, first]
   const dateIn = (year: number | string) => `${year}-${pad(secondMonth ?? month!)}-${pad(thirdDay ?? day!)}`
   const thisYear = Number(now.slice(0, 4))
   const next = dateIn(thisYear) < now.slice(0, DAY_LENGTH) ? thisYear + 1 : thisYear

@@ -1,4 +1,5 @@
 import { casual, type ParsedResult, type Parser, ParsingComponents, type Refiner } from 'chrono-node'
+import { isMonthFirst } from './day-order.ts'
 import { joinApart, joinOwnWeekday, joinPartOfDay } from './join-apart.ts'
 import { dropLookalikes, dropOtherDays, maskLookalikes } from './lookalikes.ts'
 import { includeZones } from './named-zones.ts'
@@ -149,6 +150,9 @@ const LAST_DAY = new RegExp(
   'gi',
 )
 
+/** "5/1" and "5/1/2027", where they are in January. The library takes the month first. */
+const DAY_BEFORE_MONTH = /(?<![\d./])(\d\d?)\/(\d\d?)(?=(?:\/\d\d(?:\d\d)?)?(?![\d/]))/g
+
 /** "15.1. at 10" and "8.1.2027", where the library takes the month first, but not "pay 12.5." */
 const DOTTED_DAY = new RegExp(
   String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.(?:\d\d(?:\d\d)?(?![\d.])|\s+(?:at\s+\d|${TIME})))`,
@@ -183,13 +187,14 @@ const SEAM = new RegExp(
  * The library joins "Friday" with "at 5pm" and "afternoon", not with "by 5pm" and "in the afternoon". The text keeps its
  * length.
  */
-const withKnownWords = (text: string) =>
+const withKnownWords = (text: string, language: string) =>
   text
     .replace(HOUR_WORD, word => String(HOURS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
     .replace(ABOUT_HOUR, word => 'at'.padEnd(word.length))
     .replace(EVENING_HOUR, words => 'pm'.padStart(words.length))
     .replace(FULL_EVENING_HOUR, words => 'at night'.padStart(words.length))
     .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
+    .replace(DAY_BEFORE_MONTH, isMonthFirst(language) ? '$&' : '$2/$1')
     .replace(DOTTED_DAY, '$2/$1')
     .replace(DOTTED_HOUR, ':')
     .replace(SEAM, '∙')
@@ -215,9 +220,9 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
   }
 })
 
-/** "On the 3rd", "3rd at 10", "the 3rd 10am". */
+/** "On the 3rd", "on 3rd" at the end, "3rd at 10", "the 3rd 10am". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+the )|(?=\w+,?\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME}|[\s∙]*${PART}\b)))(\d{1,2})(?:st|nd|rd|th)\b`,
+  String.raw`\b(?:the )?(?:(?<=\b(?:on|by|before|till|until)\s+(?:the |(?=\w+\s*(?:$|[,;!?]))))|(?=\w+,?\s+(?:at \d\d?(?:[:.ap]|\b)|(?:\d\d?[-–])?${TIME}|[\s∙]*${PART}\b)))(\d{1,2})(?:st|nd|rd|th)\b`,
   'i',
 )
 const dayOfMonthParser: Parser = {
@@ -319,9 +324,9 @@ dateParser.refiners.push(joinOwnWeekday, joinPartOfDay, joinApart, includeZones,
  * Finds the dates in a text. The library reckons with the system's clock, so it gets noon of that day there, which
  * every zone has. Read a result's fields, not its `date()`.
  */
-export function parseDates(text: string, today: WallClock): ParsedResult[] {
+export function parseDates(text: string, today: WallClock, language: string): ParsedResult[] {
   const noon = new Date(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate(), 12)
-  const found = dateParser.parse(withKnownWords(maskLookalikes(text)), noon)
+  const found = dateParser.parse(withKnownWords(maskLookalikes(text), language), noon)
   if (found.length > 0) return found
   // "2 hours" needs an "in", unless there is nothing else. That is what the option allows.
   const rest = text.replace(/^(?:snooze|remind me)\b/i, command => ' '.repeat(command.length))

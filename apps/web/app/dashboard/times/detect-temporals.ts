@@ -29,6 +29,8 @@ export interface DetectOptions {
   defaultHour?: number
   /** Leaves "tomorrow" or "in 3 days" on a weekend. Default: false, without an hour they move to Monday. */
   respectWeekends?: boolean
+  /** Default: American English, where "5/1" is in May. */
+  language?: string
 }
 
 /** The whole of a date that may be a fraction: "3/4". */
@@ -52,10 +54,10 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
   const input = text.trim()
   if (!input) return []
   const { findDates } = await loadFinder()
-  const { now = new Date(), defaultHour = 9, respectWeekends = false } = options
+  const { now = new Date(), defaultHour = 9, respectWeekends = false, language = 'en-US' } = options
   const zone = acceptedZone(options.tz)
 
-  return findDates(input, { now, zone, defaultHour, respectWeekends }).map(found => {
+  return findDates(input, { now, zone, defaultHour, respectWeekends, language }).map(found => {
     const { text: words, offset, at, hasTime } = found
     const around = { before: input.slice(0, offset), words, after: input.slice(offset + words.length) }
     const future = at > now

@@ -21,11 +21,13 @@ export interface Calendar {
   defaultHour: number
   /** Leaves "tomorrow" or "in 3 days" on a weekend. Else they move to Monday. */
   respectWeekends: boolean
+  /** Says whether "5/1" is in May. */
+  language: string
 }
 
 /** Finds the dates in a text, in the order in which they stand. */
 export const findDates = (input: string, calendar: Calendar): FoundDate[] =>
-  parseDates(input, toWallClock(calendar.now, calendar.zone))
+  parseDates(input, toWallClock(calendar.now, calendar.zone), calendar.language)
     .map(result => ({
       text: input.slice(result.index, result.index + result.text.length),
       offset: result.index,

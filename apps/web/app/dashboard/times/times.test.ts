@@ -136,6 +136,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['team, last friday of january, 18:30', null],
     ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
     ['call Ms Sun at 4pm', 'Fri Mar 6 16:00', 'call Ms Sun'],
+    ['dentist on 12th', 'Thu Mar 12 09:00', 'dentist'],
+    ['put a bed on 2nd floor', null],
     ['eye dr wed 3pm', 'Wed Mar 11 15:00', 'eye dr'],
     ['tomorrow 10 vet', 'Sat Mar 7 10:00', 'vet'],
     ['pay Tom 20 tomorrow', 'Mon Mar 9 09:00', 'pay Tom 20'],
@@ -449,6 +451,13 @@ test.each(Object.entries(DAYS))('"%s" is joined with the hour before, behind and
     [`call Ann at 7.30 ${day} in the evening`, `${date} 19:30`, 'call Ann'],
   )
   expect(await Promise.all(sentences.map(([typed]) => readSentence(typed, FRIDAY, PARIS)))).toEqual(sentences)
+})
+
+test('a day stands before its month where the language writes it so', async () => {
+  const read = (text: string) => detect(text, { language: 'en-GB' })
+  expect(await read('review 5/4 at 14:30')).toMatchObject([{ at: '2026-04-05T12:30:00.000Z' }])
+  expect(await read('VAT return by 7/4/2026')).toMatchObject([{ at: '2026-04-07T07:00:00.000Z' }])
+  expect(await read('review 5.4.2026')).toMatchObject([{ at: '2026-04-05T07:00:00.000Z' }])
 })
 
 test('respectWeekends leaves a date on its weekend', async () => {

@@ -59,7 +59,8 @@ function RenameForm({ id, name, onClose }: { id: string; name: string; onClose: 
         maxLength={NAME_MAX_CHARS}
         value={text}
         onChange={event => setText(event.target.value)}
-        onFocus={event => event.target.select()}
+        // Also when the window gets the focus back, amid the new name.
+        onFocus={event => text === firstName && event.target.select()}
       />
       <ErrorLine error={error} />
       <DialogFooter>

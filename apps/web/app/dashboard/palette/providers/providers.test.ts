@@ -1,12 +1,14 @@
 import type { CommandContext, CommandSelection } from '@zenqo/command-kit/command.ts'
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { PaletteProvider } from '../intents/command-intent.ts'
 import { actionsProvider, scoreFor } from './actions.ts'
 import { askQiroProvider } from './ask-qiro.ts'
 import { navigateProvider } from './navigate.ts'
 import { snoozeProvider } from './snooze.ts'
 import { systemProvider } from './system.ts'
+
+vi.stubGlobal('navigator', { language: 'en-US' })
 
 const CONTEXT: CommandContext<never> = {
   route: '/dashboard/home',

@@ -53,7 +53,11 @@ export const snoozeProvider: PaletteProvider = {
 
 async function findTimes(query: string, now: Date, tz: string) {
   // "8" and "7.30" alone are hours here.
-  const found = await detectTemporals(LONE_HOUR.test(query) ? `at ${query}` : query, { now, tz })
+  const found = await detectTemporals(LONE_HOUR.test(query) ? `at ${query}` : query, {
+    now,
+    tz,
+    language: navigator.language,
+  })
   return (
     found
       .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))

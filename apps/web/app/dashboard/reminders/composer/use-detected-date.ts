@@ -25,7 +25,7 @@ const DAY_IN_WORDS = /\b(?!(?:for|from|till|until|before|noon|midday|midnight)\b
 
 /** The future date in the text that is most likely its due time: Thursday in "order fish for Saturday by Thursday". */
 async function detectDate(text: string, tz: string): Promise<DetectedDate | null> {
-  const detections = await detectTemporals(text, { tz }).catch((error: unknown) => {
+  const detections = await detectTemporals(text, { tz, language: navigator.language }).catch((error: unknown) => {
     console.warn('Date detection failed.', error)
     return []
   })
