@@ -89,8 +89,8 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
   const [match, digits, minutes = '00', half] = HOUR.exec(text) ?? []
   const hour = Number(digits)
   if (!match || hour > 23 || Number(minutes) > 59 || (half && (hour < 1 || hour > 12))) return null
-  // "06:45" is written where clocks have 24 hours.
-  const isOpen = !half && !digits!.startsWith('0') && hour <= 12 && hasTwelveHours(language)
+  // "06:45" is written where clocks have 24 hours, but "02:30" also for the afternoon.
+  const isOpen = !half && !/^0(?![1-5])/.test(digits!) && hour <= 12 && hasTwelveHours(language)
   const morning = half || isOpen ? hour % 12 : hour
   const hours = isOpen ? [morning, morning + 12] : [half === 'p' ? morning + 12 : morning]
   const end = start ? readEnd(start, hours, Number(minutes)) : null

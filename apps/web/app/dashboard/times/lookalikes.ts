@@ -70,7 +70,7 @@ const CONDITIONS: { words: RegExp; before?: RegExp; after?: RegExp }[] = [
   // "In the sun", "Mrs Sun", "Sun Li", "sun cream", "SAT exam", "sat nav". "Sat dinner with Ann" begins with its day.
   { words: /^(?:sun|sat|wed)$/i, before: /(?<!\bthe\s+)$/i },
   // But "see the dr sun 4pm"
-  { words: /^Sun$/, before: /(?<!\b(?:Mrs?|Ms|Miss|Dr|Prof)\.?\s+)$/ },
+  { words: /^sun$/i, before: /(?<!\b(?:[Mm]rs?|[Mm]s|Miss|Dr|Prof)\.?\s+)$/ },
   { words: /^Sun$/, after: /^(?!\s+[A-Z])/ },
   { words: /^SAT$/, after: /^\s*(?:$|[∙<,:])/ },
   { words: /^(?:sun|sat|wed)$/i, before: /^\s*$|<time>/, after: PHRASE_END },

@@ -26,9 +26,10 @@ const ADDRESS_IN_NAME = /@\S+\.\S+\s+[^\s<>]/
 
 /** Web pages show a name above its address. Unless that has all of it, somebody else may be meant. */
 function isNameOf(line: string, address = '') {
-  const words = line.toLowerCase().match(/[^\s,]+/g) ?? []
+  const words = line.toLowerCase().match(/[^\s,-]+/g) ?? []
   const parts = address.toLowerCase().split(/[^\p{L}]+/u)
-  return isEmailShaped(address) && words.length > 1 && words.every(word => parts.includes(word))
+  const isWhole = words.every(word => parts.includes(word)) || parts[0] === words.join('')
+  return isEmailShaped(address) && words.length > 1 && isWhole
 }
 
 export const isEmailShaped = (address: string) => isMailAddress(address.trim())

@@ -167,15 +167,8 @@ export function useReplyDock(props: ReplyDockProps) {
   // An edit, and no part of the seed: an unedited composer follows the stored draft.
   useLifetimeEffect(() => void (isOtherMode && addressFor(firstMode)), [])
 
-  /** The written reply comes back when its message is answered again. */
-  const restart = (next: ReplyMode, to: string) =>
-    report({
-      type: 'retarget',
-      from: parent.row.id,
-      to,
-      mode: next,
-      parked: isBlank ? null : { draftId: core.draftId, mode },
-    })
+  const restart = (next: ReplyMode, parentId: string) =>
+    report({ type: 'relatch', intent: { mode: next, parentId, focus: true } })
   /** Only a written reply stays in its dock in another mode, with the message that it quotes. */
   const isReplaceable = isForward || !isTouched
 

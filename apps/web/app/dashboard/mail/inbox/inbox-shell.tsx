@@ -8,7 +8,8 @@ import { FrameSidebar } from '../../pieces/frame-sidebar.tsx'
 import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
 import { openCommandPalette } from '../../shell-signals/signals.ts'
 import { takesShortcuts } from '../../shell-signals/typing-target.ts'
-import { focusFirstRow, rowIdAt } from '../rows/row-focus.ts'
+import { enterList, rowIdAt } from '../rows/row-focus.ts'
+import { STEPS } from '../rows/row-keys.ts'
 import { SelectionSlotContext } from '../rows/selection-bar.tsx'
 import { AddTabPopover } from '../tabs/add-tab/add-tab-popover.tsx'
 import { stripTabs } from '../tabs/split-catalog.ts'
@@ -23,7 +24,6 @@ import { useComposeLink, useMailLink } from './use-inbox-links.ts'
 import { useInboxView } from './use-inbox-view.ts'
 
 const COPY = { label: 'Inbox', skip: 'Skip to messages' }
-const INTO_LIST_KEYS = ['j', 'k', 'ArrowDown', 'ArrowUp']
 
 type Key = KeyboardEvent | globalThis.KeyboardEvent
 const isPlainKey = ({ defaultPrevented, altKey, ctrlKey, metaKey, target }: Key) =>
@@ -50,11 +50,11 @@ export function InboxShell() {
   function handleKey(event: Key) {
     if (!isPlainKey(event)) return
     const key = shortcutKey(event)
-    const entersList = showsList && INTO_LIST_KEYS.includes(key) && rowIdAt(event.target as Element) === null
+    const step = showsList && rowIdAt(event.target as Element) === null && STEPS[key]
     if (key === 'c') composeNew()
     else if (key === '/') openCommandPalette()
     else if (key === '?') setDialog('shortcuts')
-    else if (!(entersList && region.current && focusFirstRow(region.current))) return
+    else if (!(step && region.current && enterList(region.current, step))) return
     event.preventDefault()
   }
 
@@ -65,7 +65,7 @@ export function InboxShell() {
     }
     // The focus can be gone, or in the rail, where the open mail has its keys too. If "c" did nothing then, the address that
     // is typed behind it would act as shortcuts.
-    else if (isFocusLost() || !INTO_LIST_KEYS.includes(event.key)) handleKey(event)
+    else if (isFocusLost() || !STEPS[event.key]) handleKey(event)
   })
   useEffect(() => {
     const listener = (event: globalThis.KeyboardEvent) => handlePageKey(event)

@@ -16,7 +16,8 @@ export function useFocusSuccession(ids: readonly string[], offset: number) {
     // With another offset the row was only scrolled out of the window.
     if (id === null || last.offset !== offset || !last.ids.includes(id) || ids.includes(id)) return
     focused.current = null
-    const successor = ids[last.ids.indexOf(id)] ?? ids.at(-1)
+    // Others may have left with it.
+    const successor = last.ids.slice(last.ids.indexOf(id)).find(other => ids.includes(other)) ?? ids.at(-1)
     if (successor && isFocusLost()) focusRow(successor)
   }, [ids, offset])
   return ({ target }: FocusEvent) => {

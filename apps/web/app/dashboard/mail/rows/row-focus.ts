@@ -40,9 +40,11 @@ export function keepPlace(id: string): void {
 /** To call as the mail closes. Once the user turns to something else, its row can have moved for other reasons. */
 export function returnToRow(id: string): void {
   if (focusRow(id)) document.activeElement?.addEventListener('focusout', () => (opened = []), { once: true })
-  // It was snoozed, for example.
-  else if (opened[1] === id) [opened[2], opened[0]].some(other => other && focusRow(other))
+  // It was snoozed, for example. Or its answer has taken it to the top, out of sight, and the next key could be meant for it.
+  else if (opened[1] === id && isTopDrawn()) [opened[2], opened[0]].some(other => other && focusRow(other))
 }
+
+const isTopDrawn = () => shownRows(document).some(row => row.closest('[aria-posinset="1"]'))
 
 /** The row beside the one that was opened last, if that has moved since then. */
 function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
@@ -58,8 +60,13 @@ function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1
 /** These return whether there was such a row. */
 export const focusRow = (id: string) => focus(findRow(id))
 
-export const focusFirstRow = (region: Element) =>
-  focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
+/** From no row: to the one beside the mail that was open, or to the first in sight. */
+export function enterList(region: Element, step: 1 | -1): boolean {
+  const beside = opened[1 + step]
+  opened = []
+  if (beside && focusRow(beside)) return true
+  return focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
+}
 
 /** A row stays for a moment until its list is read again. */
 const leaving = new WeakSet<Element>()

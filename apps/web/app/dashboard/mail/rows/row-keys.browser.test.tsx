@@ -3,11 +3,15 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { InboxRow } from './inbox-row.tsx'
 import type { InboxRowAction } from './row-action.ts'
-import { findRow, focusRow, keepPlace, returnToRow, rowIdAt } from './row-focus.ts'
+import { useFocusSuccession } from '../list/use-focus-succession.ts'
+import { enterList, findRow, focusRow, keepPlace, returnToRow, rowIdAt } from './row-focus.ts'
 
 const focusedId = () => rowIdAt(document.activeElement!)
 
-/** The rows a, b and c below a draft. They stay, as in a list that has not been read again yet. */
+/**
+ * The rows a, b and c below a draft. They stay, as in a list that has not been read again yet. "" is a row that was scrolled
+ * out of sight.
+ */
 function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
   const show = render(null)
   const row = (id: string, keys: readonly string[]) => {
@@ -21,7 +25,16 @@ function renderRows(run: (change: string) => Promise<{ ok: boolean }>) {
     show(
       <>
         {row('draft', [])}
-        <div role="list">{ids.map(id => row(id, ['archive', 'trash', 'read']))}</div>
+        <div role="list">
+          {ids.map(
+            (id, index) =>
+              id && (
+                <div key={id} role="listitem" aria-posinset={index + 1}>
+                  {row(id, ['archive', 'trash', 'read'])}
+                </div>
+              ),
+          )}
+        </div>
       </>,
     )
   order('a', 'b', 'c')
@@ -98,4 +111,40 @@ test('when the first mail of a list was snoozed while it was open, the next one 
   order('b', 'c')
   returnToRow('a')
   expect(focusedId()).toBe('b')
+})
+
+test('once its answer has taken a mail out of sight, no key is for another one until the user has chosen it', async () => {
+  const order = renderRows(() => new Promise(() => {}))
+  order('', 'b', 'c', 'd')
+  keepPlace('c')
+  order('', 'b', 'd')
+  returnToRow('c')
+  expect(focusedId()).toBeNull()
+  enterList(document.body, 1)
+  expect(focusedId()).toBe('d')
+})
+
+test('when several rows leave at once, the next one has the focus', () => {
+  function List({ ids }: { ids: readonly string[] }) {
+    return (
+      <div onFocus={useFocusSuccession(ids, 0)}>
+        {ids.map(id => (
+          <InboxRow
+            {...{ id }}
+            key={id}
+            title={id}
+            subtitle=""
+            insight=""
+            timestamp=""
+            actions={[]}
+            onOpen={() => {}}
+          />
+        ))}
+      </div>
+    )
+  }
+  const show = render(<List ids={['a', 'b', 'c', 'd', 'e']} />)
+  focusRow('c')
+  show(<List ids={['d', 'e']} />)
+  expect(focusedId()).toBe('d')
 })

@@ -4,7 +4,7 @@ import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import { type InboxRowAction, runRowAction } from './row-action.ts'
 import { focusAdjacentRow, leaveRow } from './row-focus.ts'
 
-const STEPS: Readonly<Record<string, 1 | -1>> = { j: 1, ArrowDown: 1, k: -1, ArrowUp: -1 }
+export const STEPS: Readonly<Record<string, 1 | -1>> = { j: 1, ArrowDown: 1, k: -1, ArrowUp: -1 }
 const ACTION_KEYS: Readonly<Record<string, string>> = { e: 'archive', '#': 'trash', u: 'read', s: 'star' }
 const LEAVING_ACTION_KEYS = ['archive', 'trash']
 
