@@ -28,7 +28,6 @@ export function createMemberReader(deps: {
   time: Pick<Time, 'monotonic'>
 }): MemberReader {
   const { engine, status, time } = deps
-  const needsReconnect = () => status.get().state === 'needs-reconnect'
   let failure: { error: IdentityReadFailure; until: number } | null = null
   const remembered = () => (failure && time.monotonic() < failure.until ? failure.error : null)
 
@@ -36,15 +35,13 @@ export function createMemberReader(deps: {
     isRemembered: () => remembered() !== null,
     forget: () => void (failure = null),
     async read() {
-      if (needsReconnect()) return err({ kind: 'unauthorized' })
+      if (status.get().state === 'needs-reconnect') return err({ kind: 'unauthorized' })
       const known = remembered()
       if (known) return err(known)
       const member = await engine.client.fetchSelfRealtimeContextStrict()
       if (member.ok) return member
       if (isAnswer(member.error)) failure = { error: member.error, until: time.monotonic() + FAILURE_TTL_MS }
-      // A sign-in page has raised a checkpoint of its own, with the better reason.
-      const isExpired = member.error.kind === 'unauthorized'
-      if (isExpired && !needsReconnect()) engine.session.requestReauth('expired')
+      if (member.error.kind === 'unauthorized') engine.session.requestReauth('expired')
       return member
     },
   }

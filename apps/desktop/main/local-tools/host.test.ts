@@ -48,6 +48,7 @@ async function ask(question: string) {
     lifecycle: new MacLocalToolCredentialLifecycle(),
     requests: { identity: 0, read: 0 },
     isServerAway: false,
+    reauths: [] as string[],
     /** `afterStep` runs after each durable write, server call and LinkedIn request. */
     startHost(afterStep: (step: string) => unknown = () => {}) {
       async function step<Value>(name: string, effect: Promise<Value>) {
@@ -76,6 +77,7 @@ async function ask(question: string) {
         linkedinSession: {
           readCredentials: async () =>
             mac.cookie ? ok({ cookieString: `li_at=${mac.cookie}`, csrf: site.csrf() }) : err({ kind: 'no-session' }),
+          requestReauth: reason => mac.reauths.push(reason),
         },
         credentialLifecycle: mac.lifecycle,
         runWithProviderLease: operation => operation(),
@@ -177,10 +179,15 @@ test.each([
   expect(mac.requests.read).toBe(reads)
 })
 
-test('without a LinkedIn session the turn stops and asks for a sign-in', async () => {
+test.each([
+  ['without a LinkedIn session', null, []],
+  ['once LinkedIn has ended the session, which the application then knows,', 'expired', ['expired']],
+] as const)('%s the turn stops and asks for a sign-in', async (_, mood, reauths) => {
   const mac = await ask('show linkedin')
-  mac.cookie = null
+  if (mood) await site.setMood(mood)
+  else mac.cookie = null
   expect(await serve(mac.startHost(), mac.handle)).toMatchObject({ status: 422, body: '{"reason":"linkedin_sign_in"}' })
+  expect(mac.reauths).toEqual(reauths)
 })
 
 test('what was read while the cookie changed is dropped', async () => {

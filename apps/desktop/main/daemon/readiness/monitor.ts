@@ -53,10 +53,12 @@ export function createReadinessMonitor(
   }
 
   function raiseCheckpoint(rawReason: string) {
-    if (account.isDisconnected()) return
+    const reason = classifyCheckpointReason(rawReason)
+    // LinkedIn answers so behind a sign-in page too, which has given the better reason.
+    const isKnown = reason === 'session-expired' && status.get().state === 'needs-reconnect'
+    if (account.isDisconnected() || isKnown) return
     checkpointGeneration++
     if (!isProbing) evidence = recordCheckpoint(evidence, time.monotonic())
-    const reason = classifyCheckpointReason(rawReason)
     status.setCheckpoint(reason)
     status.setLinkedInReadiness('not-ready')
     status.setState('needs-reconnect', CHECKPOINT_DETAIL[reason])

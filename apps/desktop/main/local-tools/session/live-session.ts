@@ -11,7 +11,7 @@ import { voyagerHeaders } from '../../linkedin/voyager/headers.ts'
 const SESSION_FINGERPRINT_DOMAIN = 'zenqo.local-tool.linkedin-session.v1\0'
 const AUTH_COOKIE = 'li_at='
 
-export type CookieSource = Pick<LinkedInSessionPort, 'readCredentials'>
+export type CookieSource = Pick<LinkedInSessionPort, 'readCredentials' | 'requestReauth'>
 export type RecheckFailure = 'no_session' | 'unavailable' | 'unreadable_identity'
 export type SessionFailure = RecheckFailure | 'checkpoint_required'
 
@@ -57,7 +57,10 @@ export async function readMacLocalLinkedInSession(
   const response = await http
     .fetch({ url: PINS.mePath, method: 'GET', headers: voyagerHeaders(PINS, csrf), timeoutMs: FETCH_TIMEOUT_MS })
     .catch(() => null)
-  if (response?.status === SYNTHETIC_STATUS.signInWall) return err('no_session')
+  if (response?.status === SYNTHETIC_STATUS.signInWall) {
+    session.requestReauth('expired')
+    return err('no_session')
+  }
   if (response?.status === SYNTHETIC_STATUS.checkpoint) return err('checkpoint_required')
   if (!response?.ok) return err('unavailable')
   const identity = parseSelfRealtimeContext(record(await response.json().catch(() => null)))
