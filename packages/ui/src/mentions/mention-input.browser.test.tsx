@@ -149,3 +149,44 @@ test('it is filled from a value, and reset', () => {
   field.reset()
   expect(reported).toEqual([{ plainText: '', mentions: [] }])
 })
+
+test('undo takes back the last change, be it typed or made by the field', async () => {
+  const { value, reported } = show([ANN])
+  await userEvent.keyboard('Ask @')
+  await expect.element(pill()).toBeInTheDocument()
+  await userEvent.keyboard('for pictures{Enter}soon')
+  const full = value()
+  expect(full.plainText).toBe('Ask @Ann Lee for pictures\nsoon')
+  const undo = async (key = 'z') => {
+    await userEvent.keyboard(`{Control>}${key}{/Control}`)
+    return value().plainText
+  }
+  expect([await undo(), await undo(), await undo(), await undo(), await undo()]).toEqual([
+    'Ask @Ann Lee for pictures\n',
+    'Ask @Ann Lee for pictures',
+    'Ask @Ann Lee for ',
+    'Ask @Ann Lee ',
+    'Ask ',
+  ])
+  for (let step = 0; step < 5; step++) await undo('{Shift>}Z{/Shift}')
+  expect(reported.at(-1)).toEqual(full)
+
+  // All of it is deleted, and comes back with its mention.
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
+  expect(value().plainText).toBe('')
+  await undo()
+  expect(value()).toEqual(full)
+})
+
+test('mentions are copied by their names', async () => {
+  const { value } = show([], {
+    defaultValue: {
+      plainText: 'Ask @Ann Lee now',
+      mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }],
+    },
+  })
+  await userEvent.keyboard('{Control>}ax{/Control}')
+  expect(value().plainText).toBe('')
+  await userEvent.keyboard('{Control>}v{/Control}')
+  expect(value().plainText).toBe('Ask @Ann Lee now')
+})

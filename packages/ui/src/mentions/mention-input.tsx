@@ -1,5 +1,14 @@
-import { useImperativeHandle, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
+import {
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+} from 'react'
 import { cn } from '../styles/class-names.ts'
+import { createEditHistory } from './edit-history.ts'
 import { backspaceAtPill, insertMention, insertText, isBehindWord, selectedRange } from './editing.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import type { MentionToken } from './pill-element.ts'
@@ -62,6 +71,7 @@ export function MentionInput({
   const isFilled = useRef(false)
   const isPicking = useRef(false)
   const left = useRef<Range | null>(null)
+  const history = useRef<ReturnType<typeof createEditHistory>>(null)
 
   useLayoutEffect(() => {
     if (isFilled.current || !surface.current) return
@@ -72,11 +82,23 @@ export function MentionInput({
 
   const getValue = () => (surface.current ? extractValue(surface.current) : EMPTY_VALUE)
   const report = () => onChange?.(getValue())
+  const handleRestore = useEffectEvent(report)
+  useLayoutEffect(() => {
+    history.current = createEditHistory(surface.current!, () => handleRestore())
+    return history.current.listen()
+  }, [])
+  /** What scripts do to the document. */
+  function change(run: () => boolean | void): boolean {
+    const hasChanged = history.current?.change(run) === true
+    if (hasChanged) report()
+    return hasChanged
+  }
 
   useImperativeHandle(ref, () => ({
     reset(value = EMPTY_VALUE) {
       const editor = surface.current
       if (editor) hydrateFromValue(editor, value)
+      history.current?.forget()
       left.current = null
       if (editor && editor === document.activeElement) moveCaretToEnd(editor)
       report()
@@ -91,9 +113,7 @@ export function MentionInput({
     isPicking.current = true
     try {
       const token = await onRequestPicker({ rect: range.getBoundingClientRect() })
-      if (!token) return
-      insertMention(editor, range, token)
-      report()
+      if (token) change(() => insertMention(editor, range, token))
     } catch {
       // Nothing was chosen.
     } finally {
@@ -109,16 +129,15 @@ export function MentionInput({
     }
     if (key === 'Enter') {
       if (onSubmit && (metaKey || ctrlKey || (submitOnEnter && !shiftKey))) onSubmit()
-      else {
-        insertText(editor, '\n')
-        report()
-      }
+      else change(() => insertText(editor, '\n'))
       return true
     }
-    if (key === 'Backspace' && backspaceAtPill(editor)) {
-      report()
+    if (key.toLowerCase() === 'z' && (metaKey || ctrlKey)) {
+      if (shiftKey) history.current?.redo()
+      else history.current?.undo()
       return true
     }
+    if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
     if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
     return true
@@ -137,8 +156,23 @@ export function MentionInput({
     event.preventDefault()
     const text = event.clipboardData.getData('text/plain')
     if (!text || disabled) return
-    insertText(event.currentTarget, text)
-    report()
+    change(() => insertText(event.currentTarget, text))
+  }
+
+  /** The browser would leave out the mentions, which can't be selected by themselves. */
+  function handleCopy(event: ClipboardEvent<HTMLDivElement>) {
+    const editor = event.currentTarget
+    const range = selectedRange(editor)
+    if (!range || range.collapsed) return
+    event.preventDefault()
+    const copied = document.createElement('div')
+    copied.append(range.cloneContents())
+    event.clipboardData.setData('text/plain', extractValue(copied).plainText)
+    if (event.type !== 'cut' || disabled) return
+    change(() => {
+      insertText(editor, '')
+      dropLastBreak(editor)
+    })
   }
 
   return (
@@ -166,6 +200,8 @@ export function MentionInput({
       }}
       onKeyDown={handleKeyDown}
       onPaste={handlePaste}
+      onCopy={handleCopy}
+      onCut={handleCopy}
     />
   )
 }

@@ -30,4 +30,6 @@ export function applyLink(editor: Editor, href: string): void {
     return void chain.setTextSelection(to).run()
   }
   chain.extendMarkRange('link').setLink({ href }).run()
+  // The next key must not replace the words.
+  editor.commands.setTextSelection(editor.state.selection.to)
 }

@@ -89,8 +89,9 @@ function readHour(text: string, day: string | null, context: TimeContext): Local
   const [match, digits, minutes = '00', half] = HOUR.exec(text) ?? []
   const hour = Number(digits)
   if (!match || hour > 23 || Number(minutes) > 59 || (half && (hour < 1 || hour > 12))) return null
-  // "06:45" is written where clocks have 24 hours, but "02:30" also for the afternoon.
-  const isOpen = !half && !/^0(?![1-5])/.test(digits!) && hour <= 12 && hasTwelveHours(language)
+  // "06:45" is written where clocks have 24 hours, but "02:30" also for the afternoon. So is "2:30" by the British.
+  const isEither = hasTwelveHours(language) ? /^(?!0[06-9]|0$)/ : language.startsWith('en') && /^[1-6]$/
+  const isOpen = !half && hour <= 12 && isEither && isEither.test(digits!)
   const morning = half || isOpen ? hour % 12 : hour
   const hours = isOpen ? [morning, morning + 12] : [half === 'p' ? morning + 12 : morning]
   const end = start ? readEnd(start, hours, Number(minutes)) : null

@@ -136,6 +136,8 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['team, last friday of january, 18:30', null],
     ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
     ['call Ms Sun at 4pm', 'Fri Mar 6 16:00', 'call Ms Sun'],
+    ['read meters flats 5-8 monday', 'Mon Mar 9 09:00', 'read meters flats 5-8'],
+    ['boiler man flat 3 8-10 tomorrow', 'Sat Mar 7 08:00', 'boiler man flat 3'],
     ['dentist on 12th', 'Thu Mar 12 09:00', 'dentist'],
     ['put a bed on 2nd floor', null],
     ['eye dr wed 3pm', 'Wed Mar 11 15:00', 'eye dr'],

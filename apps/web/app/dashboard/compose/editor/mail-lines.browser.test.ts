@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { applyLink } from '../link-prompt.ts'
 import { createEditor, docProseText } from './create-editor.ts'
 import { mailHtml, textToLines } from './mail-lines.ts'
 
@@ -111,8 +112,19 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   )
 })
 
+test('words that were given a link stay when the next ones are typed', async () => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('Register here')
+  editor.commands.setTextSelection({ from: 10, to: 14 })
+  applyLink(editor, 'https://x.example/')
+  await userEvent.keyboard(' soon')
+  expect(text()).toBe('Register here soon')
+  expect(editor.view.dom.querySelector('a')?.textContent).toBe('here')
+})
+
 test('what a recipient could not see is not pasted', () => {
   const { editor } = open('')
+  editor.view.pasteHTML(`<a href="${location.origin}/dashboard/profile/1">Ann</a>`)
   editor.view.pasteHTML('<a href="/here">a</a><a href="https://x.example/">b</a><img src="blob:x"><img src="data:,">')
   const { dom } = editor.view
   expect([dom.querySelectorAll('img[src]').length, dom.querySelector('a')?.textContent]).toEqual([1, 'b'])

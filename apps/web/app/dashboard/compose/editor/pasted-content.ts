@@ -4,6 +4,8 @@ import { editableHtml, textToLines } from './mail-lines.ts'
 
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
+/** A person's name in a note leads to their page in this application. */
+const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string): string {
@@ -12,7 +14,7 @@ export function pastedHtml(html: string): string {
     if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
   }
   for (const link of body.querySelectorAll('a')) {
-    if (!SENDABLE_LINK.test(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+    if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
   // The browser adds that one to what is copied.
   for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove()
@@ -28,7 +30,7 @@ export function pastedPlain(html: string): string {
   const body = bodyFrom(html)
   for (const link of body.querySelectorAll('a')) {
     const href = link.getAttribute('href') ?? ''
-    if (SENDABLE_LINK.test(href) && !link.textContent.includes(href)) link.append(` (${href})`)
+    if (isSendable(href) && !link.textContent.includes(href)) link.append(` (${href})`)
   }
   return textToLines(htmlToLines(body.innerHTML).join('\n').trim())
 }

@@ -136,9 +136,9 @@ interface PeopleWindowProps extends Pick<GroupWindowProps<PickerPerson>, 'onOffs
 }
 
 function PeopleWindow({ people, ...list }: PeopleWindowProps) {
-  const { items, offset, total, onPointerMove } = useSteadyWindow({ ...people, items: people.rows })
+  const { items, offset, total, pointerHandlers } = useSteadyWindow({ ...people, items: people.rows })
   return (
-    <div className="h-full" onPointerMove={onPointerMove}>
+    <div className="h-full" {...pointerHandlers}>
       <GroupWindow ariaLabel="People" rows={items} offset={offset} total={total} rowKey={personKey} {...list} />
     </div>
   )

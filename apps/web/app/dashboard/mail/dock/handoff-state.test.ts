@@ -20,7 +20,7 @@ const latch = (parent: string, draft: DraftRecord | null = null): HandoffEvent =
   newest: 'new',
   draft,
 })
-const ask = (parentId: string, retarget = false, mode: 'reply' | 'forward' = 'reply'): HandoffEvent => ({
+const ask = (parentId: string, retarget = false, mode: ReplyMode = 'reply'): HandoffEvent => ({
   type: 'request',
   parentId,
   mode,

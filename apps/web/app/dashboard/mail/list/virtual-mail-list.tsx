@@ -45,7 +45,7 @@ function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Ro
   const { listKey, accountId, window, describeRow, header } = props
   const { hasMore, loading, error, loadMore } = window
   const steady = useSteadyWindow({ items: props.rows, offset: window.offset, total: window.total })
-  const { items: rows, offset, total, onPointerMove, onPointerLeave } = steady
+  const { items: rows, offset, total, pointerHandlers, onPointerLeave } = steady
   const list = useRef<VirtualListHandle>(null)
   const [selection, setSelection] = useState(NO_SELECTION)
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
@@ -95,7 +95,7 @@ function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Ro
   }
 
   return (
-    <div className="flex h-full flex-col" onFocus={handleFocus} {...{ onPointerMove, onPointerLeave }}>
+    <div className="flex h-full flex-col" onFocus={handleFocus} onPointerLeave={onPointerLeave} {...pointerHandlers}>
       <MailSelection
         selection={selection}
         onChange={setSelection}

@@ -28,14 +28,14 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
   const { name, onRangeChange, renderCard } = props
   const [openCount, setOpenCount] = useState(0)
-  const { items, offset, total, onPointerMove } = useSteadyWindow(props, openCount > 0)
+  const { items, offset, total, keepStill, pointerHandlers } = useSteadyWindow(props, openCount > 0)
   const countOpen: Dispatch<SetStateAction<number>> = useCallback(
     count => {
       setOpenCount(count)
       // After a note, the next click is often on the same card.
-      onPointerMove()
+      keepStill()
     },
-    [onPointerMove],
+    [keepStill],
   )
   const list = useRef<VirtualListHandle>(null)
   const columns = useColumns()
@@ -71,13 +71,13 @@ export function DirectoryViewport<Item extends { id: string }>(props: DirectoryV
         <div
           className="grid px-4"
           style={{ height: rowHeight, gap: GAP_PX, paddingBottom: GAP_PX, gridTemplate }}
-          onPointerMove={onPointerMove}
+          {...pointerHandlers}
         >
           {cells}
         </div>
       )
     },
-    [name, items, offset, total, columns, rowHeight, renderCard, onPointerMove],
+    [name, items, offset, total, columns, rowHeight, renderCard, pointerHandlers],
   )
 
   return (

@@ -5,7 +5,9 @@ import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
-const LONE_HOUR = /^\d\d?(?:[.:]?[0-5]\d)?$/
+/** "8", "7.30", "7 tonight", "11 friday". With more words, a number can be of things. */
+const LONE_HOUR =
+  /^\d\d?(?:[.:]?[0-5]\d)?(?: (?:today|tonight|tomorrow|this (?:morning|afternoon|evening)|(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*))?$/i
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
@@ -52,7 +54,6 @@ export const snoozeProvider: PaletteProvider = {
 }
 
 async function findTimes(query: string, now: Date, tz: string) {
-  // "8" and "7.30" alone are hours here.
   const found = await detectTemporals(LONE_HOUR.test(query) ? `at ${query}` : query, {
     now,
     tz,

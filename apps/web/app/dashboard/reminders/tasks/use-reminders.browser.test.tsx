@@ -29,7 +29,7 @@ test('reminders that arrive or are finished move no row until the pointer has le
   view.result.pointerHandlers.onPointerLeave()
   await expect.poll(titles).toEqual(['Call Bob', 'Call Ann'])
 
-  view.result.pointerHandlers.onPointerMove()
+  view.result.pointerHandlers.onPointerDownCapture()
   await page.engine.query("UPDATE tasks SET completed = true, status = 'completed' WHERE title = 'Call Bob'", [])
   const finished = () => view.result.rows.map(row => row.kind === 'task' && row.task.completed)
   await expect.poll(finished).toEqual([true, false])

@@ -38,7 +38,7 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
     return task ? { ...row, task } : undefined
   }
   const steady = useSteadyWindow({ items: all, offset: 0, total: all.length }, false, keepFinished)
-  const { items: rows, onPointerMove, onPointerLeave } = steady
+  const { items: rows, pointerHandlers, onPointerLeave } = steady
   const main = tab === 'snoozed' ? snoozeRead : taskRead
   usePrimaryViewReady(
     tasks.length > 0 || !main.isLoading || main.error !== null,
@@ -52,7 +52,7 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
     wakes,
     rows,
     /** For the list's element. */
-    pointerHandlers: { onPointerMove, onPointerLeave },
+    pointerHandlers: { ...pointerHandlers, onPointerLeave },
     snoozes: tab === 'snoozed' ? items : [],
     isLoading: taskRead.isLoading || snoozeRead.isLoading || !wakes.loaded,
     hasFailed: taskRead.error !== null || snoozeRead.error !== null,
