@@ -1,4 +1,5 @@
-type Place = [child: number, offset: number]
+/** The way down to a node, by the places of its children, and the offset there. Text that was dropped here has formats. */
+type Place = readonly number[]
 /** The document before a change, with its selection. */
 interface Step {
   nodes: Node[]
@@ -15,27 +16,28 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   let past: Step[] = []
   let future: Step[] = []
   let lastType = ''
+  /** Where the last key has left the caret. */
+  let lastPlace = ''
 
-  const placeOf = (node: Node, offset: number): Place => [
-    [...editor.childNodes].findIndex(child => child.contains(node)),
-    offset,
-  ]
-  function read(): Step {
+  const placeOf = (node: Node, offset: number): Place =>
+    node === editor
+      ? [offset]
+      : [...placeOf(node.parentNode!, [...node.parentNode!.childNodes].indexOf(node as ChildNode)), offset]
+  const nodeAt = (place: Place) => place.slice(0, -1).reduce<Node>((node, child) => node.childNodes[child]!, editor)
+  function readSelection(): Step['selected'] {
     const selection = getSelection()
-    const range = selection?.rangeCount && editor.contains(selection.anchorNode) ? selection.getRangeAt(0) : null
-    return {
-      nodes: [...editor.childNodes].map(node => node.cloneNode(true)),
-      selected: range && [
-        placeOf(range.startContainer, range.startOffset),
-        placeOf(range.endContainer, range.endOffset),
-      ],
-    }
+    const range = selection?.rangeCount ? selection.getRangeAt(0) : null
+    if (!range || !editor.contains(range.commonAncestorContainer)) return null
+    return [placeOf(range.startContainer, range.startOffset), placeOf(range.endContainer, range.endOffset)]
   }
+  const read = (): Step => ({
+    nodes: [...editor.childNodes].map(node => node.cloneNode(true)),
+    selected: readSelection(),
+  })
   function select([start, end]: [Place, Place]) {
     const range = document.createRange()
-    const nodeAt = ([child]: Place) => editor.childNodes[child] ?? editor
-    range.setStart(nodeAt(start), start[1])
-    range.setEnd(nodeAt(end), end[1])
+    range.setStart(nodeAt(start), start.at(-1)!)
+    range.setEnd(nodeAt(end), end.at(-1)!)
     getSelection()?.removeAllRanges()
     getSelection()?.addRange(range)
   }
@@ -57,16 +59,21 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   const redo = () => restore(future, past)
 
   function handleInput(event: InputEvent) {
-    const { inputType, data } = event
+    const { inputType, data, isComposing } = event
     // From the application's menu.
     const command = { historyUndo: undo, historyRedo: redo }[inputType]
     if (command) {
       event.preventDefault()
       return command()
     }
-    if (inputType !== lastType) add(read(), inputType)
+    // What is typed over a selection, or in another place, is a step of its own.
+    const hasMoved = !isComposing && String(readSelection()) !== lastPlace
+    if (inputType !== lastType || hasMoved) add(read(), inputType)
     if (data === ' ') lastType = ''
   }
+  const keepPlace = () => void (lastPlace = String(readSelection()))
+  /** An input method writes a word at a time. */
+  const endStep = () => void (lastType = '')
 
   return {
     undo,
@@ -81,11 +88,16 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
     forget() {
       past = []
       future = []
+      lastType = ''
     },
     /** Returns what ends it. */
     listen(): () => void {
-      editor.addEventListener('beforeinput', handleInput)
-      return () => editor.removeEventListener('beforeinput', handleInput)
+      const listeners = new AbortController()
+      const { signal } = listeners
+      editor.addEventListener('beforeinput', handleInput, { signal })
+      editor.addEventListener('input', keepPlace, { signal })
+      editor.addEventListener('compositionstart', endStep, { signal })
+      return () => listeners.abort()
     },
   }
 }

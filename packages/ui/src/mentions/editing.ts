@@ -1,6 +1,6 @@
 import { TRIGGER_CHAR } from './mention-value.ts'
 import { buildPillElement, isMentionPill, type MentionToken } from './pill-element.ts'
-import { showLastLine, textWithBreaks } from './surface.ts'
+import { extractValue, showLastLine, textWithBreaks } from './surface.ts'
 
 // What keys do to the editor's document.
 
@@ -22,6 +22,22 @@ export function isBehindWord(editor: HTMLElement): boolean {
   const range = selectedRange(editor)
   const before = range && textBefore(range)
   return before !== null && /\w$/.test(before.text.data.slice(0, before.end))
+}
+
+/** What is selected. The browser would leave out the mentions, which can't be selected by themselves. */
+export function selectedText(editor: HTMLElement): string {
+  const range = selectedRange(editor)
+  if (!range || range.collapsed) return ''
+  const copy = document.createElement('div')
+  copy.append(range.cloneContents())
+  return extractValue(copy).plainText
+}
+
+/** Puts text where it was dropped. `from`: what was dragged, if it was in the same editor. */
+export function moveText(editor: HTMLElement, text: string, to: CaretPosition, from: Range | null): void {
+  getSelection()?.collapse(to.offsetNode, to.offset)
+  from?.deleteContents()
+  insertText(editor, text)
 }
 
 /** Puts text in the place of the selection, and the caret behind it. */

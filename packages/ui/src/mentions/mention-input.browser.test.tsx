@@ -171,6 +171,10 @@ test('undo takes back the last change, be it typed or made by the field', async 
   for (let step = 0; step < 5; step++) await undo('{Shift>}Z{/Shift}')
   expect(reported.at(-1)).toEqual(full)
 
+  // A word typed over another one is a step of its own.
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}n')
+  expect([value().plainText.slice(-3), await undo()]).toEqual(['son', full.plainText])
+
   // All of it is deleted, and comes back with its mention.
   await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
   expect(value().plainText).toBe('')
@@ -189,4 +193,27 @@ test('mentions are copied by their names', async () => {
   expect(value().plainText).toBe('')
   await userEvent.keyboard('{Control>}v{/Control}')
   expect(value().plainText).toBe('Ask @Ann Lee now')
+})
+
+test('text that is dropped comes as text, and one that is moved keeps its mention', async () => {
+  const { value } = show([], {
+    defaultValue: { plainText: 'Ask @Ann Lee', mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }] },
+  })
+  const { left, top } = box().getBoundingClientRect()
+  function drag(type: string, dataTransfer: DataTransfer) {
+    box().dispatchEvent(
+      new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true, clientX: left + 1, clientY: top + 5 }),
+    )
+  }
+  const copied = new DataTransfer()
+  copied.setData('text/plain', 'one\ntwo ')
+  copied.setData('text/html', '<p>one</p><p><b>two</b></p>')
+  drag('drop', copied)
+  expect(value().plainText).toBe('one\ntwo Ask @Ann Lee')
+
+  await userEvent.keyboard('{Control>}a{/Control}')
+  const moved = new DataTransfer()
+  drag('dragstart', moved)
+  drag('drop', moved)
+  expect(value().plainText).toBe('one\ntwo Ask @Ann Lee')
 })

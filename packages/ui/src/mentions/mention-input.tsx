@@ -4,12 +4,21 @@ import {
   useLayoutEffect,
   useRef,
   type ClipboardEvent,
+  type DragEvent,
   type KeyboardEvent,
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { createEditHistory } from './edit-history.ts'
-import { backspaceAtPill, insertMention, insertText, isBehindWord, selectedRange } from './editing.ts'
+import {
+  backspaceAtPill,
+  insertMention,
+  insertText,
+  isBehindWord,
+  moveText,
+  selectedRange,
+  selectedText,
+} from './editing.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import type { MentionToken } from './pill-element.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
@@ -71,6 +80,7 @@ export function MentionInput({
   const isFilled = useRef(false)
   const isPicking = useRef(false)
   const left = useRef<Range | null>(null)
+  const dragged = useRef<Range | null>(null)
   const history = useRef<ReturnType<typeof createEditHistory>>(null)
 
   useLayoutEffect(() => {
@@ -84,7 +94,8 @@ export function MentionInput({
   const report = () => onChange?.(getValue())
   const handleRestore = useEffectEvent(report)
   useLayoutEffect(() => {
-    history.current = createEditHistory(surface.current!, () => handleRestore())
+    // A field that was hidden keeps it.
+    history.current ??= createEditHistory(surface.current!, () => handleRestore())
     return history.current.listen()
   }, [])
   /** What scripts do to the document. */
@@ -159,20 +170,35 @@ export function MentionInput({
     change(() => insertText(event.currentTarget, text))
   }
 
-  /** The browser would leave out the mentions, which can't be selected by themselves. */
   function handleCopy(event: ClipboardEvent<HTMLDivElement>) {
     const editor = event.currentTarget
-    const range = selectedRange(editor)
-    if (!range || range.collapsed) return
+    const text = selectedText(editor)
+    if (!text) return
     event.preventDefault()
-    const copied = document.createElement('div')
-    copied.append(range.cloneContents())
-    event.clipboardData.setData('text/plain', extractValue(copied).plainText)
+    event.clipboardData.setData('text/plain', text)
     if (event.type !== 'cut' || disabled) return
     change(() => {
       insertText(editor, '')
       dropLastBreak(editor)
     })
+  }
+
+  function handleDragStart({ currentTarget: editor, dataTransfer }: DragEvent<HTMLDivElement>) {
+    const text = selectedText(editor)
+    if (!text) return
+    dataTransfer.clearData()
+    dataTransfer.setData('text/plain', text)
+    dragged.current = selectedRange(editor)?.cloneRange() ?? null
+  }
+  /** As a paste: the browser would put in paragraphs and formats. */
+  function handleDrop(event: DragEvent<HTMLDivElement>) {
+    const { currentTarget: editor, clientX, clientY } = event
+    const text = event.dataTransfer.getData('text/plain')
+    const place = document.caretPositionFromPoint(clientX, clientY)
+    if (!text || disabled || !place || !editor.contains(place.offsetNode)) return
+    event.preventDefault()
+    editor.focus()
+    change(() => moveText(editor, text, place, dragged.current))
   }
 
   return (
@@ -202,6 +228,9 @@ export function MentionInput({
       onPaste={handlePaste}
       onCopy={handleCopy}
       onCut={handleCopy}
+      onDragStart={handleDragStart}
+      onDragEnd={() => (dragged.current = null)}
+      onDrop={handleDrop}
     />
   )
 }

@@ -17,6 +17,7 @@ import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
 import { returnWords } from './keys/return-words.ts'
 import { submitOneText } from './keys/submit-one-text.ts'
+import { undoInFocus } from './keys/undo-in-focus.ts'
 import { returnToText } from './keys/return-to-text.ts'
 import { saveCollapsed } from './sidebar/collapse-cookie.ts'
 import { SidebarToggle } from './sidebar/sidebar-toggle.tsx'
@@ -49,6 +50,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   useLayoutEffect(returnWords, [])
   // Behind these, which pass a key that is pressed on a button on to the text: that would count as pressed twice.
   useLayoutEffect(submitOneText, [])
+  useLayoutEffect(undoInFocus, [])
   useEffect(keepFocusNear, [])
   useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)

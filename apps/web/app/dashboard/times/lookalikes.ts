@@ -19,8 +19,8 @@ const LOOKALIKES = [
     String.raw`(?:\+\d{1,3}|(?<!\d-)\b0\d{1,3}(?!-\d\d-\d{2,4}\s))(?:${NO_DATE}[ -]\d{2,4}){3,}\b|\b\d\d(?:${NO_DATE} \d\d){3,}\b`,
     'gi',
   ),
-  // "24/7", "1:1", "step 2/3", "flats 3-4", "5 a day"
-  /\b(?:24\/7|1:1)\b|\b(?:(?:apartment|case|chapter|episode|exercise|flat|lesson|page|part|question|room|slide|step|task|unit)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
+  // "24/7", "1:1", "step 2/3", "flats 3-4", "5 a day". But "the flat 10-12" is a time.
+  /\b(?:24\/7|1:1)\b|\b(?:(?:(?:apartment|flat|room|unit)(?!\s+\d+\s*(?:-|–|to)\s*\d)|case|chapter|episode|exercise|lesson|page|part|question|slide|step|task)s?|(?:ch|ep|ex|pp?)\.?)\s+(?!\d+(?::\d|(?:-\d+)?\s?[ap]m\b|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))[\d/]+(?:\s*(?:-|–|to)\s*\d+)?|\b\d+\s+a\s+(?:day|week|month|year)\b(?!\s+from)/gi,
   // Neither "Black Friday" nor "the first Monday in May" is the coming one.
   /\b(?:black|cyber|easter|good)\s+(?:fri|mon|sun)day\b/gi,
   /\b(?:first|second|third|fourth|last)\s+\w+day\s+(?:in|of)\s+\w+(?:[\s,]+(?:(?:at|from)\s+)?(?:noon|\d[\d:.]*(?:\s?[ap]m)?(?:\s?(?:-|–|to)\s?\d[\d:.]*(?:\s?[ap]m)?)?)\b(?!\/|\s+(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)))?/gi,

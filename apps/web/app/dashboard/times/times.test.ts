@@ -137,6 +137,7 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['at 1pm eat with Ann', 'Fri Mar 6 13:00', 'eat with Ann'],
     ['call Ms Sun at 4pm', 'Fri Mar 6 16:00', 'call Ms Sun'],
     ['read meters flats 5-8 monday', 'Mon Mar 9 09:00', 'read meters flats 5-8'],
+    ['book meeting room 10-11 tomorrow', 'Sat Mar 7 10:00', 'book meeting room'],
     ['boiler man flat 3 8-10 tomorrow', 'Sat Mar 7 08:00', 'boiler man flat 3'],
     ['dentist on 12th', 'Thu Mar 12 09:00', 'dentist'],
     ['put a bed on 2nd floor', null],

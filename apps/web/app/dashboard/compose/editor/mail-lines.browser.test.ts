@@ -73,8 +73,8 @@ test('a typed day that became a list keeps its number in plain text', () => {
 
 test('who marks each line finds no mark twice, and dashes below their number', async () => {
   const { editor, text } = openForTyping()
-  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}{Enter}- one{Enter}- two')
-  expect(text()).toBe('1. Rent\n2. Keys\n3. 7. May works\n- one\n- two')
+  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}8. June{Enter}{Enter}- one{Enter}- two')
+  expect(text()).toBe('1. Rent\n2. Keys\n7. May works\n8. June\n- one\n- two')
 
   editor.commands.clearContent()
   await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}- front{Enter}- back{Enter}3. Date{Enter}- noon{Enter}{Enter}')
@@ -110,6 +110,12 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   expect(docProseText(editor.state.doc)).toBe(
     '# 12 is the room, **please** ring\n1. Mary has the plan (https://x.example/)',
   )
+})
+
+test('raised digits that are pasted stay apart from the number before them', () => {
+  const { editor, text } = open('')
+  editor.view.pasteHTML('€ 50,000<sup>1</sup> for 10 m<sup>2</sup> of H<sub>2</sub>O<sup>[3]</sup>')
+  expect(text()).toBe('€ 50,000¹ for 10 m² of H₂O[3]')
 })
 
 test('words that were given a link stay when the next ones are typed', async () => {

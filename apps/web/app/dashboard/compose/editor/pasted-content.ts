@@ -7,6 +7,9 @@ const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
 
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉'
+
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string): string {
   const body = bodyFrom(html)
@@ -15,6 +18,12 @@ export function pastedHtml(html: string): string {
   }
   for (const link of body.querySelectorAll('a')) {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+  }
+  // The editor has no raised text: "€ 50,000" with its footnote would become "50,0001".
+  for (const small of body.querySelectorAll('sup, sub')) {
+    const digits = small.localName === 'sup' ? RAISED : LOWERED
+    if (/^\d+$/.test(small.textContent))
+      small.textContent = small.textContent.replace(/\d/g, digit => digits[Number(digit)]!)
   }
   // The browser adds that one to what is copied.
   for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove()

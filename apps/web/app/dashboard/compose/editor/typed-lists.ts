@@ -19,6 +19,19 @@ const dropTypedMarker = new InputRule({
   },
 })
 
+/** Another number than the next one begins a list of its own, as in an answer to the questions 1, 3 and 4. */
+const otherNumber = new InputRule({
+  find: /^(\d+)\.\s$/,
+  handler({ state, range, match }) {
+    const place = state.doc.resolve(range.from)
+    const [list, item] = [place.node(-2), place.index(-2)]
+    if (list?.type.name !== 'orderedList' || item === 0 || place.index(-1) > 0) return
+    const end = place.before(-1)
+    state.tr.delete(range.from, range.to).split(end)
+    state.tr.setNodeMarkup(end + 1, null, { ...list.attrs, start: Number(match[1]) })
+  },
+})
+
 /** Dashes below a numbered point are points of their own, one level lower. */
 const bulletBelowNumber = new InputRule({
   find: /^[-+*]\s$/,
@@ -51,7 +64,7 @@ export const TypedLists = Extension.create({
   name: 'typedLists',
   // Before the kit's, which would lead from an empty dash only to the next number.
   priority: 1000,
-  addInputRules: () => [dropTypedMarker, bulletBelowNumber, numberAfterBullets],
+  addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAfterBullets],
   addKeyboardShortcuts: () => ({
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection

@@ -58,6 +58,7 @@ test.each([
   ['next tuesday at 9am', /^\w+.* at 9:00 AM$/],
   ['17.30', /^\w+.* at 5:30 PM$/],
   ['11 friday', /^\w+.* at 11:00 AM$/],
+  ['1 month', /^\w+, \w+ \d+$/],
 ])('a time that is detected in "%s" ranks above the quick times', async (typed, title) => {
   const mail = { kind: 'message', id: 'm', meta: { mailSnooze: true } } as const
   const found = await ask(snoozeProvider, typed, mail)

@@ -7,7 +7,7 @@ const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
 /** "8", "7.30", "7 tonight", "11 friday". With more words, a number can be of things. */
 const LONE_HOUR =
-  /^\d\d?(?:[.:]?[0-5]\d)?(?: (?:today|tonight|tomorrow|this (?:morning|afternoon|evening)|(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*))?$/i
+  /^\d\d?(?:[.:]?[0-5]\d)?(?: (?!month)(?:today|tonight|tomorrow|this (?:morning|afternoon|evening)|(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*))?$/i
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
