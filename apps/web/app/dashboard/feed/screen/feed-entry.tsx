@@ -5,32 +5,27 @@ import { FeedDayHeading } from '../../pieces/feed-row.tsx'
 import type { FeedWindowRow } from '../data/feed-sql.ts'
 import type { FeedFilter } from '../data/filters.ts'
 import { useFeedGroupAction } from '../data/use-feed-group.ts'
-import { createFeedDateLabel } from '../date-label.ts'
 import { feedRowToItem } from '../feed-event-row.ts'
 import { FeedItemRenderer } from '../feed-item-renderer.tsx'
 import { FeedItemGroupRenderer } from '../rows/feed-item-group-renderer.tsx'
 import { FeedGroupDetails } from './feed-group-details.tsx'
 
-const dateLabel = createFeedDateLabel()
-const labelOf = (row: FeedWindowRow) => dateLabel({ isPinned: row.is_pinned, timestamp: new Date(row.entry_timestamp) })
-
 interface FeedEntryProps {
   filter: FeedFilter
   row: FeedWindowRow
-  /** Null for the feed's first entry. */
-  previous: FeedWindowRow | null
+  /** Null when the entry before it stands under the same heading. */
+  heading: string | null
   /** Set while a link leads to this entry. */
   highlight: { memberIndex: number | null } | null
   pending: boolean
 }
 
 /** Rows become items here, so that only the entries on screen pay for it. */
-export function FeedEntry({ filter, row, previous, highlight, pending }: FeedEntryProps) {
+export function FeedEntry({ filter, row, heading, highlight, pending }: FeedEntryProps) {
   const item = useMemo(() => feedRowToItem(row), [row])
   const applyToGroup = useFeedGroupAction(filter)
   const dismiss = useDispatchDismissFeedItem()
   if (!item) return null
-  const label = labelOf(row)
   const { entry_key: entryKey, entry_count: count } = row
   return (
     <div
@@ -38,7 +33,7 @@ export function FeedEntry({ filter, row, previous, highlight, pending }: FeedEnt
       data-highlighted={highlight ? '' : undefined}
       className={cn(highlight && '*:last:ring-2 *:last:ring-brand *:last:ring-inset')}
     >
-      {(!previous || labelOf(previous) !== label) && <FeedDayHeading>{label}</FeedDayHeading>}
+      {heading && <FeedDayHeading>{heading}</FeedDayHeading>}
       {count === 1 ? (
         <FeedItemRenderer item={item} />
       ) : (

@@ -11,11 +11,16 @@ import { FeedRowPlaceholders } from '../../pieces/feed-row-placeholders.tsx'
 import { RetryNotice } from '../../pieces/retry-notice.tsx'
 import type { FeedFilter } from '../data/filters.ts'
 import { useFeed } from '../data/use-feed.ts'
+import { createFeedDateLabel } from '../date-label.ts'
 import { FeedEntry } from './feed-entry.tsx'
+import { type PlacedEntry, useSteadyEntries } from './use-steady-entries.ts'
 
 const ENTRY_HEIGHT = 60
 const OVERSCAN = 240
 const HIGHLIGHT_MS = 4000
+
+const dateLabel = createFeedDateLabel()
+const labelOf = ({ isPinned, row }: PlacedEntry) => dateLabel({ isPinned, timestamp: new Date(row.entry_timestamp) })
 
 export interface FeedViewHandle {
   scrollToTop(): void
@@ -34,14 +39,16 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
   const [wantedOffset, setWantedOffset] = useState(0)
   const [viewedTop, setViewedTop] = useState<string | null>(null)
   const feed = useFeed(filter, wantedOffset, highlightedId, viewedTop)
-  const { rows, offset, total, isLoading, error, target_index: targetIndex, target_member_index: memberIndex } = feed
+  const { total: loadedTotal, isLoading, error, target_member_index: memberIndex } = feed
+  const steady = useSteadyEntries(feed)
+  const { items: entries, offset, total, targetIndex, pointerHandlers, onPointerLeave } = steady
   const pending = feed.isAcquiring || error !== null
   // The baseline waits for the first fill, whose rows are not news.
   if (viewedTop === null && feed.newest_unpinned && !feed.isAcquiring) setViewedTop(feed.newest_unpinned)
-  if (total > 0 && wantedOffset >= total) setWantedOffset(windowOffset(total - 1))
+  if (loadedTotal > 0 && wantedOffset >= loadedTotal) setWantedOffset(windowOffset(loadedTotal - 1))
   usePrimaryViewReady(!isLoading || total > 0 || error !== null, readyOutcome(total > 0, error))
 
-  const ids = useMemo(() => rows.map(row => row.entry_key), [rows])
+  const ids = useMemo(() => entries.map(({ id }) => id), [entries])
   const place = useVirtualWindow({
     name: `feed.${filter}`,
     ids,
@@ -60,23 +67,25 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
     return () => clearTimeout(timer)
   }, [targetIndex, onHighlightEnd])
 
-  const itemKey = useCallback((index: number) => ids[index - offset] ?? index, [ids, offset])
+  const itemKey = useCallback((index: number) => entries[index - offset]?.row.entry_key ?? index, [entries, offset])
   const renderEntry = useCallback(
     (index: number) => {
-      const row = rows[index - offset]
-      if (!row) return <FeedRowPlaceholders label="Loading Feed" count={1} />
+      const entry = entries[index - offset]
+      if (!entry) return <FeedRowPlaceholders label="Loading Feed" count={1} />
+      const label = labelOf(entry)
+      // Of a window's first row nothing is known before it, so it gets no heading unless it is the feed's first.
+      const previous = entries[index - offset - 1] ?? entry
       return (
         <FeedEntry
           filter={filter}
-          row={row}
-          // Of a window's first row nothing is known before it, so it gets no heading unless it is the feed's first.
-          previous={index === 0 ? null : (rows[index - offset - 1] ?? row)}
+          row={entry.row}
+          heading={index === 0 || labelOf(previous) !== label ? label : null}
           highlight={index === targetIndex ? { memberIndex } : null}
           pending={pending}
         />
       )
     },
-    [filter, rows, offset, targetIndex, memberIndex, pending],
+    [filter, entries, offset, targetIndex, memberIndex, pending],
   )
 
   function showNewItems() {
@@ -108,18 +117,20 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
         {total === 0 && isLoading && <FeedRowPlaceholders label="Loading Feed" />}
         {total === 0 && !isLoading && !error && <FeedEmpty filter={filter} />}
         {total > 0 && (
-          <VirtualList
-            ref={list}
-            ariaLabel="Feed"
-            count={total}
-            estimatedHeight={ENTRY_HEIGHT}
-            overscan={OVERSCAN}
-            itemKey={itemKey}
-            renderItem={renderEntry}
-            footer={<div className="h-6" />}
-            onViewChange={({ top }) => place.observe(top.index, top.relative)}
-            className="h-full"
-          />
+          <div className="h-full" onPointerLeave={onPointerLeave} {...pointerHandlers}>
+            <VirtualList
+              ref={list}
+              ariaLabel="Feed"
+              count={total}
+              estimatedHeight={ENTRY_HEIGHT}
+              overscan={OVERSCAN}
+              itemKey={itemKey}
+              renderItem={renderEntry}
+              footer={<div className="h-6" />}
+              onViewChange={({ top }) => place.observe(top.index, top.relative)}
+              className="h-full"
+            />
+          </div>
         )}
       </div>
     </div>

@@ -5,6 +5,7 @@ import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useMemo, useState } from 'react'
 import { type FeedEventRow, feedRowToItem } from '../../feed/feed-event-row.ts'
 import { FeedItemRenderer } from '../../feed/feed-item-renderer.tsx'
+import { useSteadyWindow } from '../../lists/use-steady-window.ts'
 import { FeedDayHeading } from '../../pieces/feed-row.tsx'
 import { RetryNotice } from '../../pieces/retry-notice.tsx'
 import { useGroupActivity } from '../data/use-group-activity.ts'
@@ -47,11 +48,9 @@ export const GroupActivityEmpty = () => (
 export function GroupActivityTab({ groupId, scrollParent }: { groupId: string; scrollParent: HTMLElement | null }) {
   const { timezone } = useTimezone()
   const [requestedOffset, setRequestedOffset] = useState(0)
-  const { events, total, offset, isLoading, error, retry } = useGroupActivity(
-    groupId,
-    GROUP_WINDOW_SIZE,
-    requestedOffset,
-  )
+  const { isLoading, error, retry, ...activity } = useGroupActivity(groupId, GROUP_WINDOW_SIZE, requestedOffset)
+  const steady = useSteadyWindow({ ...activity, items: activity.events })
+  const { items: events, offset, total, pointerHandlers, onPointerLeave } = steady
   const rows = useMemo(() => toActivityRows(events, timezone), [events, timezone])
 
   if (total === 0 && error) {
@@ -64,16 +63,18 @@ export function GroupActivityTab({ groupId, scrollParent }: { groupId: string; s
   if (total === 0 && isLoading) return <GroupsLoadingRows label="Loading group activity" leading="portrait" />
   if (total === 0) return <GroupActivityEmpty />
   return (
-    <GroupWindow
-      ariaLabel="Activity"
-      name={`groups.activity.${groupId}`}
-      rows={rows}
-      offset={offset}
-      total={total}
-      onOffset={setRequestedOffset}
-      rowKey={rowKey}
-      renderRow={renderRow}
-      scrollParent={scrollParent}
-    />
+    <div onPointerLeave={onPointerLeave} {...pointerHandlers}>
+      <GroupWindow
+        ariaLabel="Activity"
+        name={`groups.activity.${groupId}`}
+        rows={rows}
+        offset={offset}
+        total={total}
+        onOffset={setRequestedOffset}
+        rowKey={rowKey}
+        renderRow={renderRow}
+        scrollParent={scrollParent}
+      />
+    </div>
   )
 }

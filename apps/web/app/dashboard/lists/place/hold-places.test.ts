@@ -11,6 +11,9 @@ test.each([
   ['arriving rows push all of them out of the window', 'abcd', 'wxyz', 'abcd'],
   ['a row leaves, and the window takes in the next one', 'abcd', 'acde', 'acde'],
   ['the last row leaves', 'abcd', 'abc', 'abc'],
+  ['the last row moves elsewhere and is kept, while the one before it leaves', 'ab', 'B', 'b'],
 ])('when %s, the rows %s become %s, shown as %s', (_, before, next, shown) => {
-  expect(holdPlaces(rows(before), rows(next)).items.map(({ id }) => id)).toEqual([...shown])
+  // An upper-case id is that of a row that has moved elsewhere.
+  const keepGone = (row: { id: string }) => (next.includes(row.id.toUpperCase()) ? row : undefined)
+  expect(holdPlaces(rows(before), rows(next), keepGone).items.map(({ id }) => id)).toEqual([...shown])
 })

@@ -15,11 +15,10 @@ export function holdPlaces<Item extends { id: string }>(
   keepGone?: (item: Item) => Item | undefined,
 ): LoadedWindow<Item> {
   const nextById = new Map(next.items.map(item => [item.id, item]))
-  const lastLeft = shown.items.findLastIndex(({ id }) => nextById.has(id))
+  const left = shown.items.map(item => nextById.get(item.id) ?? keepGone?.(item))
+  const lastLeft = left.findLastIndex(item => item !== undefined)
   // The rows after the last one that is left may only have been pushed out of the window.
-  const items = shown.items.flatMap(
-    (item, index) => nextById.get(item.id) ?? keepGone?.(item) ?? (index > lastLeft ? [item] : []),
-  )
+  const items = shown.items.flatMap((item, index) => left[index] ?? (index > lastLeft ? [item] : []))
   const isSteady = next.items.every(({ id }, index) => index >= items.length || items[index]?.id === id)
   if (shown.offset !== next.offset || isSteady) return next
   return { items, offset: shown.offset, total: shown.total - (shown.items.length - items.length) }
