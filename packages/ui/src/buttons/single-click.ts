@@ -37,8 +37,10 @@ function ignoreSecondClick(event: MouseEvent) {
   }
   if (type === 'click' && detail > 0) {
     const control = (target as Element).closest(CONTROLS) ?? (target as Element)
-    // The second click would close the menu, or open the page twice.
-    clicked = { atMs, x, y, control: control.matches('button[aria-haspopup], a[target=_blank]') ? null : control }
+    // The second click would close the menu, or open the page twice. In a text that is written it selects the word.
+    const isAll =
+      control.matches('button[aria-haspopup], a[target=_blank]') && !(control as HTMLElement).isContentEditable
+    clicked = { atMs, x, y, control: isAll ? null : control }
     coverFrames()
   }
 }

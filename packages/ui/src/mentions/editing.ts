@@ -75,6 +75,15 @@ function placeCaretAfter(node: Node): void {
   else selection?.collapse(node.parentNode, [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode) + 1)
 }
 
+/** At the start of a line the browser finds no place before a mention. */
+export function moveToLineStart(editor: HTMLElement): void {
+  getSelection()?.modify('move', 'backward', 'lineboundary')
+  const range = selectedRange(editor)
+  const before = range && nodeBefore(range)
+  if (!isMentionPill(before) || (before.previousSibling && !(before.previousSibling instanceof HTMLBRElement))) return
+  getSelection()?.collapse(editor, [...editor.childNodes].indexOf(before))
+}
+
 /** The text in or behind which the range begins, and where. */
 function textBefore({ startContainer, startOffset }: Range): { text: Text; end: number } | null {
   const text = startContainer instanceof Text ? startContainer : startContainer.childNodes[startOffset - 1]
@@ -91,6 +100,10 @@ function findTriggerRangeBefore(range: Range): Range | null {
   return trigger
 }
 
+/** What stands before the text, or the place between two nodes, in which the range begins. */
+const nodeBefore = ({ startContainer, startOffset }: Range): Node | null | undefined =>
+  startContainer instanceof Text ? startContainer.previousSibling : startContainer.childNodes[startOffset - 1]
+
 /** Removes the pill that the caret stands behind, with its space. False when there is none. */
 export function backspaceAtPill(editor: HTMLElement): boolean {
   const range = selectedRange(editor)
@@ -98,7 +111,7 @@ export function backspaceAtPill(editor: HTMLElement): boolean {
   const { startContainer, startOffset } = range
   const isText = startContainer instanceof Text
   if (isText && startOffset > 1) return false
-  const before = isText ? startContainer.previousSibling : startContainer.childNodes[startOffset - 1]
+  const before = nodeBefore(range)
   if (!isMentionPill(before)) return false
   if (isText && startOffset === 1) {
     if (startContainer.data[0] !== TRAILING_SPACE) return false

@@ -217,3 +217,13 @@ test('text that is dropped comes as text, and one that is moved keeps its mentio
   drag('drop', moved)
   expect(value().plainText).toBe('one\ntwo Ask @Ann Lee')
 })
+
+test('words can be written before a mention that begins a line', async () => {
+  const mentions = [{ contactId: 'a', name: 'Ann Lee', offset: 0, length: 8 }]
+  const { value } = show([], { defaultValue: { plainText: '@Ann Lee called', mentions } })
+  await userEvent.keyboard('{End}{Home}Today ')
+  expect(value().plainText).toBe('Today @Ann Lee called')
+  await userEvent.click(pill(), { position: { x: 3, y: 8 } })
+  await userEvent.keyboard('our ')
+  expect(value().plainText).toBe('Today our @Ann Lee called')
+})

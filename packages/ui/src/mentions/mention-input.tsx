@@ -6,6 +6,7 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
@@ -15,12 +16,13 @@ import {
   insertMention,
   insertText,
   isBehindWord,
+  moveToLineStart,
   moveText,
   selectedRange,
   selectedText,
 } from './editing.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
-import type { MentionToken } from './pill-element.ts'
+import { MENTION_ATTR, type MentionToken } from './pill-element.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 
 export interface MentionInputHandle {
@@ -148,6 +150,10 @@ export function MentionInput({
       else history.current?.undo()
       return true
     }
+    if ((key === 'Home' && !ctrlKey && !shiftKey) || (key === 'ArrowLeft' && metaKey && !shiftKey)) {
+      moveToLineStart(editor)
+      return true
+    }
     if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
     if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
@@ -181,6 +187,17 @@ export function MentionInput({
       insertText(editor, '')
       dropLastBreak(editor)
     })
+  }
+
+  /** A click on a mention sets the caret on that side of it. */
+  function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
+    const pill = (event.target as Element).closest<HTMLElement>(`[${MENTION_ATTR}]`)
+    if (!pill || disabled || event.button !== 0) return
+    event.preventDefault()
+    const { left: start, width } = pill.getBoundingClientRect()
+    const index = [...event.currentTarget.childNodes].indexOf(pill)
+    event.currentTarget.focus()
+    getSelection()?.collapse(event.currentTarget, event.clientX < start + width / 2 ? index : index + 1)
   }
 
   function handleDragStart({ currentTarget: editor, dataTransfer }: DragEvent<HTMLDivElement>) {
@@ -225,6 +242,7 @@ export function MentionInput({
         report()
       }}
       onKeyDown={handleKeyDown}
+      onMouseDown={handleMouseDown}
       onPaste={handlePaste}
       onCopy={handleCopy}
       onCut={handleCopy}

@@ -81,10 +81,12 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
         if (isPlain()) dispatch(insertion())
         return isPlain()
       },
-      // HTML would lose the space at the end of a copied word, and only that has the address of a link.
+      // HTML would lose the space at the end of a copied word, and only that has the address of a link. Without it the list's
+      // own handler would make "5. Holt" of "V. Holt".
       handlePaste(view, { clipboardData }) {
-        const hasLink = /<a\s/i.test(clipboardData?.getData('text/html') ?? '')
-        const text = isPlain() && !hasLink && clipboardData?.getData('text/plain')
+        const html = clipboardData?.getData('text/html') ?? ''
+        const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''
+        const text = isText && clipboardData?.getData('text/plain')
         return text ? view.pasteText(text) : false
       },
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },

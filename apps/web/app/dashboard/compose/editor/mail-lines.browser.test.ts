@@ -112,6 +112,15 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   )
 })
 
+test('a pasted name with an initial is no list', async () => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('Ask ')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'V. Holt')
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  expect(text()).toBe('Ask V. Holt')
+})
+
 test('raised digits that are pasted stay apart from the number before them', () => {
   const { editor, text } = open('')
   editor.view.pasteHTML('€ 50,000<sup>1</sup> for 10 m<sup>2</sup> of H<sub>2</sub>O<sup>[3]</sup>')

@@ -5,6 +5,7 @@ import { ASK_OPEN_FAILED, openNewestAskDraft } from '../ask-drafts.ts'
 import { chatComposeInitial } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import type { ComposeRequest, ComposeSession } from '../compose-sessions.ts'
+import { stopTypeAhead } from '../type-ahead.ts'
 import { ComposeWindowView } from './compose-window-view.tsx'
 import { personOf } from './person.ts'
 
@@ -24,7 +25,10 @@ export function AskComposeWindow({ session, initial, ask: { askId, drafts } }: A
     setBusy(true)
     const handoff = owner && (await openNewestAskDraft({ askId, draftId: drafts[index]!, owner }))
     if (handoff) setShown({ index, initial: chatComposeInitial(handoff) })
-    else toast.error(ASK_OPEN_FAILED)
+    else {
+      stopTypeAhead()
+      toast.error(ASK_OPEN_FAILED)
+    }
     setBusy(false)
   }
 

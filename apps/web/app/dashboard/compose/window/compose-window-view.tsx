@@ -19,7 +19,7 @@ import {
 } from '../compose-sessions.ts'
 import { registerDraftHolder } from '../draft-holders.ts'
 import { promptLink } from '../link-prompt.ts'
-import { isWritingElsewhere } from '../type-ahead.ts'
+import { isWritingElsewhere, keepTypeAhead, stopTypeAhead } from '../type-ahead.ts'
 import { addressesOf } from '../recipients/addresses.ts'
 import { type ComposeCore, type UploadAttachment, useComposeCore } from '../use-compose-core.ts'
 import { useFileDrop } from '../use-file-drop.ts'
@@ -102,7 +102,16 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
 
   const ending = useWindowEnding(session, core, initial, owner.scope)
   const send = useWindowSend(session, core)
-  const step = (by: number) => void core.flushThen(() => steps?.onStep(steps.index + by))
+  async function step(by: number) {
+    // What is typed meanwhile is for the next mail.
+    keepTypeAhead()
+    let hasSaved = false
+    await core.flushThen(() => {
+      hasSaved = true
+      steps?.onStep(steps.index + by)
+    })
+    if (!hasSaved) stopTypeAhead()
+  }
 
   useWindowKeys(frame, {
     isOpen,

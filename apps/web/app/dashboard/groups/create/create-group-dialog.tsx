@@ -31,7 +31,7 @@ export function CreateGroupDialog(props: CreateGroupDialogProps) {
   const { picking } = flow
   return (
     <>
-      <Dialog open={open} onOpenChange={flow.close}>
+      <Dialog open={open} onOpenChange={onOpenChange}>
         <DialogContent>
           <DialogHeader>
             <DialogTitle>{group ? 'Ask Qiro to fill it.' : 'New group'}</DialogTitle>

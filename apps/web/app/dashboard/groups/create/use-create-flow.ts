@@ -48,11 +48,6 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
     }
   }
 
-  function close() {
-    setDescription(null)
-    options.close()
-  }
-
   const isBlank = description.trim() === ''
   const newGroup = { id: reservedId, name: groupNameFrom(description) }
 
@@ -62,7 +57,8 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
       setError(null)
       const result = await prepare()
       if (!result) return
-      close()
+      setDescription(null)
+      options.close()
       proceed(result)
     })
 
@@ -90,7 +86,6 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
   return {
     description,
     setDescription,
-    close,
     busy,
     error,
     canSend: !isBlank && !busy,

@@ -49,6 +49,21 @@ test.each([
   expect(pressed).toBe(worked)
 })
 
+test('after a shortcut that has moved the focus, the next key is for the new place', () => {
+  onTestFinished(ignoreOrphanedTyping())
+  const rows = Array.from({ length: 4 }, () => document.body.appendChild(document.createElement('button')))
+  const pressed: string[] = []
+  for (const [index, row] of rows.entries()) {
+    row.addEventListener('keydown', ({ key }) => {
+      pressed.push(`${key}${index}`)
+      if (key !== 's') rows[index + 1]?.focus()
+    })
+  }
+  rows[0]!.focus()
+  for (const key of 'sejx') press(key, document.activeElement!)
+  expect(pressed).toEqual(['s0', 'e0', 'j1', 'x2'])
+})
+
 test('shortcuts work again after a pause, or when one is pressed again', async () => {
   onTestFinished(ignoreOrphanedTyping())
   press('d')

@@ -38,12 +38,13 @@ export function ignoreOrphanedTyping(): Stop {
   let held: KeyboardEvent | null = null
   let isReleasing = false
 
-  function release() {
-    if (!held) return
-    const { target, type } = held
+  function press(event: KeyboardEvent, target: EventTarget) {
     isReleasing = true
-    target!.dispatchEvent(new KeyboardEvent(type, held))
+    target.dispatchEvent(new KeyboardEvent(event.type, event))
     isReleasing = false
+  }
+  function release() {
+    if (held) press(held, held.target!)
     held = null
   }
   function handleKey(event: KeyboardEvent) {
@@ -57,7 +58,14 @@ export function ignoreOrphanedTyping(): Stop {
       held = null
       hasField = () => false
     }
+    const focused = document.activeElement
     release()
+    // "e" has archived a row, and "j" goes on from the next one.
+    if (focused === target && document.activeElement !== focused && isStray(event)) {
+      takeKey(event)
+      last = { key, atMs: timeStamp }
+      return press(event, document.activeElement!)
+    }
     if (isTypingTarget(target)) hasField = isWriting(event) ? () => (target as Element).checkVisibility() : null
     else if (!hasField || hasField() || pauseMs >= TYPING_PAUSE_MS || isAgain) hasField = null
     else if (isWriting(event) || key === 'Enter') takeKey(event)
