@@ -59,6 +59,8 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   const redo = () => restore(future, past)
 
   function handleInput(event: InputEvent) {
+    // An undo that is meant for another place.
+    if (event.defaultPrevented) return
     const { inputType, data, isComposing } = event
     // From the application's menu.
     const command = { historyUndo: undo, historyRedo: redo }[inputType]

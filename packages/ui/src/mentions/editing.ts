@@ -33,6 +33,14 @@ export function selectedText(editor: HTMLElement): string {
   return extractValue(copy).plainText
 }
 
+export function deleteSelected(editor: HTMLElement): void {
+  insertText(editor, '')
+  // In an empty text before a mention, the browser would move the caret behind that.
+  editor.normalize()
+  const range = selectedRange(editor)
+  if (range) getSelection()?.collapse(range.startContainer, range.startOffset)
+}
+
 /** Puts text where it was dropped. `from`: what was dragged, if it was in the same editor. */
 export function moveText(editor: HTMLElement, text: string, to: CaretPosition, from: Range | null): void {
   getSelection()?.collapse(to.offsetNode, to.offset)
@@ -84,6 +92,13 @@ export function moveToLineStart(editor: HTMLElement): void {
   getSelection()?.collapse(editor, [...editor.childNodes].indexOf(before))
 }
 
+/** Nor does it find the end of the line from there. */
+export function leaveLineStart(editor: HTMLElement, isSelecting: boolean): void {
+  const selection = getSelection()
+  if (selection?.focusNode !== editor || !isMentionPill(editor.childNodes[selection.focusOffset])) return
+  selection[isSelecting ? 'extend' : 'collapse'](editor, selection.focusOffset + 1)
+}
+
 /** The text in or behind which the range begins, and where. */
 function textBefore({ startContainer, startOffset }: Range): { text: Text; end: number } | null {
   const text = startContainer instanceof Text ? startContainer : startContainer.childNodes[startOffset - 1]
@@ -103,6 +118,18 @@ function findTriggerRangeBefore(range: Range): Range | null {
 /** What stands before the text, or the place between two nodes, in which the range begins. */
 const nodeBefore = ({ startContainer, startOffset }: Range): Node | null | undefined =>
   startContainer instanceof Text ? startContainer.previousSibling : startContainer.childNodes[startOffset - 1]
+
+/** Joins two lines of which the second begins with a mention. The browser would remove that too. */
+export function joinLineAtPill(editor: HTMLElement, isForward: boolean): boolean {
+  const range = selectedRange(editor)
+  if (!range?.collapsed) return false
+  const { startContainer: at, startOffset: offset } = range
+  const next = at instanceof Text ? (offset === at.length ? at.nextSibling : null) : at.childNodes[offset]
+  const lineBreak = isForward ? next : next?.previousSibling
+  if (!(lineBreak instanceof HTMLBRElement) || !isMentionPill(lineBreak.nextSibling)) return false
+  lineBreak.remove()
+  return true
+}
 
 /** Removes the pill that the caret stands behind, with its space. False when there is none. */
 export function backspaceAtPill(editor: HTMLElement): boolean {

@@ -226,4 +226,14 @@ test('words can be written before a mention that begins a line', async () => {
   await userEvent.click(pill(), { position: { x: 3, y: 8 } })
   await userEvent.keyboard('our ')
   expect(value().plainText).toBe('Today our @Ann Lee called')
+
+  // Deleted letter by letter, and cut in a later line.
+  await userEvent.keyboard('{Home}{Delete>10/}We and ')
+  expect(value().plainText).toBe('We and @Ann Lee called')
+  await userEvent.keyboard('{Home}One{Enter}{Shift>}{ArrowRight>7/}{/Shift}{Control>}x{/Control}Visit ')
+  expect(value().plainText).toBe('One\nVisit @Ann Lee called')
+  await userEvent.keyboard('{Home}{Delete>6/}Her ')
+  expect(value().plainText).toBe('One\nHer @Ann Lee called')
+  await userEvent.keyboard('{Home}{Delete>4/}{End}.{Home}{Backspace}')
+  expect(value().plainText).toBe('One@Ann Lee called.')
 })

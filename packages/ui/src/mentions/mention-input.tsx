@@ -10,12 +10,16 @@ import {
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
+import { writeBeforeMentions } from './before-mentions.ts'
 import { createEditHistory } from './edit-history.ts'
 import {
   backspaceAtPill,
+  deleteSelected,
   insertMention,
   insertText,
   isBehindWord,
+  joinLineAtPill,
+  leaveLineStart,
   moveToLineStart,
   moveText,
   selectedRange,
@@ -98,7 +102,8 @@ export function MentionInput({
   useLayoutEffect(() => {
     // A field that was hidden keeps it.
     history.current ??= createEditHistory(surface.current!, () => handleRestore())
-    return history.current.listen()
+    const stops = [history.current.listen(), writeBeforeMentions(surface.current!)]
+    return () => stops.forEach(stop => stop())
   }, [])
   /** What scripts do to the document. */
   function change(run: () => boolean | void): boolean {
@@ -154,6 +159,8 @@ export function MentionInput({
       moveToLineStart(editor)
       return true
     }
+    if (key === 'End' || (key === 'ArrowRight' && metaKey)) leaveLineStart(editor, shiftKey)
+    if ((key === 'Backspace' || key === 'Delete') && change(() => joinLineAtPill(editor, key === 'Delete'))) return true
     if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
     if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
@@ -184,7 +191,7 @@ export function MentionInput({
     event.clipboardData.setData('text/plain', text)
     if (event.type !== 'cut' || disabled) return
     change(() => {
-      insertText(editor, '')
+      deleteSelected(editor)
       dropLastBreak(editor)
     })
   }

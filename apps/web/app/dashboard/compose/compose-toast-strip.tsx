@@ -12,8 +12,8 @@ import { noteSend } from './core/send-notes.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']
-/** From the page's right edge, in pixels. */
-const RIGHT = { edge: 16, besideAppToasts: 384, besideWindow: 592 }
+/** From the page's right edge, in pixels. Beside the rows' buttons: in a series of clicks on them, one would press "Undo". */
+const RIGHT = { edge: 160, besideAppToasts: 384, besideWindow: 592 }
 
 /** Takes a click that was meant for a toast which has just gone: it would press what lies underneath. */
 const keepPlace = (toast: HTMLElement | null) => () => {

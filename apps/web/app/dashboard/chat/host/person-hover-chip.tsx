@@ -37,7 +37,12 @@ export function ChatPersonHoverChip({ person, onOpen }: ChatPersonHoverChipProps
   return (
     <Popover open={card !== 'closed'} onOpenChange={isOpen => !isOpen && setCard('closed')}>
       <PopoverAnchor asChild>
-        <span onPointerEnter={scheduleShow} onPointerLeave={scheduleClose}>
+        {/* Not while the pointer crosses it: the card would lie over the name that is meant. */}
+        <span
+          onPointerEnter={scheduleShow}
+          onPointerMove={() => card === 'closed' && scheduleShow()}
+          onPointerLeave={scheduleClose}
+        >
           <PersonChip person={person} onOpen={open} />
         </span>
       </PopoverAnchor>

@@ -127,6 +127,17 @@ test('raised digits that are pasted stay apart from the number before them', () 
   expect(text()).toBe('€ 50,000¹ for 10 m² of H₂O[3]')
 })
 
+test.each([
+  ['https://x.example/2027', 'https://x.example/2027'],
+  ['https://x.example/202</a>7 or', 'https://x.example/2027'],
+  ['https://x.example/2026', 'https://x.example/2026'],
+  ['the plan', 'https://x.example/2026'],
+  ['https://x.exa…', 'https://x.example/2026'],
+])('a link that reads %j leads to %j', (text, href) => {
+  const { editor } = open(`<p><a href="https://x.example/2026">${text}</a></p>`)
+  expect(mailHtml(editor)).toContain(` href="${href}"`)
+})
+
 test('words that were given a link stay when the next ones are typed', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('Register here')

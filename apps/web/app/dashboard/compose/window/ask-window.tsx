@@ -5,9 +5,12 @@ import { ASK_OPEN_FAILED, openNewestAskDraft } from '../ask-drafts.ts'
 import { chatComposeInitial } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import type { ComposeRequest, ComposeSession } from '../compose-sessions.ts'
-import { stopTypeAhead } from '../type-ahead.ts'
+import { keepTypeAhead } from '../type-ahead.ts'
 import { ComposeWindowView } from './compose-window-view.tsx'
 import { personOf } from './person.ts'
+
+/** Until the user has read that. */
+const FAILURE_NOTICE_MS = 2000
 
 interface AskComposeWindowProps {
   session: ComposeSession
@@ -26,7 +29,8 @@ export function AskComposeWindow({ session, initial, ask: { askId, drafts } }: A
     const handoff = owner && (await openNewestAskDraft({ askId, draftId: drafts[index]!, owner }))
     if (handoff) setShown({ index, initial: chatComposeInitial(handoff) })
     else {
-      stopTypeAhead()
+      // The rest of the sentence was for the next mail too.
+      keepTypeAhead(undefined, FAILURE_NOTICE_MS)
       toast.error(ASK_OPEN_FAILED)
     }
     setBusy(false)

@@ -21,7 +21,8 @@ export function useSteadyEntries({ rows, offset, total, target_index: targetInde
     [rows],
   )
   function keepPinned(entry: PlacedEntry) {
-    const row = rows.find(({ entry_key: key }) => key === entry.row.entry_key)
+    // A pin takes the change out of its run, and so gives it another key.
+    const row = rows.find(({ id }) => id === entry.row.id)
     return row && { ...entry, row }
   }
   const steady = useSteadyWindow({ items, offset, total }, false, keepPinned)

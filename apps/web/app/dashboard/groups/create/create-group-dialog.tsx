@@ -72,6 +72,8 @@ export function CreateGroupDialog(props: CreateGroupDialogProps) {
 function DescriptionForm({ description, setDescription, canSend, send }: ReturnType<typeof useCreateFlow>) {
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => fitField(field.current))
+  // What was left here last time gives way to another group's description.
+  useLayoutEffect(() => field.current?.select(), [])
 
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return

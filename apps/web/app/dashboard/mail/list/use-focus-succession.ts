@@ -1,9 +1,9 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
-import { focusRow, rowIdAt } from '../rows/row-focus.ts'
+import { findRow, focusRow, rowIdAt } from '../rows/row-focus.ts'
 
 /**
- * When the focused row leaves the list, as after "e", the row that takes its place gets the focus, so that the next
+ * When the focused row leaves the list, as after "e", or moves to its top, out of sight, as a mail arrives there, the row that takes its place gets the focus, so that the next
  * key still works. Returns the list's focus handler.
  */
 export function useFocusSuccession(ids: readonly string[], offset: number) {
@@ -14,10 +14,10 @@ export function useFocusSuccession(ids: readonly string[], offset: number) {
     before.current = { ids, offset }
     const id = focused.current
     // With another offset the row was only scrolled out of the window.
-    if (id === null || last.offset !== offset || !last.ids.includes(id) || ids.includes(id)) return
+    if (id === null || last.offset !== offset || !last.ids.includes(id) || findRow(id)) return
     focused.current = null
     // Others may have left with it.
-    const successor = last.ids.slice(last.ids.indexOf(id)).find(other => ids.includes(other)) ?? ids.at(-1)
+    const successor = last.ids.slice(last.ids.indexOf(id) + 1).find(other => ids.includes(other)) ?? ids.at(-1)
     if (successor && isFocusLost()) focusRow(successor)
   }, [ids, offset])
   return ({ target }: FocusEvent) => {

@@ -60,12 +60,21 @@ function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1
 /** These return whether there was such a row. */
 export const focusRow = (id: string) => focus(findRow(id))
 
-/** From no row: to the one beside the mail that was open, or to the first in sight. */
+let lastId: string | null = null
+globalThis.window?.addEventListener('focusin', ({ target }) => (lastId = rowIdAt(target as Element) ?? lastId))
+
+/** From no row: on from the mail that was open or the row that had the focus last, or to the first in sight. */
 export function enterList(region: Element, step: 1 | -1): boolean {
   const beside = opened[1 + step]
   opened = []
   if (beside && focusRow(beside)) return true
-  return focus(shownRows(region).find(row => row.getBoundingClientRect().top >= region.getBoundingClientRect().top))
+  const { top, bottom } = region.getBoundingClientRect()
+  const rows = shownRows(region).filter(row => {
+    const place = row.getBoundingClientRect()
+    return place.top >= top && place.bottom <= bottom
+  })
+  const last = rows.find(row => rowIdAt(row) === lastId)
+  return last ? focusAdjacentRow(last, step) : focus(rows[0])
 }
 
 /** A row stays for a moment until its list is read again. */

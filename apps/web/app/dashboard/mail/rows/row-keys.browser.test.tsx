@@ -122,6 +122,12 @@ test('once its answer has taken a mail out of sight, no key is for another one u
   expect(focusedId()).toBeNull()
   enterList(document.body, 1)
   expect(focusedId()).toBe('d')
+
+  // As after "Mark read" in the bar.
+  focusRow('b')
+  ;(document.activeElement as HTMLElement).blur()
+  enterList(document.body, 1)
+  expect(focusedId()).toBe('d')
 })
 
 test('when several rows leave at once, the next one has the focus', () => {
