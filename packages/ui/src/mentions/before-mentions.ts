@@ -1,4 +1,4 @@
-import { insertText, selectedRange } from './editing.ts'
+import { insertText, placeCaretBefore, selectedRange } from './editing.ts'
 import { isMentionPill } from './pill-element.ts'
 
 function followerOf(node: Node): Node | null {
@@ -31,9 +31,8 @@ export function writeBeforeMentions(editor: HTMLElement): () => void {
   function handleInput(event: Event) {
     if (!(event as InputEvent).inputType.startsWith('delete')) return
     for (const added of findBreaks().filter(each => !known.includes(each) && isMentionPill(followerOf(each)))) {
-      const index = [...editor.childNodes].indexOf(added)
+      placeCaretBefore(added)
       added.remove()
-      getSelection()?.collapse(editor, index)
     }
   }
   editor.addEventListener('beforeinput', handleBefore, { signal })

@@ -77,10 +77,13 @@ export function insertMention(editor: HTMLElement, at: Range, token: MentionToke
   placeCaretAfter(space)
 }
 
-function placeCaretAfter(node: Node): void {
-  const selection = getSelection()
-  if (node instanceof Text) selection?.collapse(node, node.length)
-  else selection?.collapse(node.parentNode, [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode) + 1)
+const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode)
+
+export const placeCaretBefore = (node: Node): void => void getSelection()?.collapse(node.parentNode, indexOf(node))
+
+export function placeCaretAfter(node: Node): void {
+  if (node instanceof Text) getSelection()?.collapse(node, node.length)
+  else getSelection()?.collapse(node.parentNode, indexOf(node) + 1)
 }
 
 /** At the start of a line the browser finds no place before a mention. */
@@ -89,7 +92,7 @@ export function moveToLineStart(editor: HTMLElement): void {
   const range = selectedRange(editor)
   const before = range && nodeBefore(range)
   if (!isMentionPill(before) || (before.previousSibling && !(before.previousSibling instanceof HTMLBRElement))) return
-  getSelection()?.collapse(editor, [...editor.childNodes].indexOf(before))
+  placeCaretBefore(before)
 }
 
 /** Nor does it find the end of the line from there. */

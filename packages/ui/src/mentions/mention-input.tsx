@@ -22,6 +22,8 @@ import {
   leaveLineStart,
   moveToLineStart,
   moveText,
+  placeCaretAfter,
+  placeCaretBefore,
   selectedRange,
   selectedText,
 } from './editing.ts'
@@ -202,9 +204,9 @@ export function MentionInput({
     if (!pill || disabled || event.button !== 0) return
     event.preventDefault()
     const { left: start, width } = pill.getBoundingClientRect()
-    const index = [...event.currentTarget.childNodes].indexOf(pill)
     event.currentTarget.focus()
-    getSelection()?.collapse(event.currentTarget, event.clientX < start + width / 2 ? index : index + 1)
+    if (event.clientX < start + width / 2) placeCaretBefore(pill)
+    else placeCaretAfter(pill)
   }
 
   function handleDragStart({ currentTarget: editor, dataTransfer }: DragEvent<HTMLDivElement>) {
