@@ -33,14 +33,6 @@ export function selectedText(editor: HTMLElement): string {
   return extractValue(copy).plainText
 }
 
-export function deleteSelected(editor: HTMLElement): void {
-  insertText(editor, '')
-  // In an empty text before a mention, the browser would move the caret behind that.
-  editor.normalize()
-  const range = selectedRange(editor)
-  if (range) getSelection()?.collapse(range.startContainer, range.startOffset)
-}
-
 /** Puts text where it was dropped. `from`: what was dragged, if it was in the same editor. */
 export function moveText(editor: HTMLElement, text: string, to: CaretPosition, from: Range | null): void {
   getSelection()?.collapse(to.offsetNode, to.offset)
@@ -79,27 +71,35 @@ export function insertMention(editor: HTMLElement, at: Range, token: MentionToke
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode)
 
-export const placeCaretBefore = (node: Node): void => void getSelection()?.collapse(node.parentNode, indexOf(node))
-
-export function placeCaretAfter(node: Node): void {
+function placeCaretAfter(node: Node): void {
   if (node instanceof Text) getSelection()?.collapse(node, node.length)
   else getSelection()?.collapse(node.parentNode, indexOf(node) + 1)
 }
 
-/** At the start of a line the browser finds no place before a mention. */
-export function moveToLineStart(editor: HTMLElement): void {
-  getSelection()?.modify('move', 'backward', 'lineboundary')
-  const range = selectedRange(editor)
-  const before = range && nodeBefore(range)
-  if (!isMentionPill(before) || (before.previousSibling && !(before.previousSibling instanceof HTMLBRElement))) return
-  placeCaretBefore(before)
+/** What stands right before a place: the text that it is in, if it isn't at its start. */
+const nodeBefore = (node: Node, offset: number): Node | null | undefined =>
+  node instanceof Text ? (offset > 0 ? node : node.previousSibling) : node.childNodes[offset - 1]
+
+const beginsLine = (before: Node | null | undefined) => !before || before instanceof HTMLBRElement
+
+/** From the start of a line to that of the one below or above. The browser would pass over a mention there. */
+export function moveFromLineStart(editor: HTMLElement, direction: string, isSelecting: boolean): boolean {
+  const selection = getSelection()
+  const focusBefore = () => nodeBefore(selection?.focusNode ?? editor, selection?.focusOffset ?? 0)
+  if (!selection || !beginsLine(focusBefore())) return false
+  selection.modify(isSelecting ? 'extend' : 'move', direction, 'line')
+  const pill = focusBefore()
+  if (isMentionPill(pill) && beginsLine(pill.previousSibling))
+    selection[isSelecting ? 'extend' : 'collapse'](editor, indexOf(pill))
+  return true
 }
 
-/** Nor does it find the end of the line from there. */
-export function leaveLineStart(editor: HTMLElement, isSelecting: boolean): void {
-  const selection = getSelection()
-  if (selection?.focusNode !== editor || !isMentionPill(editor.childNodes[selection.focusOffset])) return
-  selection[isSelecting ? 'extend' : 'collapse'](editor, selection.focusOffset + 1)
+/** A triple click selects a line with its break. What is typed over that would run into the next line. */
+export function leaveLineBreak(editor: HTMLElement): void {
+  const range = selectedRange(editor)
+  const last = range && nodeBefore(range.endContainer, range.endOffset)
+  if (!range || range.collapsed || !(last instanceof HTMLBRElement)) return
+  getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, editor, indexOf(last))
 }
 
 /** The text in or behind which the range begins, and where. */
@@ -118,35 +118,14 @@ function findTriggerRangeBefore(range: Range): Range | null {
   return trigger
 }
 
-/** What stands before the text, or the place between two nodes, in which the range begins. */
-const nodeBefore = ({ startContainer, startOffset }: Range): Node | null | undefined =>
-  startContainer instanceof Text ? startContainer.previousSibling : startContainer.childNodes[startOffset - 1]
-
-/** Joins two lines of which the second begins with a mention. The browser would remove that too. */
-export function joinLineAtPill(editor: HTMLElement, isForward: boolean): boolean {
-  const range = selectedRange(editor)
-  if (!range?.collapsed) return false
-  const { startContainer: at, startOffset: offset } = range
-  const next = at instanceof Text ? (offset === at.length ? at.nextSibling : null) : at.childNodes[offset]
-  const lineBreak = isForward ? next : next?.previousSibling
-  if (!(lineBreak instanceof HTMLBRElement) || !isMentionPill(lineBreak.nextSibling)) return false
-  lineBreak.remove()
-  return true
-}
-
-/** Removes the pill that the caret stands behind, with its space. False when there is none. */
+/** Removes the pill and its space at once, if the caret stands right behind that. */
 export function backspaceAtPill(editor: HTMLElement): boolean {
   const range = selectedRange(editor)
-  if (!range?.collapsed) return false
-  const { startContainer, startOffset } = range
-  const isText = startContainer instanceof Text
-  if (isText && startOffset > 1) return false
-  const before = nodeBefore(range)
-  if (!isMentionPill(before)) return false
-  if (isText && startOffset === 1) {
-    if (startContainer.data[0] !== TRAILING_SPACE) return false
-    startContainer.deleteData(0, 1)
-  }
-  before.remove()
+  const text = range?.startContainer
+  const pill = text?.previousSibling
+  if (!range?.collapsed || range.startOffset !== 1 || !(text instanceof Text)) return false
+  if (text.data[0] !== TRAILING_SPACE || !isMentionPill(pill)) return false
+  text.deleteData(0, 1)
+  pill.remove()
   return true
 }

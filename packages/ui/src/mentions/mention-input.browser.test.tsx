@@ -36,7 +36,7 @@ const pressEnter = (init: KeyboardEventInit) =>
 test('a text with two mentions is typed, deleted and typed again', async () => {
   const { value, reported } = show([ANN, ACME, ACME])
   await userEvent.keyboard('Met @')
-  await expect.element(pill()).toHaveTextContent('Ann Lee')
+  await expect.element(pill()).toBeInTheDocument()
   await userEvent.keyboard('of @')
   await expect.element(pill().nth(1)).toBeInTheDocument()
   expect(value()).toEqual({
@@ -182,14 +182,16 @@ test('undo takes back the last change, be it typed or made by the field', async 
   expect(value()).toEqual(full)
 })
 
-test('mentions are copied by their names', async () => {
+test('selected mentions are seen, and copied by their names', async () => {
   const { value } = show([], {
     defaultValue: {
       plainText: 'Ask @Ann Lee now',
       mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }],
     },
   })
-  await userEvent.keyboard('{Control>}ax{/Control}')
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await expect.element(pill()).toHaveAttribute('data-selected')
+  await userEvent.keyboard('{Control>}x{/Control}')
   expect(value().plainText).toBe('')
   await userEvent.keyboard('{Control>}v{/Control}')
   expect(value().plainText).toBe('Ask @Ann Lee now')
@@ -236,4 +238,46 @@ test('words can be written before a mention that begins a line', async () => {
   expect(value().plainText).toBe('One\nHer @Ann Lee called')
   await userEvent.keyboard('{Home}{Delete>4/}{End}.{Home}{Backspace}')
   expect(value().plainText).toBe('One@Ann Lee called.')
+})
+
+// The editor has no text before a mention where the browser could put the caret.
+test.each([
+  // A triple click, Shift and an arrow, and the like, select a line with its line break.
+  ['{Shift>}{ArrowDown}{/Shift}Duo', 'Duo@Ann Lee alto\nend'],
+  ['{Shift>}{ArrowDown}{/Shift}{Backspace}', '@Ann Lee alto\nend'],
+  ['{ArrowDown}Our ', 'Two\nOur @Ann Lee alto\nend'],
+  ['{ArrowDown}{ArrowDown}The ', 'Two\n@Ann Lee alto\nThe end'],
+  ['{Control>}{End}{/Control}{Home}{Shift>}{ArrowUp}{/Shift}', 'Two\n@Ann Lee alto\nend'],
+  ['{End}{Delete}', 'Two@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{Backspace}', 'Two@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{Delete}', 'Two\n alto\nend'],
+  ['{End}{ArrowRight}Our ', 'Two\nOur @Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{End}.', 'Two\n@Ann Lee alto.\nend'],
+  ['{ArrowDown}{Home}Our {Backspace>4/}', 'Two\n@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}Our {Shift>}{Home}{/Shift}{Backspace}', 'Two\n@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}Our {Shift>}{Home}{/Shift}{Control>}x{/Control}Her ', 'Two\nHer @Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{Enter}', 'Two\n\n@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{Enter}{Backspace}', 'Two\n@Ann Lee alto\nend'],
+  ['{ArrowDown}{Home}{Enter}{ArrowUp}One', 'Two\nOne\n@Ann Lee alto\nend'],
+])('beside a mention that begins a line, %s', async (keys, expected) => {
+  const { value } = show([], {
+    defaultValue: {
+      plainText: 'Two\n@Ann Lee alto\nend',
+      mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }],
+    },
+  })
+  await userEvent.keyboard('{Control>}{Home}{/Control}' + keys)
+  expect(value().plainText).toBe(expected)
+})
+
+test('a line that a triple click has selected is typed anew', async () => {
+  const { value } = show([], {
+    defaultValue: {
+      plainText: 'Two\n@Ann Lee alto',
+      mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }],
+    },
+  })
+  await userEvent.tripleClick(box(), { position: { x: 8, y: 8 } })
+  await userEvent.keyboard('Duo')
+  expect(value().plainText).toBe('Duo\n@Ann Lee alto')
 })

@@ -6,29 +6,24 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
-  type MouseEvent,
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
-import { writeBeforeMentions } from './before-mentions.ts'
 import { createEditHistory } from './edit-history.ts'
 import {
   backspaceAtPill,
-  deleteSelected,
   insertMention,
   insertText,
   isBehindWord,
-  joinLineAtPill,
-  leaveLineStart,
-  moveToLineStart,
+  leaveLineBreak,
+  moveFromLineStart,
   moveText,
-  placeCaretAfter,
-  placeCaretBefore,
   selectedRange,
   selectedText,
 } from './editing.ts'
+import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
-import { MENTION_ATTR, type MentionToken } from './pill-element.ts'
+import type { MentionToken } from './pill-element.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 
 export interface MentionInputHandle {
@@ -104,7 +99,7 @@ export function MentionInput({
   useLayoutEffect(() => {
     // A field that was hidden keeps it.
     history.current ??= createEditHistory(surface.current!, () => handleRestore())
-    const stops = [history.current.listen(), writeBeforeMentions(surface.current!)]
+    const stops = [history.current.listen(), markSelectedMentions(surface.current!)]
     return () => stops.forEach(stop => stop())
   }, [])
   /** What scripts do to the document. */
@@ -142,7 +137,7 @@ export function MentionInput({
   }
 
   /** True when the key is ours, and the browser must leave it alone. */
-  function handleKey(editor: HTMLElement, { key, metaKey, ctrlKey, shiftKey }: KeyboardEvent): boolean {
+  function handleKey(editor: HTMLElement, { key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
     if (key === 'Escape' && onEscape) {
       onEscape()
       return true
@@ -157,12 +152,8 @@ export function MentionInput({
       else history.current?.undo()
       return true
     }
-    if ((key === 'Home' && !ctrlKey && !shiftKey) || (key === 'ArrowLeft' && metaKey && !shiftKey)) {
-      moveToLineStart(editor)
-      return true
-    }
-    if (key === 'End' || (key === 'ArrowRight' && metaKey)) leaveLineStart(editor, shiftKey)
-    if ((key === 'Backspace' || key === 'Delete') && change(() => joinLineAtPill(editor, key === 'Delete'))) return true
+    const direction = { ArrowDown: 'forward', ArrowUp: 'backward' }[key]
+    if (direction && !metaKey && !ctrlKey && !altKey && moveFromLineStart(editor, direction, shiftKey)) return true
     if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
     if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
@@ -193,20 +184,9 @@ export function MentionInput({
     event.clipboardData.setData('text/plain', text)
     if (event.type !== 'cut' || disabled) return
     change(() => {
-      deleteSelected(editor)
+      insertText(editor, '')
       dropLastBreak(editor)
     })
-  }
-
-  /** A click on a mention sets the caret on that side of it. */
-  function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
-    const pill = (event.target as Element).closest<HTMLElement>(`[${MENTION_ATTR}]`)
-    if (!pill || disabled || event.button !== 0) return
-    event.preventDefault()
-    const { left: start, width } = pill.getBoundingClientRect()
-    event.currentTarget.focus()
-    if (event.clientX < start + width / 2) placeCaretBefore(pill)
-    else placeCaretAfter(pill)
   }
 
   function handleDragStart({ currentTarget: editor, dataTransfer }: DragEvent<HTMLDivElement>) {
@@ -251,7 +231,7 @@ export function MentionInput({
         report()
       }}
       onKeyDown={handleKeyDown}
-      onMouseDown={handleMouseDown}
+      onClick={event => event.detail === 3 && leaveLineBreak(event.currentTarget)}
       onPaste={handlePaste}
       onCopy={handleCopy}
       onCut={handleCopy}

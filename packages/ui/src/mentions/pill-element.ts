@@ -29,13 +29,9 @@ export function buildPillElement({ contactId, name, photoUrl, kind }: MentionTok
   pill.setAttribute(MENTION_NAME_ATTR, name)
   if (kind) pill.setAttribute(MENTION_KIND_ATTR, kind)
 
-  const avatar = document.createElement('span')
-  avatar.ariaHidden = 'true'
-  for (const [attribute, value] of Object.entries(fallbackToneAttributes(name))) avatar.setAttribute(attribute, value)
-  if (photoUrl) avatar.append(Object.assign(document.createElement('img'), { src: photoUrl, alt: '' }))
-  else avatar.textContent = initialsFromName(name)
-  const label = document.createElement('span')
-  label.textContent = name
-  pill.append(avatar, label)
+  // Drawn by the style sheet: with children of its own, the browser would know no place for the caret before the pill.
+  for (const [attribute, value] of Object.entries(fallbackToneAttributes(name))) pill.setAttribute(attribute, value)
+  if (photoUrl) pill.style.setProperty('--photo', `url(${JSON.stringify(photoUrl)})`)
+  else pill.dataset['initials'] = initialsFromName(name)
   return pill
 }

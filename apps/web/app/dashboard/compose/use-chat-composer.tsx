@@ -19,6 +19,7 @@ import {
   openCompose,
   useComposeSessions,
 } from './compose-sessions.ts'
+import { keptNames } from './core/typed-names.ts'
 import { saveHeldDraft, takeOverDraft } from './draft-holders.ts'
 import { keepTypeAhead, stopTypeAhead } from './type-ahead.ts'
 
@@ -26,6 +27,7 @@ const COPY = {
   noAccount: 'Your account is unavailable. Your draft is still here.',
   busy: 'A draft is already opening. Keep the current selection until it finishes.',
   notSaved: 'Could not save this draft. Your edits are still here.',
+  unknownPerson: 'Check the addresses.',
   accountChanged: 'Your account changed. Your draft is still here.',
 }
 
@@ -108,8 +110,11 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
       ),
     /** So that an approval can't send an older text than the user sees. Throws as the other operations do. */
     async saveAskDrafts(askId: string) {
-      for (const { draftId } of (await askMessages(askId)) ?? [])
-        if (scope) await release(scope, draftId, saveHeldDraft)
+      if (!scope) return
+      for (const { draftId } of (await askMessages(askId)) ?? []) {
+        await release(scope, draftId, saveHeldDraft)
+        if (keptNames(scope, draftId)) throw new Error(COPY.unknownPerson)
+      }
     },
   }
 }

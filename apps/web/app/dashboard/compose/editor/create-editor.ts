@@ -1,6 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, InputRule, type Mark, type Node, PasteRule } from '@tiptap/react'
+import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -33,10 +33,21 @@ const keepSigns = (mark: Mark) =>
   })
 const SIGNED = ['bold', 'code', 'italic', 'strike']
 
+/** Any other sign that begins a line belongs to the text, as in "> 20 guests" and "+ 5 EUR". */
+const listByDash = (list: Node) =>
+  list.extend({
+    addInputRules() {
+      return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+    },
+  })
+
 const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
+      if (part.name === 'bulletList') return listByDash(part as Node)
+      if (part.name === 'blockquote' || part.name === 'heading')
+        return (part as Node).extend({ addInputRules: () => [] })
       if (SIGNED.includes(part.name)) return keepSigns(part as Mark)
       return part.name === 'link' ? restrictLink(part as Mark) : part
     })
@@ -76,7 +87,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     editorProps: {
       transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
-      // Before the rules that turn "# " into a heading.
+      // Before the rules that turn "- " into a list.
       handleTextInput({ dispatch }, _from, _to, _text, insertion) {
         if (isPlain()) dispatch(insertion())
         return isPlain()

@@ -86,6 +86,12 @@ test('who marks each line finds no mark twice, and dashes below their number', a
   expect(text()).toBe('1. Roof\n- slate\n2. Cellar\n3. Walls')
 })
 
+test('a price list keeps its signs', async () => {
+  const { text } = openForTyping()
+  await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall')
+  expect(text()).toBe('> 20 guests: 38 EUR\n+ 5 EUR for coffee\n# 3 is the hall')
+})
+
 test('signs between spaces are no format', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('3 * 4 * 2 is *new*')

@@ -9,11 +9,11 @@ export function markOf({ type, attrs }: Node, index: number): string {
 
 /** Who types the marker of each line gets a list with the first, which marks the others by itself. */
 const dropTypedMarker = new InputRule({
-  find: /^(\d+\.|[-+*])\s$/,
+  find: /^(\d+\.|[-*])\s$/,
   handler({ state, range, match }) {
     const place = state.doc.resolve(range.from)
     const [list, item] = [place.node(-2), place.index(-2)]
-    const isMarked = place.index(-1) === 0 && list && markOf(list, item) === match[0].replace(/[+*]/, '-')
+    const isMarked = place.index(-1) === 0 && list && markOf(list, item) === match[0].replace('*', '-')
     if (!isMarked) return null
     state.tr.delete(range.from, range.to)
   },
@@ -34,7 +34,7 @@ const otherNumber = new InputRule({
 
 /** Dashes below a numbered point are points of their own, one level lower. */
 const bulletBelowNumber = new InputRule({
-  find: /^[-+*]\s$/,
+  find: /^[-*]\s$/,
   handler({ state, range, chain }) {
     const place = state.doc.resolve(range.from)
     const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'

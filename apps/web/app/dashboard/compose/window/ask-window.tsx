@@ -1,6 +1,7 @@
 import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import { ASK_OPEN_FAILED, openNewestAskDraft } from '../ask-drafts.ts'
 import { chatComposeInitial } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
@@ -11,6 +12,12 @@ import { personOf } from './person.ts'
 
 /** Until the user has read that. */
 const FAILURE_NOTICE_MS = 2000
+
+/** Whether the user has clicked back into the shown mail meanwhile, and goes on with that. */
+function hasReturned(): boolean {
+  const field = document.activeElement
+  return isTypingTarget(field) && field?.closest('[data-compose-layout]') !== null
+}
 
 interface AskComposeWindowProps {
   session: ComposeSession
@@ -27,6 +34,7 @@ export function AskComposeWindow({ session, initial, ask: { askId, drafts } }: A
   async function step(index: number) {
     setBusy(true)
     const handoff = owner && (await openNewestAskDraft({ askId, draftId: drafts[index]!, owner }))
+    if (hasReturned()) return setBusy(false)
     if (handoff) setShown({ index, initial: chatComposeInitial(handoff) })
     else {
       // The rest of the sentence was for the next mail too.

@@ -106,11 +106,8 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
       )}
       <div className="relative min-h-0 flex-1">
         {feed.new_count > 0 && (
-          <Button
-            size="sm"
-            className="absolute top-3 left-1/2 z-10 -translate-x-1/2 shadow-popover"
-            onClick={showNewItems}
-          >
+          // Where it stays as the side panel opens.
+          <Button size="sm" className="absolute top-3 left-6 z-10 shadow-popover" onClick={showNewItems}>
             {feed.new_count} new {feed.new_count === 1 ? 'item' : 'items'}
           </Button>
         )}
