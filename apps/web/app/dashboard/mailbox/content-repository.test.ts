@@ -1,3 +1,6 @@
+import { rowsOf } from '@zenqo/local-db/outbox/operations/operation.ts'
+import { enqueueOp } from '@zenqo/local-db/outbox/queue/enqueue-op.ts'
+import { makeOp } from '@zenqo/local-db/outbox/queue/outbox-op.ts'
 import { openTestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { bodyStatus } from './body-status.ts'
@@ -24,7 +27,9 @@ beforeEach(async () => {
         calls.push({ ...JSON.parse(body).payload, signal, answer: data => resolve(Response.json({ ok: true, data })) })
       }),
   )
-  await engine.exec('DELETE FROM mailbox_messages; DELETE FROM _outbox; DELETE FROM _conflict_log')
+  await engine.exec(
+    'DELETE FROM mailbox_messages; DELETE FROM _outbox; DELETE FROM _outbox_submissions; DELETE FROM _conflict_log',
+  )
 })
 
 const addMail = (id: string, body: string | null = null, folder = 'inbox') =>
@@ -33,12 +38,10 @@ const addMail = (id: string, body: string | null = null, folder = 'inbox') =>
      VALUES ($1, $2, $3, $4, $5, $6, $7, $8)`,
     [id, userId, workspaceId, id, body, body && '{}', folder, folder === 'trash'],
   )
-const queue = (id: string, op: string, payload: object) =>
-  engine.query(
-    `INSERT INTO _outbox (id, idempotency_key, op, payload, workspace_id, next_retry_at, created_at, updated_at)
-     VALUES ($1, $1, $2, $3, $4, 0, 0, 0)`,
-    [id, op, JSON.stringify(payload), workspaceId],
-  )
+const queue = (id: string, op: string, payload: { id?: string; messageIds?: string[] }) => {
+  const targets = rowsOf('mailbox_messages', payload.messageIds ?? [payload.id!])
+  return enqueueOp(engine, { ...makeOp({ op, payload, workspaceId }, 0), id }, { userId, workspaceId, targets })
+}
 const textBody = (bodyText: string | null) => ({ bodyText, bodyHtml: null })
 
 function open() {

@@ -1,4 +1,6 @@
 import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
+import { enqueueOp } from '@zenqo/local-db/outbox/queue/enqueue-op.ts'
+import { makeOp } from '@zenqo/local-db/outbox/queue/outbox-op.ts'
 import { recordSlice } from '@zenqo/local-db/replication/testing/record-slice.ts'
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
@@ -18,12 +20,11 @@ beforeEach(() => page.engine.exec('DELETE FROM mail_threads; DELETE FROM mailbox
 
 const until = <T,>(read: () => T) => expect.poll(read, { timeout: 15_000 })
 const own = (sql: string, ...values: unknown[]) => page.engine.query(sql, [page.userId, page.workspaceId, ...values])
-const queue = (op: string, payload: object) =>
-  page.engine.query(
-    `INSERT INTO _outbox (id, idempotency_key, op, payload, workspace_id, next_retry_at, created_at, updated_at)
-     VALUES ('op', 'op', $1, $2, $3, 0, 1, 1)`,
-    [op, JSON.stringify(payload), page.workspaceId],
-  )
+function queue(op: string, payload: { id?: string }) {
+  const { userId, workspaceId } = page
+  const targets = [{ table: 'mailbox_messages', id: payload.id ?? '' }]
+  return enqueueOp(page.engine, makeOp({ op, payload, workspaceId }), { userId, workspaceId, targets })
+}
 const addThreads = (count: number) =>
   own(
     `INSERT INTO mail_threads (id, user_id, workspace_id, thread_id, subject_normalized, from_email, eligible, has_inbox,

@@ -161,6 +161,21 @@ test('a change that the server has failed at for long holds back only what depen
   ])
 })
 
+test('of the saves of a draft that wait, only those are sent whose text nothing replaces', async () => {
+  const mail = rowsOf('mailbox_messages', [crypto.randomUUID()])
+  const other = rowsOf('mailbox_messages', [crypto.randomUUID()])
+  const save = (subject: string, targets = mail) => ({ op: 'mail.draftSave', payload: { subject }, targets })
+  await enqueue(save('First'), save('Other', other), save('Second'), save('Deleted'), {
+    op: 'mail.draftDelete',
+    targets: mail,
+  })
+  await enqueue(save('Again'), save('Last'))
+  const texts: unknown[] = []
+  startFlusher(({ payload }) => (texts.push((payload as { subject?: string }).subject), { kind: 'success' }))
+  await untilRead('SELECT id FROM _outbox UNION ALL SELECT operation_id FROM _sync_protected_rows', [])
+  expect(texts).toEqual(['Other', 'Deleted', undefined, 'Last'])
+})
+
 test('people on their way into a group hold back only what is about groups', async () => {
   const list = rowsOf('contact_lists', [crypto.randomUUID()])
   const add = { op: 'group.addMember', targets: list }

@@ -11,6 +11,7 @@ import { isMemberChange, MEMBER_OPERATIONS } from '../groups/group-command.ts'
 import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
+import { dropReplacedSave } from '../queue/drop-replaced-save.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
@@ -111,6 +112,7 @@ export async function flushOutbox(
     const { signal: isOutdated } = news
     const op = await (isOrdered ? findNext() : readFirst(DUE_FEEDBACK_SQL, Math.floor(time.now()) + IDLE_INTERVAL_MS))
     if (!op || !wake.shouldRun()) return pause(IDLE_INTERVAL_MS, isOutdated)
+    if (await dropReplacedSave(db, op)) return
     // A first attempt never waits, though the clock may have been set back since the change was made.
     const waitMs = isOrdered && (skipsBackoff || op.attempts === 0) ? 0 : op.nextRetryAt - time.now()
     if (waitMs > 0) return pause(Math.min(waitMs, IDLE_INTERVAL_MS), isOutdated)

@@ -27,12 +27,17 @@ const CONNECTION_IDENTITY = sql`(
   WHERE c.id = m.connection_id AND c.user_id = m.user_id AND c.workspace_id = m.workspace_id AND c.deactivated_at IS NULL
 )`
 
-/** Looks for the id as a whole JSON string, at any depth of any unsynced operation's payload. */
+/**
+ * Looks for the id as a whole JSON string, at any depth of any unsynced operation's payload. A draft's, which can be megabytes
+ * of pictures, names no other mail.
+ */
 const PENDING_INTENT = sql`(
   SELECT CASE WHEN bool_or(o.status = 'failed') THEN 'failed' WHEN count(*) > 0 THEN 'pending' END
   FROM _outbox o
   WHERE o.workspace_id = m.workspace_id::text AND o.status <> 'synced'
-    AND strpos(lower(o.payload::text), '"' || m.id::text || '"') > 0
+    AND CASE WHEN o.op = 'mail.draftSave' THEN EXISTS (
+      SELECT FROM _outbox_submissions WHERE operation_id = o.id AND affected_rows -> 0 ->> 'id' = m.id::text
+    ) ELSE strpos(lower(o.payload::text), '"' || m.id::text || '"') > 0 END
 )`
 
 const METADATA = sqlText(

@@ -13,10 +13,11 @@ export type DraftRow = ListRow & SelectedRow<typeof DRAFT_COLUMNS>
 export const draftByIdSql = (draftId: string, scope: AccountScope) =>
   sql<DraftRow>`SELECT ${LIST_COLUMNS}, ${DRAFT_COLUMNS} ${folderFrom('drafts', null, scope)} AND m.id = ${draftId}`
 
-/** A save that is parked as failed counts as pending too. */
+/** Doesn't read the saves themselves, which can be megabytes of pictures. */
 export const pendingDraftSavesSql = (workspaceId: string, draftId: string) => sql<{ id: string }>`
-  SELECT id FROM _outbox
-  WHERE workspace_id = ${workspaceId} AND op = 'mail.draftSave' AND payload ->> 'id' = ${draftId} AND status <> 'synced'`
+  SELECT id FROM _outbox JOIN _outbox_submissions ON operation_id = id
+  WHERE _outbox.workspace_id = ${workspaceId} AND op = 'mail.draftSave' AND status <> 'synced'
+    AND affected_rows -> 0 ->> 'id' = ${draftId}`
 
 /** A scheduled mail counts as sent: nothing is left to do in its composer. One sent at once is queued for a moment. */
 export const sentComposeDraftSql = (draftId: string, { userId, workspaceId }: AccountScope) =>

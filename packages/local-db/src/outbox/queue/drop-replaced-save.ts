@@ -1,0 +1,25 @@
+import type { AdmittedDb } from '../../replication/admitted-db.ts'
+import { settleOutboxIntent } from '../ledger/settle-intent.ts'
+import type { OutboxOp } from './outbox-op.ts'
+
+/** The change that comes next to a row of $1's. */
+const NEXT_OP_SQL = `
+  SELECT op FROM _outbox JOIN _sync_protected_rows AS next ON next.operation_id = id
+  WHERE id > $1 AND (table_name, row_id) IN (SELECT table_name, row_id FROM _sync_protected_rows WHERE operation_id = $1)
+  ORDER BY id LIMIT 1`
+
+/**
+ * Each pause in a mail with a large picture saves it as a whole, and its Send would wait until all these copies had gone out.
+ * Returns whether the save was one that the next makes needless, and is gone.
+ */
+export async function dropReplacedSave(db: AdmittedDb, op: OutboxOp): Promise<boolean> {
+  if (op.op !== 'mail.draftSave') return false
+  return db.replayableTransaction(async transaction => {
+    const { rows } = await transaction.query(
+      `DELETE FROM _outbox WHERE id = $1 AND (${NEXT_OP_SQL}) = 'mail.draftSave' RETURNING id`,
+      [op.id],
+    )
+    if (rows.length > 0) await settleOutboxIntent(transaction, op)
+    return rows.length > 0
+  })
+}
