@@ -1,5 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
+import { closeHistory } from '@tiptap/pm/history'
 import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { editableHtml } from './mail-lines.ts'
@@ -95,6 +96,8 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       // HTML would lose the space at the end of a copied word, and only that has the address of a link. Without it the list's
       // own handler would make "5. Holt" of "V. Holt".
       handlePaste(view, { clipboardData }) {
+        // Undo takes back the paste, and not what was typed right before it too.
+        view.dispatch(closeHistory(view.state.tr))
         const html = clipboardData?.getData('text/html') ?? ''
         const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''
         const text = isText && clipboardData?.getData('text/plain')

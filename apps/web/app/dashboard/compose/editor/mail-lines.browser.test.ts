@@ -118,13 +118,15 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   )
 })
 
-test('a pasted name with an initial is no list', async () => {
+test('a pasted name with an initial is no list, and is undone by itself', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('Ask ')
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', 'V. Holt')
   editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   expect(text()).toBe('Ask V. Holt')
+  editor.commands.undo()
+  expect(text()).toBe('Ask')
 })
 
 test('raised digits that are pasted stay apart from the number before them', () => {
