@@ -33,6 +33,8 @@ test.each([
   place.observe(2, 7)
   list.load(rows)
   list.total = rows.length
+  // The list reports what it shows now before the place is restored.
+  place.observe(2, 7)
   place.restore()
   expect(list.top).toBe(top)
 })

@@ -17,10 +17,14 @@ export function createWindowPlace(list: () => VirtualWindow) {
   let anchor: VirtualWindowAnchor | null = null
   /** The list isn't at the anchor yet, so that what it shows meanwhile says nothing. */
   let isPending = false
+  /** The rows for which the place was last restored. */
+  let restoredIds: readonly string[] | null = null
 
   function restore() {
     const { active, staysAtTop, scroll, request, ...rows } = list()
-    if (!active || !anchor) return
+    if (!active) return
+    restoredIds = rows.ids
+    if (!anchor) return
     const isAtTop = anchor.index === 0 && anchor.relative === 0
     const index = staysAtTop && isAtTop ? 0 : resolveWindowAnchor(anchor, rows)
     if (rows.ids[index - rows.offset] === undefined) return isPending ? request(index) : undefined
@@ -34,6 +38,8 @@ export function createWindowPlace(list: () => VirtualWindow) {
     observe(index: number, relative: number) {
       const { active, request, ...rows } = list()
       if (!active || isPending) return
+      // A list reports its new rows before it is scrolled to where the anchor is among them.
+      if (anchor && rows.ids !== restoredIds) return
       anchor = anchorAt(rows, index, relative)
       request(index)
     },
