@@ -71,7 +71,14 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
   const renderEntry = useCallback(
     (index: number) => {
       const entry = entries[index - offset]
-      if (!entry) return <FeedRowPlaceholders label="Loading Feed" count={1} />
+      if (!entry) {
+        // As high as an entry from the start, or a jump to the end would land far above it.
+        return (
+          <div style={{ height: ENTRY_HEIGHT }}>
+            <FeedRowPlaceholders label="Loading Feed" count={1} />
+          </div>
+        )
+      }
       const label = labelOf(entry)
       // Of a window's first row nothing is known before it, so it gets no heading unless it is the feed's first.
       const previous = entries[index - offset - 1] ?? entry
