@@ -3,6 +3,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { closeHistory } from '@tiptap/pm/history'
 import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
+import { CorrectedLinks } from './corrected-links.ts'
 import { editableHtml } from './mail-lines.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
@@ -82,6 +83,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     extensions: [
       MailKit,
       TypedLists,
+      CorrectedLinks,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),
     ],

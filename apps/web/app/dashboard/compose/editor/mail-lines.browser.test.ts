@@ -135,15 +135,24 @@ test('raised digits that are pasted stay apart from the number before them', () 
   expect(text()).toBe('€ 50,000¹ for 10 m² of H₂O[3]')
 })
 
+const [PAGE, NEXT] = ['https://x.example/2026', 'https://x.example/2027']
 test.each([
-  ['https://x.example/2027', 'https://x.example/2027'],
-  ['https://x.example/202</a>7 or', 'https://x.example/2027'],
-  ['https://x.example/2026', 'https://x.example/2026'],
-  ['the plan', 'https://x.example/2026'],
-  ['https://x.exa…', 'https://x.example/2026'],
-])('a link that reads %j leads to %j', (text, href) => {
-  const { editor } = open(`<p><a href="https://x.example/2026">${text}</a></p>`)
-  expect(mailHtml(editor)).toContain(` href="${href}"`)
+  [PAGE, `${PAGE}?customer=451`, ' for you', PAGE, `${PAGE}?customer=451`],
+  ['ann@x.example', `${PAGE}?to=ann`, ', or', 'ann@x.example', `${PAGE}?to=ann`],
+  ['the plan', PAGE, 's', 'the plan', PAGE],
+  [PAGE, PAGE, '{Backspace}7, or', NEXT, NEXT],
+  [PAGE, `${PAGE}?customer=451`, '{Backspace}7', NEXT, `${NEXT}?customer=451`],
+  ['https://x.org', 'https://x.org/', '{Backspace>3/}co.uk/a.', 'https://x.co.uk/a', 'https://x.co.uk/a'],
+  ['ann@x.org', 'mailto:ann@x.org', '{Backspace>3/}net ', 'ann@x.net', 'mailto:ann@x.net'],
+  ['https://x.exam…', PAGE, '{ArrowLeft}{Backspace}', 'https://x.exa…', PAGE],
+  [PAGE, PAGE, '{Shift>}{Home}{/Shift}the plan', undefined, undefined],
+])('a link that reads %s, to %s, leads there until its text is corrected: %s', async (text, href, keys, ...sent) => {
+  const { editor } = openForTyping()
+  editor.view.pasteHTML(`<a href="${href}">${text}</a>`)
+  await userEvent.keyboard(keys)
+  // As after the draft was opened again.
+  const link = open(mailHtml(editor)).editor.view.dom.querySelector('a')
+  expect([link?.textContent, link?.getAttribute('href')]).toEqual(sent)
 })
 
 test('words that were given a link stay when the next ones are typed', async () => {

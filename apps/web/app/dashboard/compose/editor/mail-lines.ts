@@ -1,7 +1,6 @@
 import { DOMSerializer } from '@tiptap/pm/model'
 import type { Editor } from '@tiptap/react'
 import { BLOCK_TAGS, bodyFrom, escapeHtml } from '../../mail-body/html-text.ts'
-import { completeHref } from '../link-prompt.ts'
 import { tablesToLines } from './table-lines.ts'
 
 /** As in the editor. Mail programs would set every line apart like a paragraph, and join columns of spaces. */
@@ -20,23 +19,6 @@ export const textToLines = (text: string): string =>
 
 const lastLeaf = (node: Node): Node => (node.lastChild ? lastLeaf(node.lastChild) : node)
 
-/** An address that is read as it stands, and not one shortened by a program. */
-const WHOLE_ADDRESS = /^(?:https?:\/\/(?!.*(?:…|\.{3}))\S+|[^\s/@]+@[^\s/@]+\.\w+)$/i
-
-/** A link whose address was corrected in the text would still lead to the former one. */
-function followText(link: Element) {
-  const former = link.getAttribute('href') ?? ''
-  if (!WHOLE_ADDRESS.test(link.textContent) || former.startsWith(`mailto:${link.textContent}`)) return
-  // A letter that is typed behind a link isn't in it.
-  const behind = former !== link.textContent && link.nextSibling instanceof Text ? link.nextSibling : null
-  const [rest = ''] = /^[\p{L}\p{N}/_-]+/u.exec(behind?.data ?? '') ?? []
-  if (rest) {
-    behind!.deleteData(0, rest.length)
-    link.append(rest)
-  }
-  link.setAttribute('href', completeHref(link.textContent))
-}
-
 /** The editor's text as it is stored and sent, so that a mail program shows the lines that the user saw. */
 export function mailHtml({ schema, state }: Editor): string {
   const body = bodyFrom('')
@@ -47,7 +29,6 @@ export function mailHtml({ schema, state }: Editor): string {
     if (['BR', line.nodeName].includes(lastLeaf(line).nodeName)) line.append(document.createElement('br'))
     if (line.localName === 'p') line.setAttribute('style', line.parentNode === body ? LINE_STYLE : INNER_LINE_STYLE)
   }
-  for (const link of body.querySelectorAll('a')) followText(link)
   return body.innerHTML
 }
 
