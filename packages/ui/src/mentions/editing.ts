@@ -1,18 +1,12 @@
 import { TRIGGER_CHAR } from './mention-value.ts'
 import { buildPillElement, isMentionPill, type MentionToken } from './pill-element.ts'
+import { selectedRange } from './selecting.ts'
 import { extractValue, showLastLine, textWithBreaks } from './surface.ts'
 
 // What keys do to the editor's document.
 
 /** Keeps the caret out of the pill. */
 const TRAILING_SPACE = '\u00a0'
-
-/** The caret or selection; null when it is elsewhere. */
-export function selectedRange(editor: HTMLElement): Range | null {
-  const selection = getSelection()
-  const range = selection?.rangeCount ? selection.getRangeAt(0) : null
-  return range && editor.contains(range.startContainer) ? range : null
-}
 
 /**
  * Whether the caret stands right behind a word: a "@" belongs to an address there, such as "ann@firm.example". Only plain
@@ -51,8 +45,9 @@ export function insertText(editor: HTMLElement, text: string): void {
     range.setStartAfter(node)
   }
   showLastLine(editor)
-  const last = nodes.at(-1)
-  if (last) placeCaretAfter(last)
+  // In an empty text before a mention, the browser would move the caret behind that.
+  editor.normalize()
+  getSelection()?.collapse(range.startContainer, range.startOffset)
 }
 
 /** Puts the mention where the range begins, in the place of a "@" that stands there already. */
@@ -66,40 +61,7 @@ export function insertMention(editor: HTMLElement, at: Range, token: MentionToke
   inserted.append(buildPillElement(token), space)
   place.insertNode(inserted)
   editor.focus()
-  placeCaretAfter(space)
-}
-
-const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode)
-
-function placeCaretAfter(node: Node): void {
-  if (node instanceof Text) getSelection()?.collapse(node, node.length)
-  else getSelection()?.collapse(node.parentNode, indexOf(node) + 1)
-}
-
-/** What stands right before a place: the text that it is in, if it isn't at its start. */
-const nodeBefore = (node: Node, offset: number): Node | null | undefined =>
-  node instanceof Text ? (offset > 0 ? node : node.previousSibling) : node.childNodes[offset - 1]
-
-const beginsLine = (before: Node | null | undefined) => !before || before instanceof HTMLBRElement
-
-/** From the start of a line to that of the one below or above. The browser would pass over a mention there. */
-export function moveFromLineStart(editor: HTMLElement, direction: string, isSelecting: boolean): boolean {
-  const selection = getSelection()
-  const focusBefore = () => nodeBefore(selection?.focusNode ?? editor, selection?.focusOffset ?? 0)
-  if (!selection || !beginsLine(focusBefore())) return false
-  selection.modify(isSelecting ? 'extend' : 'move', direction, 'line')
-  const pill = focusBefore()
-  if (isMentionPill(pill) && beginsLine(pill.previousSibling))
-    selection[isSelecting ? 'extend' : 'collapse'](editor, indexOf(pill))
-  return true
-}
-
-/** A triple click selects a line with its break. What is typed over that would run into the next line. */
-export function leaveLineBreak(editor: HTMLElement): void {
-  const range = selectedRange(editor)
-  const last = range && nodeBefore(range.endContainer, range.endOffset)
-  if (!range || range.collapsed || !(last instanceof HTMLBRElement)) return
-  getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, editor, indexOf(last))
+  getSelection()?.collapse(space, space.length)
 }
 
 /** The text in or behind which the range begins, and where. */

@@ -270,14 +270,29 @@ test.each([
   expect(value().plainText).toBe(expected)
 })
 
-test('a line that a triple click has selected is typed anew', async () => {
+test.each([
+  ['Two\n@Ann Lee alto', 4],
+  ['Ask @Ann Lee now\n@Bo alto', 4],
+])('a triple click selects the whole of a line, and no more, in %j', async (plainText, offset) => {
   const { value } = show([], {
-    defaultValue: {
-      plainText: 'Two\n@Ann Lee alto',
-      mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }],
-    },
+    defaultValue: { plainText, mentions: [{ contactId: 'a', name: 'Ann Lee', offset, length: 8 }] },
   })
   await userEvent.tripleClick(box(), { position: { x: 8, y: 8 } })
   await userEvent.keyboard('Duo')
-  expect(value().plainText).toBe('Duo\n@Ann Lee alto')
+  expect(value().plainText).toBe('Duo\n' + plainText.split('\n')[1])
+})
+
+test('a click on a mention sets the caret on that side of it, and a double click selects it as a word', async () => {
+  const { value } = show([], {
+    defaultValue: { plainText: '@Ann Lee @Bo', mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 0, length: 8 }] },
+  })
+  const { width } = pill().element().getBoundingClientRect()
+  await userEvent.click(pill(), { position: { x: width - 2, y: 8 } })
+  await userEvent.keyboard('!')
+  await userEvent.click(pill(), { position: { x: width / 3, y: 8 } })
+  await userEvent.keyboard('Our ')
+  expect(value().plainText).toBe('Our @Ann Lee! @Bo')
+  await userEvent.dblClick(pill())
+  await userEvent.keyboard('{Control>}b{/Control}Ada')
+  expect([value().plainText, box().innerHTML]).toEqual(['Our Ada! @Bo', 'Our Ada! @Bo'])
 })

@@ -6,24 +6,17 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { createEditHistory } from './edit-history.ts'
-import {
-  backspaceAtPill,
-  insertMention,
-  insertText,
-  isBehindWord,
-  leaveLineBreak,
-  moveFromLineStart,
-  moveText,
-  selectedRange,
-  selectedText,
-} from './editing.ts'
+import { backspaceAtPill, insertMention, insertText, isBehindWord, moveText, selectedText } from './editing.ts'
 import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
-import type { MentionToken } from './pill-element.ts'
+import { isMentionPill, type MentionToken } from './pill-element.ts'
+import { deleteByScript } from './delete-by-script.ts'
+import { moveFromLineStart, placeCaretBeside, selectedRange, selectLine } from './selecting.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 
 export interface MentionInputHandle {
@@ -99,7 +92,7 @@ export function MentionInput({
   useLayoutEffect(() => {
     // A field that was hidden keeps it.
     history.current ??= createEditHistory(surface.current!, () => handleRestore())
-    const stops = [history.current.listen(), markSelectedMentions(surface.current!)]
+    const stops = [history.current.listen(), markSelectedMentions(surface.current!), deleteByScript(surface.current!)]
     return () => stops.forEach(stop => stop())
   }, [])
   /** What scripts do to the document. */
@@ -152,6 +145,8 @@ export function MentionInput({
       else history.current?.undo()
       return true
     }
+    // It is saved without formats.
+    if ((metaKey || ctrlKey) && 'biu'.includes(key.toLowerCase())) return true
     const direction = { ArrowDown: 'forward', ArrowUp: 'backward' }[key]
     if (direction && !metaKey && !ctrlKey && !altKey && moveFromLineStart(editor, direction, shiftKey)) return true
     if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
@@ -187,6 +182,25 @@ export function MentionInput({
       insertText(editor, '')
       dropLastBreak(editor)
     })
+  }
+
+  /** A click on a mention sets the caret on that side of it. */
+  function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
+    const pill = event.target as Node
+    if (!isMentionPill(pill) || disabled || event.button !== 0) return
+    event.preventDefault()
+    const { left: start, width } = pill.getBoundingClientRect()
+    event.currentTarget.focus()
+    placeCaretBeside(pill, event.clientX < start + width / 2 ? 'before' : 'behind')
+  }
+
+  /** The browser takes neither a mention for a word, nor a line with one for a line. */
+  function handleClick({ currentTarget, target, detail }: MouseEvent<HTMLDivElement>) {
+    if (detail === 3) selectLine(currentTarget)
+    else if (detail === 2 && isMentionPill(target as Node))
+      getSelection()
+        ?.getRangeAt(0)
+        .selectNode(target as Node)
   }
 
   function handleDragStart({ currentTarget: editor, dataTransfer }: DragEvent<HTMLDivElement>) {
@@ -231,7 +245,8 @@ export function MentionInput({
         report()
       }}
       onKeyDown={handleKeyDown}
-      onClick={event => event.detail === 3 && leaveLineBreak(event.currentTarget)}
+      onMouseDown={handleMouseDown}
+      onClick={handleClick}
       onPaste={handlePaste}
       onCopy={handleCopy}
       onCut={handleCopy}

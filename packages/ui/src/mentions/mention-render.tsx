@@ -84,8 +84,11 @@ function MentionChip({
         src={avatar?.src}
         initials={initials}
         pixels={16}
-        // Initials of the usual share would be too small to read.
-        className={cn('*:text-[8px]!', mention.kind ? 'rounded-xs' : 'rounded-full')}
+        // Initials of the usual share would be too small to read. A grid would be copied with line breaks around it.
+        className={cn(
+          'inline-block text-center *:text-[8px]! *:leading-4!',
+          mention.kind ? 'rounded-xs' : 'rounded-full',
+        )}
       />
       {text.startsWith(TRIGGER_CHAR) ? text.slice(TRIGGER_CHAR.length) : text}
     </a>

@@ -19,8 +19,12 @@ export interface MentionToken {
 export const isMentionPill = (node: Node | null | undefined): node is HTMLElement =>
   node instanceof HTMLElement && node.hasAttribute(MENTION_ATTR)
 
+/**
+ * The browser takes a rule for one character. Before an element with text in it that begins a line, it knows no place for
+ * the caret, and it deletes the neighbours too. The style sheet draws the name.
+ */
 export function buildPillElement({ contactId, name, photoUrl, kind }: MentionToken): HTMLElement {
-  const pill = document.createElement('span')
+  const pill = document.createElement('hr')
   pill.className = 'mention-pill'
   pill.contentEditable = 'false'
   pill.dataset['testid'] = 'mention-pill'
@@ -28,8 +32,8 @@ export function buildPillElement({ contactId, name, photoUrl, kind }: MentionTok
   pill.setAttribute(MENTION_ID_ATTR, contactId)
   pill.setAttribute(MENTION_NAME_ATTR, name)
   if (kind) pill.setAttribute(MENTION_KIND_ATTR, kind)
-
-  // Drawn by the style sheet: with children of its own, the browser would know no place for the caret before the pill.
+  pill.role = 'img'
+  pill.ariaLabel = name
   for (const [attribute, value] of Object.entries(fallbackToneAttributes(name))) pill.setAttribute(attribute, value)
   if (photoUrl) pill.style.setProperty('--photo', `url(${JSON.stringify(photoUrl)})`)
   else pill.dataset['initials'] = initialsFromName(name)

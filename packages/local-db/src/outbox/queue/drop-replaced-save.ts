@@ -9,8 +9,8 @@ const NEXT_OP_SQL = `
   ORDER BY id LIMIT 1`
 
 /**
- * Each pause in a mail with a large picture saves it as a whole, and its Send would wait until all these copies had gone out.
- * Returns whether the save was one that the next makes needless, and is gone.
+ * Each pause in a mail with a large picture saves it as a whole, and its Send would wait until all copies had gone out.
+ * Returns whether the next save makes this one needless, so that it is gone.
  */
 export async function dropReplacedSave(db: AdmittedDb, op: OutboxOp): Promise<boolean> {
   if (op.op !== 'mail.draftSave') return false

@@ -28,8 +28,8 @@ const CONNECTION_IDENTITY = sql`(
 )`
 
 /**
- * Looks for the id as a whole JSON string, at any depth of any unsynced operation's payload. A draft's, which can be megabytes
- * of pictures, names no other mail.
+ * Looks for the id as a whole JSON string, at any depth of any unsynced operation's payload. A draft's can be megabytes of
+ * pictures, and names no other mail.
  */
 const PENDING_INTENT = sql`(
   SELECT CASE WHEN bool_or(o.status = 'failed') THEN 'failed' WHEN count(*) > 0 THEN 'pending' END
