@@ -23,6 +23,9 @@ import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions 
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
+/** For so long, the user still looks at the field. */
+const MAX_AWAITED_MS = 2000
+
 const LAYOUTS = {
   compact: { field: 'px-3 py-1', list: 'top-full left-3 mt-1', remove: '' },
   row: {
@@ -68,7 +71,7 @@ export function RecipientMultiSelect({
   const id = useId()
   const input = useRef<HTMLInputElement>(null)
   /** The name that was entered before its lookup had ended. The user may be in the next field by then. */
-  const awaited = useRef({ name: '', isInList: false })
+  const awaited = useRef({ name: '', isInList: false, since: 0 })
   /** What was typed when the user left the field, if it can be a whole name. */
   const leftName = useRef('')
   const [isOpen, setOpen] = useState(false)
@@ -163,7 +166,7 @@ export function RecipientMultiSelect({
     if (flushFreeText()) return true
     if (isChosen) add([], others)
     // The key can come before the lookup has ended, as Enter can.
-    if (isOpen && !person && !isCurrent) awaited.current = { name, isInList }
+    if (isOpen && !person && !isCurrent) awaited.current = { name, isInList, since: performance.now() }
     if (person && !isChosen) pick(person)
     return isChosen || person !== undefined
   }
@@ -186,7 +189,7 @@ export function RecipientMultiSelect({
     endName()
     // The user has come back to a name that is no chip yet.
     setOpen(true)
-    if (!isCurrent) awaited.current = { name, isInList: false }
+    if (!isCurrent) awaited.current = { name, isInList: false, since: performance.now() }
   }
 
   /** Nobody has the whole name. What is typed next stands alone, and an address least of all becomes a part of it. */
@@ -194,9 +197,12 @@ export function RecipientMultiSelect({
     if (isOpen && name !== '') replaceText(`${before}${ended};${after && ` ${after}`}`)
   }
   const pickAwaited = useEffectEvent(() => {
-    const { isInList, name: awaitedName } = awaited.current
-    awaited.current = { name: '', isInList }
-    const person = isInList ? named : suggestions.find(canTake)
+    const { isInList, name: awaitedName, since } = awaited.current
+    awaited.current = { name: '', isInList, since }
+    const [first, ...others] = suggestions.filter(canTake)
+    // After an outage, nobody looks any more who is taken of several.
+    const isUnseen = others.length > 0 && performance.now() - since > MAX_AWAITED_MS
+    const person = isInList || isUnseen ? named : first
     if (person && awaitedName === name) pick(person)
   })
   useEffect(() => {
