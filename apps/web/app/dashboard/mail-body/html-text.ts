@@ -1,4 +1,4 @@
-import { isProse, textNodes } from './painting/text-nodes.ts'
+import { isProse, textNodes } from './text-nodes.ts'
 import { withinParseLimits } from './sanitizing/parse-limits.ts'
 
 /** Parses into an inert document. An element of the page's own document would fetch a stranger's images. */

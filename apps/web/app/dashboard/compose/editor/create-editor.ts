@@ -5,6 +5,7 @@ import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule }
 import { StarterKit } from '@tiptap/starter-kit'
 import { CorrectedLinks } from './corrected-links.ts'
 import { editableHtml } from './mail-lines.ts'
+import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 
@@ -102,8 +103,10 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
         view.dispatch(closeHistory(view.state.tr))
         const html = clipboardData?.getData('text/html') ?? ''
         const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''
-        const text = isText && clipboardData?.getData('text/plain')
-        return text ? view.pasteText(text) : false
+        const text = clipboardData?.getData('text/plain') ?? ''
+        if (isText) return text !== '' && view.pasteText(text)
+        const separated = separateColumns(html, text)
+        return separated !== null && view.pasteHTML(separated)
       },
       attributes: { class: className, role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message' },
     },

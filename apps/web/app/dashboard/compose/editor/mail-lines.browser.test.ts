@@ -19,6 +19,13 @@ function openForTyping() {
   return opened
 }
 
+function paste({ view }: ReturnType<typeof createEditor>, html: string, text: string) {
+  const clipboardData = new DataTransfer()
+  if (html) clipboardData.setData('text/html', html)
+  clipboardData.setData('text/plain', text)
+  view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+}
+
 test('the lines of a mail are those of the editor, also when its draft is opened again', () => {
   const text = 'Hi,\n\nHarbour Street 5\n12345 Bergen\n\n\nBest\nRobin'
   const { editor, text: written } = open('')
@@ -108,10 +115,7 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
   isPlain = true
   editor.view.focus()
   await userEvent.keyboard('# 12 is the room, **please** ring{Enter}1. ')
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/html', '<i>Mary </i>')
-  clipboardData.setData('text/plain', 'Mary ')
-  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  paste(editor, '<i>Mary </i>', 'Mary ')
   editor.view.pasteHTML('has the <a href="https://x.example/">plan</a>')
   expect(docProseText(editor.state.doc)).toBe(
     '# 12 is the room, **please** ring\n1. Mary has the plan (https://x.example/)',
@@ -121,18 +125,45 @@ test('a channel without formats keeps what is typed, also when it was chosen lat
 test('a pasted name with an initial is no list, and is undone by itself', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('Ask ')
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'V. Holt')
-  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  paste(editor, '', 'V. Holt')
   expect(text()).toBe('Ask V. Holt')
   editor.commands.undo()
   expect(text()).toBe('Ask')
 })
 
-test('raised digits that are pasted stay apart from the number before them', () => {
+const ROW = '<span>Morel</span><a href="https://x.example/">2019</a><b>24.50 net</b>'
+test.each([
+  ['€ 50,000<sup>1</sup> for 10 m<sup>2</sup> of H<sub>2</sub>O<sup>[3]</sup>', '', '€ 50,000¹ for 10 m² of H₂O[3]'],
+  [
+    '€ 24<sup>99*</sup>, 18<sup>.50</sup>, 9<span style="vertical-align:super">75 €</span>',
+    '',
+    '€ 24⁹⁹*, 18.50, 9⁷⁵ €',
+  ],
+  [ROW, 'Morel\n2019\n24.50 net', 'Morel\u20032019\u200324.50 net'],
+  [
+    `<div>${ROW}</div><p>Por<i>to</i><br>18.00</p>`,
+    'MOREL\n2019\n24.50 net\nPorto\n18.00',
+    'Morel\u20032019\u200324.50 net\nPorto\n18.00',
+  ],
+  [
+    `<table><col><col style="display:none"><col><tr><td colspan="3">Wines</td></tr><tr><td>Morel</td><td>12.10</td><td>24.50</td></tr>
+    <tr style="display:none"><td>Secret</td></tr><tr><td>Porto</td><td></td><td style="display:none">9</td></tr></table>`,
+    'Morel\t24.50',
+    'Wines\nMorel\u200324.50\nPorto',
+  ],
+])('pasted figures stay apart, and hidden ones away: %s', (html, plain, lines) => {
   const { editor, text } = open('')
-  editor.view.pasteHTML('€ 50,000<sup>1</sup> for 10 m<sup>2</sup> of H<sub>2</sub>O<sup>[3]</sup>')
-  expect(text()).toBe('€ 50,000¹ for 10 m² of H₂O[3]')
+  paste(editor, html, plain)
+  expect(text()).toBe(lines)
+})
+
+test.each([
+  '<span style="text-decoration-line: line-through">€ 14</span> € 11',
+  '<table><tr><td style="text-decoration:line-through">€ 14</td><td>€ 11</td></tr></table>',
+])('a struck-out price stays so when it is pasted: %s', html => {
+  const { editor } = open('')
+  editor.view.pasteHTML(html)
+  expect(editor.view.dom.querySelector('s')?.textContent).toBe('€ 14')
 })
 
 const [PAGE, NEXT] = ['https://x.example/2026', 'https://x.example/2027']

@@ -6,7 +6,7 @@ import { tablesToLines } from './table-lines.ts'
 /** As in the editor. Mail programs would set every line apart like a paragraph, and join columns of spaces. */
 const LINE_STYLE = 'margin:0.5em 0;white-space:pre-wrap'
 const INNER_LINE_STYLE = 'margin:0;white-space:pre-wrap'
-const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
+export const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
 /** The editor's blocks that can hold no other one. */
 const TEXT_BLOCKS = 'p, h1, h2, h3, pre'
 

@@ -1,14 +1,12 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { editableHtml, textToLines } from './mail-lines.ts'
+import { markStruck, raiseDigits, removeHidden } from './pasted-styles.ts'
 
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
-
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
-const LOWERED = '₀₁₂₃₄₅₆₇₈₉'
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string): string {
@@ -19,12 +17,9 @@ export function pastedHtml(html: string): string {
   for (const link of body.querySelectorAll('a')) {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
-  // The editor has no raised text: "€ 50,000" with its footnote would become "50,0001".
-  for (const small of body.querySelectorAll('sup, sub')) {
-    const digits = small.localName === 'sup' ? RAISED : LOWERED
-    if (/^\d+$/.test(small.textContent))
-      small.textContent = small.textContent.replace(/\d/g, digit => digits[Number(digit)]!)
-  }
+  removeHidden(body)
+  markStruck(body)
+  raiseDigits(body)
   // The browser adds that one to what is copied.
   for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove()
   // What comes from an editor like this one has no break without a line.
@@ -37,6 +32,7 @@ export function pastedHtml(html: string): string {
 /** For a channel without formats, where a link would lose its address. */
 export function pastedPlain(html: string): string {
   const body = bodyFrom(html)
+  removeHidden(body)
   for (const link of body.querySelectorAll('a')) {
     const href = link.getAttribute('href') ?? ''
     if (isSendable(href) && !link.textContent.includes(href)) link.append(` (${href})`)

@@ -1,5 +1,5 @@
 import { NEAR_WHITE, rgba } from '../painting/colors.ts'
-import { boxesOf, hasArea, isProse, textNodes } from '../painting/text-nodes.ts'
+import { boxesOf, hasArea, isProse, textNodes } from '../text-nodes.ts'
 
 const NODE_LIMIT = 2000
 /** A painted element from this share of the body's width is a band, which may touch the frame's edge. */

@@ -1,5 +1,5 @@
 import { parseUrl } from '@zenqo/contracts/parse-url.ts'
-import { hasArea } from '../painting/text-nodes.ts'
+import { hasArea } from '../text-nodes.ts'
 
 /** One layout box of a `mailto:` link, in the frame's coordinates. */
 export interface Hotspot {

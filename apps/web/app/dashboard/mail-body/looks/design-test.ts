@@ -1,6 +1,6 @@
 import { originalSource } from '../inline-images.ts'
 import { isPainted, rgba } from '../painting/colors.ts'
-import { boxesOf, hasArea, isProse, textNodes } from '../painting/text-nodes.ts'
+import { boxesOf, hasArea, isProse, textNodes } from '../text-nodes.ts'
 
 export const LOOK_FRAME_WIDTH = 760
 const NODE_CHECK_INTERVAL = 64

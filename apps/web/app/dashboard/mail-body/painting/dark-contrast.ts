@@ -1,5 +1,5 @@
 import { contrastRatio, rgba, type Rgba } from './colors.ts'
-import { isProse, textNodes } from './text-nodes.ts'
+import { isProse, textNodes } from '../text-nodes.ts'
 
 const MAX_NODES = 2000
 const MIN_CHARS = 3

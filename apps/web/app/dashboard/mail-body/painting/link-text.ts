@@ -1,6 +1,6 @@
 import { find } from 'linkifyjs'
 import { openInNewWindow } from '../sanitize.ts'
-import { textNodes } from './text-nodes.ts'
+import { textNodes } from '../text-nodes.ts'
 
 /** A word that could hold an address. The finder is slow on very long ones, which are no addresses anyway. */
 const WORD = /\S+/g

@@ -1,0 +1,49 @@
+import { textNodes } from '../../mail-body/text-nodes.ts'
+import { LINE_ENDS } from './mail-lines.ts'
+
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉'
+const DIGITS: Partial<Record<string, string>> = { sup: RAISED, super: RAISED, sub: LOWERED }
+
+const isHidden = ({ style }: HTMLElement) => style.display === 'none'
+
+/** Cells of a hidden column have no style of their own. */
+function removeHiddenColumns(table: HTMLTableElement) {
+  const columns = [...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')]
+  const hidden = columns.flatMap(column => Array<boolean>(column.span).fill(isHidden(column)))
+  for (const row of table.rows) {
+    let end = 0
+    const cells = [...row.cells].filter(({ colSpan }) => {
+      const own = hidden.slice(end, (end += colSpan))
+      return own.length > 0 && own.every(Boolean)
+    })
+    for (const cell of cells) cell.remove()
+  }
+}
+
+/** Some spreadsheets copy hidden cells too, such as purchase prices. */
+export function removeHidden(body: HTMLElement): void {
+  // A cell of several rows would shift the columns of those below.
+  for (const table of body.querySelectorAll<HTMLTableElement>('table:not(:has([rowspan]))')) removeHiddenColumns(table)
+  for (const element of body.querySelectorAll<HTMLElement>('[style*="display"]'))
+    if (isHidden(element)) element.remove()
+}
+
+/** The editor doesn't know every style for a struck-out price, and none of a cell. */
+export function markStruck(body: HTMLElement): void {
+  for (const element of body.querySelectorAll<HTMLElement>(`[style*="line-through"]:not(:has(${LINE_ENDS}, td, th))`)) {
+    if (!element.style.textDecorationLine.includes('line-through')) continue
+    const struck = body.ownerDocument.createElement('s')
+    struck.append(...element.childNodes)
+    element.append(struck)
+  }
+}
+
+/** The editor has no raised text: "€ 50,000" with its footnote would become "50,0001", and "€ 24" with its cents "2499". */
+export function raiseDigits(body: HTMLElement): void {
+  for (const small of body.querySelectorAll<HTMLElement>('sup, sub, span[style*="vertical-align"]')) {
+    const digits = DIGITS[small.localName] ?? DIGITS[small.style.verticalAlign]
+    if (!digits || !/^\s*\d/.test(small.textContent)) continue
+    for (const text of textNodes(small)) text.data = text.data.replace(/\d/g, digit => digits[Number(digit)]!)
+  }
+}
