@@ -11,6 +11,9 @@ export const documentFrom = (html: string): Document => new DOMParser().parseFro
 export const bodyFrom = (html: string): HTMLElement =>
   Reflect.get(Document.prototype, 'body', documentFrom(`<!doctype html><body>${withinParseLimits(html)}`))
 
+/** Between the columns of a line. A tab would be collapsed like any other space. */
+export const CELL_GAP = '\u2003'
+
 const UNREADABLE = 'style, script, template, head, title'
 const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'
 export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer`

@@ -1,7 +1,6 @@
-import { bodyFrom } from '../../mail-body/html-text.ts'
+import { bodyFrom, CELL_GAP } from '../../mail-body/html-text.ts'
 import { isProse, textNodes } from '../../mail-body/text-nodes.ts'
 import { LINE_ENDS } from './mail-lines.ts'
-import { CELL_GAP } from './table-lines.ts'
 
 /** Whether two neighbouring texts have nothing between them that the editor would show. */
 function areJoined(before: Text, text: Text): boolean {

@@ -1,6 +1,6 @@
+import { CELL_GAP } from '../../mail-body/html-text.ts'
+
 const BLOCKS = 'p, div, ul, ol, blockquote, pre, hr, h1, h2, h3, h4, h5, h6'
-/** A tab would be collapsed like any other space. */
-export const CELL_GAP = '\u2003'
 
 /** The element with a cell's text, if that is one paragraph at most. */
 function textOf(cell: Element): Element | null {

@@ -139,7 +139,7 @@ test('who sets words apart by Tab writes on, while the space bar presses what Ta
   place.querySelector('button')!.addEventListener('click', press)
   field.focus()
   await userEvent.keyboard('Room{Tab}size in m')
-  expect([field.textContent?.replaceAll('\u00a0', ' '), press.mock.calls.length]).toEqual(['Roomsize in m', 0])
+  expect([field.textContent?.replaceAll('\u00a0', ' '), press.mock.calls.length]).toEqual(['Room\u2003size in m', 0])
   await userEvent.keyboard('{Tab} ')
   expect(press).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
+import { CELL_GAP } from '../../mail-body/html-text.ts'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { lastWritten } from '../../shell-signals/half-written.ts'
 import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS, TIME_FIELD } from '../../shell-signals/typing-target.ts'
@@ -68,6 +69,11 @@ function isForSelection({ key, target, metaKey, ctrlKey }: KeyboardEvent, { fiel
   if (!(metaKey || ctrlKey) || key.toLowerCase() === 'v') return false
   const selection = (target instanceof HTMLIFrameElement ? target.contentWindow! : window).getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
+}
+
+function isBehindWord(): boolean {
+  const { anchorNode, anchorOffset } = getSelection()!
+  return anchorNode instanceof Text && /\S$/.test(anchorNode.data.slice(0, anchorOffset))
 }
 
 /**
@@ -145,6 +151,7 @@ export function returnToText(): Stop {
       left = null
       event.stopImmediatePropagation()
       focusAgain(field)
+      if (field === tabbed && isBehindWord()) document.execCommand('insertText', false, CELL_GAP)
       // The browser writes where the focus is now, but only what the field would let it write, and no key of a mail's frame.
       const isTaken = !field.dispatchEvent(new KeyboardEvent(event.type, event))
       const isOfFrame = target instanceof HTMLIFrameElement
