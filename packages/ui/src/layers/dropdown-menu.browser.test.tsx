@@ -55,3 +55,21 @@ test('a menu stays open after a double click; a shortcut of the application clos
   expect(listener).toHaveLastReturnedWith('More')
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
+
+test('a field that is focused by an item keeps the focus once the menu has closed', async () => {
+  render(
+    <>
+      <input />
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => document.querySelector('input')!.focus()}>Rename</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </>,
+  )
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+})

@@ -1,13 +1,5 @@
 import { Menu as Primitive } from '@base-ui/react/menu'
-import {
-  type ComponentProps,
-  createContext,
-  type KeyboardEvent,
-  type MouseEvent,
-  type RefObject,
-  use,
-  useRef,
-} from 'react'
+import { type ComponentProps, createContext, type KeyboardEvent, type RefObject, use, useRef } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { onSingleClick } from '../buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
@@ -81,12 +73,13 @@ export function DropdownMenuContent({
 
 export interface DropdownMenuItemProps extends Omit<StyledProps<typeof Primitive.Item>, 'onSelect' | 'onClick'>, Inset {
   /** Runs when the item is chosen, by pointer or by key. */
-  onSelect?: ((event: MouseEvent<HTMLElement>) => void) | undefined
+  onSelect?: (() => void) | undefined
 }
 
 export const DropdownMenuItem = ({ inset = false, onSelect, className, ...attributes }: DropdownMenuItemProps) => (
   <Primitive.Item
-    onClick={onSingleClick(onSelect)}
+    // A clicked item takes the focus after this handler, also from a field that the action has just focused.
+    onClick={onSingleClick(onSelect && (() => queueMicrotask(onSelect)))}
     className={cn(ITEM, 'gap-2 transition-colors', inset && INSET, className)}
     {...attributes}
   />
