@@ -11,7 +11,7 @@ export const THREAD_SCROLL = {
 }
 
 /** "end" follows the end, "pinned" holds the newest question at the top, "free" stays where the user scrolled. */
-type Mode = { kind: 'end' } | { kind: 'pinned'; row: Element } | { kind: 'free' }
+type Mode = 'end' | 'pinned' | 'free'
 
 export interface ThreadPosition {
   conversationId: string | null
@@ -42,7 +42,7 @@ function setSpacer({ spacer }: ThreadElements, height: number): void {
 
 /** The scroll position of one transcript. It does nothing while the container is hidden. */
 export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLatest: boolean) => void) {
-  let mode: Mode = { kind: 'end' }
+  let mode: Mode = 'end'
   /** Tells our own scrolling from the user's, which would end the pin. */
   let expectedOffset: number | null = null
   let lastOffset = 0
@@ -66,14 +66,9 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
   }
 
   function holdPosition(elements: ThreadElements) {
-    if (mode.kind === 'pinned') {
-      // A question is rendered again when it gets the server's id.
-      const row = mode.row.isConnected ? mode.row : lastQuestion(elements)
-      if (row) {
-        mode = { kind: 'pinned', row }
-        return hold(elements, row, THREAD_SCROLL.pinInset)
-      }
-    }
+    // Looked up each time: while this transcript was hidden, another one may have sent questions.
+    const question = mode === 'pinned' && lastQuestion(elements)
+    if (question) return hold(elements, question, THREAD_SCROLL.pinInset)
     const first = elements.container.querySelector('[data-thread-group]')
     if (first) hold(elements, first, topInViewport(elements, first))
     else setSpacer(elements, 0)
@@ -81,7 +76,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
 
   function settle(elements: ThreadElements) {
     if (elements.container.clientHeight === 0) return
-    if (mode.kind === 'end') {
+    if (mode === 'end') {
       setSpacer(elements, 0)
       scrollTo(elements, Infinity)
     } else {
@@ -95,12 +90,11 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
     afterRender(elements: ThreadElements, position: ThreadPosition) {
       const isOtherId = position.conversationId !== seen.conversationId
       // A new chat gets its id after its first question was pinned. That is no switch.
-      const isFirstId = isOtherId && seen.conversationId === null && mode.kind === 'pinned' && lastQuestion(elements)
+      const isFirstId = isOtherId && seen.conversationId === null && mode === 'pinned' && lastQuestion(elements)
       if (isOtherId && !isFirstId) {
-        mode = { kind: 'end' }
+        mode = 'end'
       } else if (position.sendCount > seen.sendCount) {
-        const row = lastQuestion(elements)
-        mode = row ? { kind: 'pinned', row } : { kind: 'end' }
+        mode = lastQuestion(elements) ? 'pinned' : 'end'
       }
       seen = position
       settle(elements)
@@ -111,17 +105,17 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
       // Moved up and still at the bottom: the content shrank, and the browser reports that before the resize.
       const isClamped = scrollTop < lastOffset - 1 && scrollTop >= scrollHeight - clientHeight - 1
       lastOffset = scrollTop
-      if (isClamped && mode.kind === 'pinned') return settle(elements)
+      if (isClamped && mode === 'pinned') return settle(elements)
       const isOurs = expectedOffset !== null && Math.abs(scrollTop - expectedOffset) <= 1
       expectedOffset = null
       if (!isOurs) {
         const isAtEnd = spacerOf(elements) === 0 && distanceFromEnd(elements) <= THREAD_SCROLL.endSlack
-        mode = { kind: isAtEnd ? 'end' : 'free' }
+        mode = isAtEnd ? 'end' : 'free'
       }
       refreshLatest(elements)
     },
     toLatest(elements: ThreadElements) {
-      mode = { kind: 'end' }
+      mode = 'end'
       settle(elements)
     },
   }

@@ -57,6 +57,8 @@ test('a first question stays pinned while the chat gets its id, the question its
   show(answered)
   await nextFrames()
   expect(topOf('q')).toBe(8)
+  show({ ...answered, entries: [...answered.entries, question('elsewhere'), answer('a2', 40)] })
+  expect(topOf('elsewhere')).toBe(8)
 
   await button('Latest').click()
   expect(belowViewport()).toBe(0)
