@@ -191,6 +191,7 @@ describe('booking', () => {
     await store.decide('confirm')
     store.receive(structuredClone(pending))
     await follow(store)
+    store.receive({ ...queued, status: 'sent' })
     expect(canUndo(store.getState())).toBe(true)
     await store.undo()
     await follow(store)

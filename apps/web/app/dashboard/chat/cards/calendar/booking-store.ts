@@ -75,5 +75,12 @@ export function createBookingStore(given: Approval, server: CardServer) {
     if (gaveUp) update({ isFollowing: false, error: COPY.stalled })
   }
 
-  return { ...store, decide, undo, follow, checkAgain: () => update({ isFollowing: true, error: null }) }
+  function receive(part: Approval) {
+    const { receipt, operationId } = store.getState()
+    store.receive(part)
+    // It stays on screen while the operation is read again.
+    if (receipt && operationId === store.getState().operationId) update({ receipt })
+  }
+
+  return { ...store, receive, decide, undo, follow, checkAgain: () => update({ isFollowing: true, error: null }) }
 }
