@@ -22,6 +22,7 @@ const REASONS = Object.entries({
   'Could not schedule this draft': 'Couldn’t schedule it. Try again.',
   'Zenqo extension not installed': 'Install the zenqo extension.',
   'Extension didn’t respond': 'The zenqo extension didn’t respond.',
+  'Different LinkedIn account': 'Chrome is signed in to another LinkedIn account.',
   'LinkedIn not signed in': 'Sign in to LinkedIn.',
   'LinkedIn session expired': 'Sign in to LinkedIn again.',
   'LinkedIn is rate-limiting us': 'LinkedIn is limiting sends. Try later.',
@@ -43,7 +44,7 @@ function reasonFor({ message, channel, provider, needsSignIn, online }: SendFail
   if (known) return known[1]
   if (!online) return 'You’re offline.'
   if (message.startsWith('This draft is still saving')) return 'The draft is still syncing.'
-  if (message.startsWith('Could not reach the server')) return 'zenqo is unreachable.'
+  if (/^(?:Could not reach the server|local db not ready)/.test(message)) return 'zenqo is unreachable.'
   if (channel === 'linkedin') return 'LinkedIn is unreachable.'
   const name = provider ? CONNECTION_NAMES[provider] : 'Mail'
   return needsSignIn ? `Sign in to ${name} again.` : `${name} is unreachable.`

@@ -122,7 +122,7 @@ export async function executeLinkedInDm(action: string, params: Record<string, u
     return { outcome: 'failed', message: 'Missing recipient or message.' }
   const { ok, errorCode, messageUrn } = await sendLinkedInDmViaExtension({ recipientContactId: contactId, body })
   if (ok) return { outcome: 'sent', messageUrn }
-  if (!AMBIGUOUS_CODES.has(errorCode)) return { outcome: 'failed', message: errorCopyForLinkedInSend(errorCode).body }
+  if (!AMBIGUOUS_CODES.has(errorCode)) return { outcome: 'failed', message: linkedInFailure(errorCode) }
   const message =
     "I couldn't confirm that send, so I won't retry it and risk a duplicate. If it didn't reach them, send it again from here."
   return { outcome: 'unknown', message }
