@@ -231,6 +231,20 @@ test('a proposal is not sent from its card without the words just written in its
   await soon(() => onServer('A call next week?')).toContainEqual(sent)
 })
 
+test('a proposal that lost its subject is not sent from its card', LONG, async () => {
+  await sendJson('POST', `${application.server}/stand-in/asks`, 'draft')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  const card = page.locator('[data-ask-id]')
+  for (const subject of ['', 'A new subject']) {
+    await card.getByRole('button', { name: 'Edit' }).click()
+    await composer().getByRole('textbox', { name: 'Subject' }).fill(subject)
+    await button('Close').click()
+    await card.getByRole('button', { name: 'Send' }).click()
+    if (!subject) await card.getByText('Subject is required.').waitFor()
+  }
+  await soon(() => card.count()).toBe(0)
+})
+
 test(
   'after a question to Qiro the mail goes on, and a proposed one that is opened takes the next words',
   LONG,

@@ -33,6 +33,13 @@ export async function askInvite(askId: string): Promise<AskInvite | null> {
 export const startIssue = ({ startIso }: Pick<InviteEvent, 'startIso'>, now: number) =>
   Date.parse(startIso) > now ? null : 'The start has passed.'
 
+/** Why a message can't be sent as it is, or null. */
+export function messageIssue({ channel, to, subject, replyTo }: AskMessagePreview): string | null {
+  if (channel !== 'email') return null
+  if (to.length === 0) return 'At least one recipient is required.'
+  return subject?.trim() || replyTo ? null : 'Subject is required.'
+}
+
 interface AskDraftRef {
   askId: string
   draftId: string

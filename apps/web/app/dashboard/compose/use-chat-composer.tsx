@@ -9,7 +9,14 @@ import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { useMemo, useSyncExternalStore } from 'react'
 import { settleDraftSaves } from '../mailbox/settle-draft-saves.ts'
 import { useLatest } from '../navigation/use-latest.ts'
-import { ASK_OPEN_FAILED, askInvite, askMessages, openAskDraft, refreshAskComposer } from './ask-drafts.ts'
+import {
+  ASK_OPEN_FAILED,
+  askInvite,
+  askMessages,
+  messageIssue,
+  openAskDraft,
+  refreshAskComposer,
+} from './ask-drafts.ts'
 import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
 import {
   askComposeKey,
@@ -108,13 +115,18 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
         owner => askComposeKey(owner, askId),
         owner => loadAsk(owner, askId, release),
       ),
-    /** So that an approval can't send an older text than the user sees. Throws as the other operations do. */
+    /**
+     * So that an approval sends neither an older text than the user sees nor a mail that its window would refuse. Throws as
+     * the other operations do.
+     */
     async saveAskDrafts(askId: string) {
       if (!scope) return
       for (const { draftId } of (await askMessages(askId)) ?? []) {
         await release(scope, draftId, saveHeldDraft)
         if (keptNames(scope, draftId)) throw new Error(COPY.unknownPerson)
       }
+      const issue = (await askMessages(askId))?.map(messageIssue).find(Boolean)
+      if (issue) throw new Error(issue)
     },
   }
 }
