@@ -7,6 +7,7 @@ import { CorrectedLinks } from './corrected-links.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
+import { pastedLine } from './pasted-line.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
@@ -91,6 +92,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     editorProps: {
       transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
+      transformPasted: pastedLine,
       // Before the rules that turn "- " into a list.
       handleTextInput({ dispatch }, _from, _to, _text, insertion) {
         if (isPlain()) dispatch(insertion())

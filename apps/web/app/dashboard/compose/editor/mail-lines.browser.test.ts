@@ -1,3 +1,4 @@
+import { Selection } from '@tiptap/pm/state'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applyLink } from '../link-prompt.ts'
@@ -194,6 +195,33 @@ test('words that were given a link stay when the next ones are typed', async () 
   await userEvent.keyboard(' soon')
   expect(text()).toBe('Register here soon')
   expect(editor.view.dom.querySelector('a')?.textContent).toBe('here')
+})
+
+const POINTS = ['Morel', 'Quinta', 'Porto'].map(wine => `<li><p>${wine}</p></li>`)
+test.each([
+  ['<h2>Red</h2>|<p>Morel</p>|<p>Porto</p>|<h2>White</h2>', 'Porto'],
+  ['|<h2>White</h2>|<p>Porto</p>|<p>Bye</p>', 'Porto'],
+  ['|<p>Hi</p>|<p>Call me</p>|<ul><li><p>Porto</p></li></ul>', 'Call me'],
+  [`<ol>|${POINTS[0]}${POINTS[1]}|${POINTS[2]}|</ol><p>Bye</p>`, 'Porto'],
+  [`<ol>|${POINTS[0]}|${POINTS[1]}|${POINTS[2]}</ol>`, 'Quinta'],
+])('a line that is moved up leaves the others as they are: %s', (html, line) => {
+  const [start, above, moved, end] = html.split('|')
+  const { editor } = open(html.replaceAll('|', ''))
+  const { view } = editor
+  const placeOf = (text: string) => {
+    let place = 0
+    editor.state.doc.descendants((node, at) => void (node.text === text && (place = at)))
+    return place
+  }
+  const from = placeOf(line)
+  // As by Shift and the arrow down.
+  const to = Selection.near(editor.state.doc.resolve(from + line.length + 1)).from
+  editor.commands.setTextSelection({ from, to })
+  const { dom } = view.serializeForClipboard(editor.state.selection.content())
+  editor.commands.deleteSelection()
+  editor.commands.setTextSelection(placeOf(/>(\w+)</.exec(above!)![1]!))
+  view.pasteHTML(dom.innerHTML)
+  expect(editor.getHTML()).toBe(`${start}${moved}${above}${end}`)
 })
 
 test('what a recipient could not see is not pasted', () => {
