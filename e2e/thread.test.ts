@@ -433,3 +433,16 @@ test('a reply that was not sent opens in a window when its thread has a new read
   await soon(() => composeWindow.getByRole('textbox', { name: 'Message' }).innerText()).toBe('Refused words')
   await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
 })
+
+test('no open field stands where a reply was left half-written, once the thread has a new reader', LONG, async () => {
+  const subject = 'We met at the summit'
+  await openThread(subject)
+  await press('r')
+  await page.keyboard.type('Between us')
+  for (const next of [...OTHER_THREADS, subject]) await openThread(next)
+  const continued = page.getByRole('button', { name: 'Continue draft' }).filter({ visible: true })
+  await continued.waitFor()
+  expect(await dock().getAttribute('data-layout')).toBe('bar')
+  await continued.click()
+  await soon(() => editor().innerText()).toBe('Between us')
+})

@@ -21,6 +21,8 @@ export interface LatchedDock extends DockIntent {
   draft: DraftRecord | null
   /** The mode that the draft was parked in. */
   draftMode: ReplyMode | null
+  /** Whether the dock before it was left open. */
+  wasOpen: boolean
 }
 
 export interface DockRequest {
@@ -52,6 +54,11 @@ export interface HandoffState {
   /** The dock holds the user's work, so it is asked to change and never just replaced. */
   isTouched: boolean
   isFocused: boolean
+  /**
+   * Whether the last dock was more than a bar, as the next one then is. A new reader begins with a bar: an open field would
+   * pass for the answer that was left half-written in an earlier one, but could be addressed to others.
+   */
+  isOpen: boolean
   /** Since the thread was opened. Who has answered somebody goes on with them. */
   hasAnswered: boolean
   request: DockRequest | null
@@ -73,7 +80,8 @@ export type HandoffEvent =
   | { type: 'sent'; draftId: string }
   | { type: 'touched'; isTouched: boolean }
   | { type: 'focused'; isFocused: boolean }
-  | { type: 'minimized' | 'visited' }
+  | { type: 'shaped'; isOpen: boolean }
+  | { type: 'visited' }
   | { type: 'continue' | 'dismiss' | 'let-go'; draftId: string }
 
 /** What the hand-off needs to know of the thread. */
@@ -93,6 +101,7 @@ export const INITIAL_HANDOFF: HandoffState = {
   latches: 0,
   isTouched: false,
   isFocused: false,
+  isOpen: false,
   hasAnswered: false,
   request: null,
   dismissed: [],
@@ -119,7 +128,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       const draftMode = parked && parked.draftId === draft?.id ? parked.mode : null
       // A draft that the user has asked for is written on at once.
       const focus = state.intent.focus || (draft !== null && state.isFocused)
-      const next = { ...state.intent, focus, seq, parent, newest, draft, draftMode }
+      const next = { ...state.intent, focus, seq, parent, newest, draft, draftMode, wasOpen: state.isOpen }
       return { ...state, latches: seq, dock: next, isTouched: draft !== null }
     }
     case 'relatch':
@@ -150,10 +159,12 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
     case 'visited':
       return { ...(dock?.people && !state.isTouched ? relatch(state, NO_INTENT) : state), hasAnswered: false }
-    case 'minimized':
+    case 'shaped': {
+      const { isOpen } = event
       // Who closes it without a word has given up the answer that it was opened for. A forward stays with its mail.
-      if (!dock || state.isTouched || dock.mode === 'forward') return state
-      return { ...state, dock: { ...dock, mode: null, parentId: null } }
+      const isGivenUp = !isOpen && !state.isTouched && dock && dock.mode !== 'forward'
+      return { ...state, isOpen, dock: isGivenUp ? { ...dock, mode: null, parentId: null } : dock }
+    }
     case 'continue':
       // The button that was pressed goes, so the focus belongs into the draft.
       return { ...state, isFocused: true, continued: [...state.continued, event.draftId] }

@@ -36,7 +36,7 @@ export interface ReplyDockProps {
   forwardId: string
   /** The reader's latest request. Each is answered once, and one from before this dock not at all. */
   request: DockRequest | null
-  /** Names the thread for held sends and for the memory of minimised docks. */
+  /** Names the thread for held sends. */
   thread: string
   /** The message that the reader was opened for. */
   openedId: string
@@ -86,7 +86,7 @@ export function useReplyDock(props: ReplyDockProps) {
   const { push } = useLocalRouter()
   const [{ seed, hasOthers, isOtherMode, mode: firstMode }] = useState(() => openDock(props))
   const [mode, setMode] = useState(firstMode)
-  const layout = useDockLayout(thread, record.focus, hasDraft)
+  const layout = useDockLayout(record)
 
   // The placeholder goes into the core and follows the core's To, so it is kept a render behind.
   const [prompt, setPrompt] = useState('')
@@ -154,10 +154,8 @@ export function useReplyDock(props: ReplyDockProps) {
   // A dock that shows the hold of another one is asked as well: the next dock would only show it again.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || hasPlans || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
-  const isMinimized = layout.shape === 'bar'
-  useEffect(() => {
-    if (isMinimized) report({ type: 'minimized' })
-  }, [report, isMinimized])
+  const isOpen = layout.shape !== 'bar'
+  useEffect(() => report({ type: 'shaped', isOpen }), [report, isOpen])
 
   function addressFor(next: ReplyMode) {
     const { to, cc } = readdress(core, parent.row, next, myEmails)
