@@ -9,4 +9,5 @@ export interface SnoozeTarget {
   sourcePreview: string | null
   /** Names the snooze that gets another time. */
   existingSnoozeId?: string
+  onSnoozed?: () => void
 }

@@ -66,10 +66,7 @@ export function InboxRow(props: InboxRowProps) {
   const { id, title, subtitle, timestamp, highPriority, isSelected, isLeaving, hasAttachment } = props
   const selection = useMailSelection()
   const toggle = selection ? () => selection.toggle(id) : undefined
-  const ownActions = props.actions.map(action => focusAfterUndo(action, id))
-  const actions = selection?.selected.has(id)
-    ? ownActions.map(action => untickAfter(action, () => selection.untick(id)))
-    : ownActions
+  const actions = props.actions.map(action => untickAfter(focusAfterUndo(action, id), id))
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const preview = listPreview(subtitle, props.insight)
   const state = props.dotColor === 'unread' ? 'Unread' : 'Read'

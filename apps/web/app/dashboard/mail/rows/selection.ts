@@ -1,3 +1,4 @@
+import type { Stop } from '@zenqo/contracts/time.ts'
 import type { MailAction } from '../actions/run-mail-actions.ts'
 
 export interface Selection {
@@ -19,17 +20,32 @@ export function toggleRow({ selected, anchor }: Selection, ids: readonly string[
   return { selected: next, anchor: id }
 }
 
-/** Actions that keep the row in its list. */
+/** Actions that keep the row in its list. "snooze" only opens the palette. */
 const STAYING_ACTION_KEYS = ['read', 'star', 'draft', 'snooze']
 
-/** For a ticked row's own action: once that has taken the row from the list, the bar would refuse to act on any. */
-export function untickAfter<Action extends MailAction>(action: Action, untick: () => void): Action {
+/** Each list's own, also while the list is hidden behind the reader. */
+const untickers = new Set<(id: string) => void>()
+
+export function registerUnticker(untick: (id: string) => void): Stop {
+  untickers.add(untick)
+  return () => void untickers.delete(untick)
+}
+
+/**
+ * To call when the user has put a mail away: while that is ticked, the bar would refuse to act on any. `ids`: those that its
+ * row can have.
+ */
+export function untickRow(...ids: string[]): void {
+  for (const untick of untickers) ids.forEach(untick)
+}
+
+export function untickAfter<Action extends MailAction>(action: Action, ...ids: string[]): Action {
   if (STAYING_ACTION_KEYS.includes(action.key)) return action
   return {
     ...action,
     async onClick() {
       const result = await action.onClick()
-      if (result?.ok !== false) untick()
+      if (result?.ok !== false) untickRow(...ids)
       return result
     },
   }

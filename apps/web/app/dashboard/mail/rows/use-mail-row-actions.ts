@@ -8,6 +8,7 @@ import { conversationChanges } from '../actions/conversation-changes.ts'
 import type { MailActionResult } from '../actions/run-mail-actions.ts'
 import { type MessageChange, useMessageChanges } from '../actions/use-message-changes.ts'
 import type { InboxRowAction } from './row-action.ts'
+import { untickRow } from './selection.ts'
 
 /** These would move a trashed mail to another folder while it stays deleted, and no list would show it. */
 const NOT_IN_TRASH = ['archive', 'snooze', 'spam']
@@ -95,7 +96,13 @@ function standardActions(
       label: 'Snooze',
       icon: 'status.time',
       onClick: () =>
-        openSnoozePalette({ entityType: 'email', entityId: id, sourceTitle: subject, sourcePreview: snippet }),
+        openSnoozePalette({
+          entityType: 'email',
+          entityId: id,
+          sourceTitle: subject,
+          sourcePreview: snippet,
+          onSnoozed: () => untickRow(target.conversationId ?? id),
+        }),
     },
   ]
 }

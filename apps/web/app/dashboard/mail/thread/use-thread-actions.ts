@@ -10,6 +10,7 @@ import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mai
 import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
 import { useMessageChanges } from '../actions/use-message-changes.ts'
 import { focusAfterUndo } from '../rows/row-action.ts'
+import { untickAfter, untickRow } from '../rows/selection.ts'
 import { perMessageAction } from './per-message-action.ts'
 import type { ShownThread } from './use-shown-thread.ts'
 
@@ -70,10 +71,13 @@ export function useThreadActions(
     const isDone = await work().finally(() => (during.isBusy = false))
     if (isDone && !during.isOver) close.current()
   }
-  async function runAndLeave(action: MailAction) {
+  /** Those that its row in a list can have. */
+  const rowIds = [conversationId ?? messageId, messageId]
+  async function runAndLeave(change: MailAction) {
+    const action = untickAfter(change, ...rowIds)
     if (!onLeave) return closeAfter(() => runMailActions([action]))
     const stay = onLeave()
-    if (!(await runMailActions([focusAfterUndo(action, conversationId ?? messageId, messageId)]))) stay()
+    if (!(await runMailActions([focusAfterUndo(action, ...rowIds)]))) stay()
   }
   const leaveUnread = (dispatch: () => Promise<{ ok: boolean }>[]) =>
     void closeAfter(async () => {
@@ -100,7 +104,7 @@ export function useThreadActions(
       ? () =>
           leaveUnread(() => [conversationId ? act({ conversationId, action: 'markUnread' }) : markUnread(messageId)])
       : undefined,
-    snooze: movable ? () => snoozeMessage(movable) : undefined,
+    snooze: movable ? () => snoozeMessage(movable, () => untickRow(...rowIds)) : undefined,
     unsubscribe: open && unsubscribe.available ? () => void unsubscribe.run() : undefined,
 
     toggleMessageStar: async ({ id, isStarred }: MailboxMessage) =>
@@ -122,10 +126,11 @@ export function useThreadActions(
   }
 }
 
-const snoozeMessage = ({ id, subject, snippet }: MailboxMessage) =>
+const snoozeMessage = ({ id, subject, snippet }: MailboxMessage, onSnoozed: () => void) =>
   openSnoozePalette({
     entityType: 'email',
     entityId: id,
     sourceTitle: subject || 'Message',
     sourcePreview: snippet ?? '',
+    onSnoozed,
   })
