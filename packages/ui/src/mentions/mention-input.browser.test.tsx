@@ -1,6 +1,6 @@
 import { createRef } from 'react'
 import { expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from '../testing/render.ts'
 import { MentionInput, type MentionInputHandle, type MentionInputProps } from './mention-input.tsx'
 import type { MentionValue } from './mention-value.ts'
@@ -256,6 +256,7 @@ test.each([
   ['{ArrowDown}{Home}Our {Backspace>4/}', 'Two\n@Ann Lee alto\nend'],
   ['{ArrowDown}{Home}Our {Shift>}{Home}{/Shift}{Backspace}', 'Two\n@Ann Lee alto\nend'],
   ['{ArrowDown}{Home}Our {Shift>}{Home}{/Shift}{Control>}x{/Control}Her ', 'Two\nHer @Ann Lee alto\nend'],
+  ['{ArrowDown}{End}{ArrowLeft>4/}{Control>}{Backspace}{/Control}', 'Two\nalto\nend'],
   ['{ArrowDown}{Home}{Enter}', 'Two\n\n@Ann Lee alto\nend'],
   ['{ArrowDown}{Home}{Enter}{Backspace}', 'Two\n@Ann Lee alto\nend'],
   ['{ArrowDown}{Home}{Enter}{ArrowUp}One', 'Two\nOne\n@Ann Lee alto\nend'],
@@ -295,4 +296,23 @@ test('a click on a mention sets the caret on that side of it, and a double click
   await userEvent.dblClick(pill())
   await userEvent.keyboard('{Control>}b{/Control}Ada')
   expect([value().plainText, box().innerHTML]).toEqual(['Our Ada! @Bo', 'Our Ada! @Bo'])
+})
+
+test('an input method writes beside a mention, and over one', async () => {
+  const { value } = show([], {
+    defaultValue: { plainText: 'Ask @Ann Lee', mentions: [{ contactId: 'a', name: 'Ann Lee', offset: 4, length: 8 }] },
+  })
+  async function compose(...texts: string[]) {
+    for (const text of texts) await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await cdp().send('Input.insertText', { text: texts.at(-1)! })
+  }
+  await userEvent.keyboard('{End}')
+  await compose('s', 'そ', '僧')
+  expect(value().plainText).toBe('Ask @Ann Lee僧')
+  await userEvent.keyboard('{Backspace}{Home}')
+  await compose('´', 'É')
+  expect(value().plainText).toBe('ÉAsk @Ann Lee')
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await compose('´', 'É')
+  expect([value().plainText, box().innerHTML]).toEqual(['É', 'É'])
 })

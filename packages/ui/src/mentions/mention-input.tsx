@@ -10,13 +10,14 @@ import {
   type Ref,
 } from 'react'
 import { cn } from '../styles/class-names.ts'
+import { composeInText } from './compose-in-text.ts'
 import { createEditHistory } from './edit-history.ts'
 import { backspaceAtPill, insertMention, insertText, isBehindWord, moveText, selectedText } from './editing.ts'
 import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import { isMentionPill, type MentionToken } from './pill-element.ts'
 import { deleteByScript } from './delete-by-script.ts'
-import { moveFromLineStart, placeCaretBeside, selectedRange, selectLine } from './selecting.ts'
+import { moveFromLineStart, selectedRange, selectFrom, selectLine } from './selecting.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 
 export interface MentionInputHandle {
@@ -92,7 +93,11 @@ export function MentionInput({
   useLayoutEffect(() => {
     // A field that was hidden keeps it.
     history.current ??= createEditHistory(surface.current!, () => handleRestore())
-    const stops = [history.current.listen(), markSelectedMentions(surface.current!), deleteByScript(surface.current!)]
+    const editor = surface.current!
+    const stops = [
+      history.current.listen(),
+      ...[markSelectedMentions, deleteByScript, composeInText].map(add => add(editor)),
+    ]
     return () => stops.forEach(stop => stop())
   }, [])
   /** What scripts do to the document. */
@@ -184,19 +189,17 @@ export function MentionInput({
     })
   }
 
-  /** A click on a mention sets the caret on that side of it. */
   function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
     const pill = event.target as Node
     if (!isMentionPill(pill) || disabled || event.button !== 0) return
     event.preventDefault()
-    const { left: start, width } = pill.getBoundingClientRect()
     event.currentTarget.focus()
-    placeCaretBeside(pill, event.clientX < start + width / 2 ? 'before' : 'behind')
+    selectFrom(pill, event)
   }
 
   /** The browser takes neither a mention for a word, nor a line with one for a line. */
   function handleClick({ currentTarget, target, detail }: MouseEvent<HTMLDivElement>) {
-    if (detail === 3) selectLine(currentTarget)
+    if (detail === 3) selectLine(currentTarget, target as Node)
     else if (detail === 2 && isMentionPill(target as Node))
       getSelection()
         ?.getRangeAt(0)

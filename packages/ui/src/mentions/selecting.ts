@@ -11,8 +11,20 @@ export function selectedRange(editor: HTMLElement): Range | null {
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode)
 
-export const placeCaretBeside = (node: Node, side: 'before' | 'behind'): void =>
-  getSelection()?.collapse(node.parentNode, indexOf(node) + (side === 'behind' ? 1 : 0))
+/** The press of a button on a mention begins a selection on that side of it. The browser would take any. */
+export function selectFrom(pill: HTMLElement, { clientX, shiftKey }: Pick<MouseEvent, 'clientX' | 'shiftKey'>): void {
+  const { left, width } = pill.getBoundingClientRect()
+  const [editor, place] = [pill.parentElement!, indexOf(pill) + (clientX < left + width / 2 ? 0 : 1)]
+  getSelection()?.[shiftKey ? 'extend' : 'collapse'](editor, place)
+  const listeners = new AbortController()
+  const { signal } = listeners
+  function extend({ clientX, clientY }: MouseEvent) {
+    const to = document.caretPositionFromPoint(clientX, clientY)
+    if (to && editor.contains(to.offsetNode)) getSelection()?.extend(to.offsetNode, to.offset)
+  }
+  document.addEventListener('mousemove', extend, { signal })
+  document.addEventListener('mouseup', () => listeners.abort(), { signal })
+}
 
 /** What stands right before a place: the text that it is in, if it isn't at its start. */
 const nodeBefore = (node: Node, offset: number): Node | null | undefined =>
@@ -36,9 +48,9 @@ export function moveFromLineStart(editor: HTMLElement, direction: string, isSele
 }
 
 /** The browser ends the line at a mention, or takes its break too, so that what is typed runs into the next line. */
-export function selectLine(editor: HTMLElement): void {
+export function selectLine(editor: HTMLElement, target: Node): void {
   const range = selectedRange(editor)
-  const clicked = [...editor.childNodes].find(child => range?.intersectsNode(child))
+  const clicked = target === editor ? [...editor.childNodes].find(child => range?.intersectsNode(child)) : target
   if (!clicked || clicked instanceof HTMLBRElement) return
   let first: Node = clicked
   let last: Node = clicked
@@ -47,10 +59,23 @@ export function selectLine(editor: HTMLElement): void {
   getSelection()?.setBaseAndExtent(editor, indexOf(first), editor, indexOf(last) + 1)
 }
 
+/** What is behind the white space that a word is deleted with. */
+function skipSpace(neighbour: Node | null | undefined, place: Node, offset: number, isBackward: boolean) {
+  if (!(neighbour instanceof Text)) return neighbour
+  const [before, behind] = [neighbour.data.slice(0, offset), neighbour.data.slice(offset)]
+  const passed = neighbour !== place ? neighbour.data : isBackward ? before : behind
+  if (passed.trim()) return neighbour
+  return isBackward ? neighbour.previousSibling : neighbour.nextSibling
+}
+
 /** A mention is a word of its own, also right beside another one. */
 export function selectBeside(selection: Selection, direction: string, unit: string) {
   const { focusNode: node, focusOffset: offset } = selection
-  const neighbour = node && (direction === 'backward' ? nodeBefore(node, offset) : nodeBehind(node, offset))
-  if (isMentionPill(neighbour) && !unit.endsWith('boundary')) selection.getRangeAt(0).selectNode(neighbour)
-  else selection.modify('extend', direction, unit)
+  const isBackward = direction === 'backward'
+  const next = node && (isBackward ? nodeBefore(node, offset) : nodeBehind(node, offset))
+  const neighbour = unit === 'word' ? skipSpace(next, node!, offset, isBackward) : next
+  if (!isMentionPill(neighbour) || unit.endsWith('boundary')) return selection.modify('extend', direction, unit)
+  const range = selection.getRangeAt(0)
+  if (isBackward) range.setStartBefore(neighbour)
+  else range.setEndAfter(neighbour)
 }
