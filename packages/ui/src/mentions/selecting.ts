@@ -39,12 +39,18 @@ const beginsLine = (before: Node | null | undefined) => !before || before instan
 export function moveFromLineStart(editor: HTMLElement, direction: string, isSelecting: boolean): boolean {
   const selection = getSelection()
   const focusBefore = () => nodeBefore(selection?.focusNode ?? editor, selection?.focusOffset ?? 0)
-  if (!selection || !beginsLine(focusBefore())) return false
+  if (!selection?.anchorNode || !beginsLine(focusBefore())) return false
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
   selection.modify(isSelecting ? 'extend' : 'move', direction, 'line')
   const pill = focusBefore()
-  if (isMentionPill(pill) && beginsLine(pill.previousSibling))
+  if (isMentionPill(pill) && beginsLine(pill.previousSibling)) {
     selection[isSelecting ? 'extend' : 'collapse'](editor, indexOf(pill))
-  return true
+    pill.scrollIntoView({ block: 'nearest' })
+    return true
+  }
+  // Only the browser's own step scrolls to the caret.
+  selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode!, focusOffset)
+  return false
 }
 
 /** The browser ends the line at a mention, or takes its break too, so that what is typed runs into the next line. */

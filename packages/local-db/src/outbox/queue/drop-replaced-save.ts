@@ -13,7 +13,8 @@ const NEXT_OP_SQL = `
  * Returns whether the next save makes this one needless, so that it is gone.
  */
 export async function dropReplacedSave(db: AdmittedDb, op: OutboxOp): Promise<boolean> {
-  if (op.op !== 'mail.draftSave') return false
+  // One that was tried may still be under way, and would arrive after the next. Only its key keeps it from that.
+  if (op.op !== 'mail.draftSave' || op.attempts > 0) return false
   return db.replayableTransaction(async transaction => {
     const { rows } = await transaction.query(
       `DELETE FROM _outbox WHERE id = $1 AND (${NEXT_OP_SQL}) = 'mail.draftSave' RETURNING id`,

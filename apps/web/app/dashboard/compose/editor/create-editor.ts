@@ -1,6 +1,5 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { closeHistory } from '@tiptap/pm/history'
 import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { CorrectedLinks } from './corrected-links.ts'
@@ -9,6 +8,7 @@ import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
 import { pastedLine } from './pasted-line.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
+import { UndoSteps } from './undo-steps.ts'
 
 /** A link keeps only its address: a pasted `class` could lay it over the whole application. */
 const restrictLink = (link: Mark) =>
@@ -86,6 +86,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       MailKit,
       TypedLists,
       CorrectedLinks,
+      UndoSteps,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),
     ],
@@ -101,8 +102,6 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       // HTML would lose the space at the end of a copied word, and only that has the address of a link. Without it the list's
       // own handler would make "5. Holt" of "V. Holt".
       handlePaste(view, { clipboardData }) {
-        // Undo takes back the paste, and not what was typed right before it too.
-        view.dispatch(closeHistory(view.state.tr))
         const html = clipboardData?.getData('text/html') ?? ''
         const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''
         const text = clipboardData?.getData('text/plain') ?? ''

@@ -130,6 +130,11 @@ test('a pasted name with an initial is no list, and is undone by itself', async 
   expect(text()).toBe('Ask V. Holt')
   editor.commands.undo()
   expect(text()).toBe('Ask')
+  // So is a deletion.
+  await userEvent.keyboard('her now{Shift>}{ArrowLeft>4/}{/Shift}{Delete}')
+  expect(text()).toBe('Ask her')
+  editor.commands.undo()
+  expect(text()).toBe('Ask her now')
 })
 
 const ROW = '<span>Morel</span><a href="https://x.example/">2019</a><b>24.50 net</b>'
@@ -167,24 +172,24 @@ test.each([
   expect(editor.view.dom.querySelector('s')?.textContent).toBe('€ 14')
 })
 
-const [PAGE, NEXT] = ['https://x.example/2026', 'https://x.example/2027']
+const PAGE = 'https://x.example/2026'
 test.each([
-  [PAGE, `${PAGE}?customer=451`, ' for you', PAGE, `${PAGE}?customer=451`],
-  ['ann@x.example', `${PAGE}?to=ann`, ', or', 'ann@x.example', `${PAGE}?to=ann`],
-  ['the plan', PAGE, 's', 'the plan', PAGE],
-  [PAGE, PAGE, '{Backspace}7, or', NEXT, NEXT],
-  [PAGE, `${PAGE}?customer=451`, '{Backspace}7', NEXT, `${NEXT}?customer=451`],
-  ['https://x.org', 'https://x.org/', '{Backspace>3/}co.uk/a.', 'https://x.co.uk/a', 'https://x.co.uk/a'],
-  ['ann@x.org', 'mailto:ann@x.org', '{Backspace>3/}net ', 'ann@x.net', 'mailto:ann@x.net'],
+  [PAGE, `${PAGE}?customer=451`, ' for you', `${PAGE} for you`, `${PAGE}?customer=451`],
+  [PAGE, PAGE, ',and{ArrowLeft>3/} ', `${PAGE}, and`, PAGE],
+  ['ann@x.example', `${PAGE}?to=ann`, ', or', 'ann@x.example, or', `${PAGE}?to=ann`],
+  ['the plan', PAGE, '{Backspace}ce', 'the place', PAGE],
   ['https://x.exam…', PAGE, '{ArrowLeft}{Backspace}', 'https://x.exa…', PAGE],
-  [PAGE, PAGE, '{Shift>}{Home}{/Shift}the plan', undefined, undefined],
-])('a link that reads %s, to %s, leads there until its text is corrected: %s', async (text, href, keys, ...sent) => {
-  const { editor } = openForTyping()
-  editor.view.pasteHTML(`<a href="${href}">${text}</a>`)
+  [PAGE, PAGE, '{Backspace}7, or', 'https://x.example/2027, or', undefined],
+  [PAGE, PAGE, '/prices', `${PAGE}/prices`, undefined],
+  [PAGE, PAGE, '{ArrowLeft>2/}{Backspace}1', 'https://x.example/2126', undefined],
+  ['www.x.example/2026', PAGE, '{Backspace}7', 'www.x.example/2027', undefined],
+  ['ann@x.org', 'mailto:ann@x.org', '{Backspace>3/}net ', 'ann@x.net', undefined],
+  [PAGE, PAGE, '{Shift>}{Home}{/Shift}the plan', 'the plan', undefined],
+])('a link that reads %s, to %s, ends once that is corrected: %s', async (text, href, keys, ...sent) => {
+  const opened = openForTyping()
+  opened.editor.view.pasteHTML(`<a href="${href}">${text}</a>`)
   await userEvent.keyboard(keys)
-  // As after the draft was opened again.
-  const link = open(mailHtml(editor)).editor.view.dom.querySelector('a')
-  expect([link?.textContent, link?.getAttribute('href')]).toEqual(sent)
+  expect([opened.text(), opened.editor.view.dom.querySelector('a')?.getAttribute('href')]).toEqual(sent)
 })
 
 test('words that were given a link stay when the next ones are typed', async () => {

@@ -60,8 +60,14 @@ function formerNeighbour(rows: readonly HTMLElement[], row: HTMLElement, step: 1
 /** These return whether there was such a row. */
 export const focusRow = (id: string) => focus(findRow(id))
 
-let lastId: string | null = null
-globalThis.window?.addEventListener('focusin', ({ target }) => (lastId = rowIdAt(target as Element) ?? lastId))
+const listOf = (element: Element) => element.closest('[role="list"]')
+
+/** The row that had the focus last. Another tab begins at its top, though the mail stands there too. */
+let last: { id: string; list: Element | null } | null = null
+globalThis.window?.addEventListener('focusin', ({ target }) => {
+  const id = rowIdAt(target as Element)
+  if (id) last = { id, list: listOf(target as Element) }
+})
 
 /** From no row: on from the mail that was open or the row that had the focus last, or to the first in sight. */
 export function enterList(region: Element, step: 1 | -1): boolean {
@@ -73,8 +79,8 @@ export function enterList(region: Element, step: 1 | -1): boolean {
     const place = row.getBoundingClientRect()
     return place.top >= top && place.bottom <= bottom
   })
-  const last = rows.find(row => rowIdAt(row) === lastId)
-  return last ? focusAdjacentRow(last, step) : focus(rows[0])
+  const former = rows.find(row => rowIdAt(row) === last?.id && listOf(row) === last.list)
+  return former ? focusAdjacentRow(former, step) : focus(rows[0])
 }
 
 /** A row stays for a moment until its list is read again. */
@@ -95,7 +101,7 @@ export function leaveRow(row: HTMLElement): Stop {
   leaving.add(row)
   setTimeout(() => leaving.delete(row), LEAVING_MS)
   // Without the drafts above the list: they are no mails to go on with.
-  const rows = shownRows(row.closest('[role="list"]') ?? document)
+  const rows = shownRows(listOf(row) ?? document)
   const after = formerNeighbour(rows, row, 1)
   // The last mail of the list had none after it.
   const before = after ? undefined : formerNeighbour(rows, row, -1)

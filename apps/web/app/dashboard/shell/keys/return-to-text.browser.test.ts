@@ -132,17 +132,21 @@ test('an empty mail that was left for a row takes the words after a click on its
   expect(field.textContent.replace('\u00a0', ' ')).toBe('Hi Grace')
 })
 
-test('who sets words apart by Tab writes on, while the space bar presses what Tab has led to', async () => {
-  const place = openPlace('<p data-composer><i contenteditable="true"></i><button>Send</button></p>')
-  const field = place.querySelector('i')!
-  const press = vi.fn()
-  place.querySelector('button')!.addEventListener('click', press)
-  field.focus()
-  await userEvent.keyboard('Room{Tab}size in m')
-  expect([field.textContent?.replaceAll('\u00a0', ' '), press.mock.calls.length]).toEqual(['Room\u2003size in m', 0])
-  await userEvent.keyboard('{Tab} ')
-  expect(press).toHaveBeenCalledOnce()
-})
+test.each(['<i contenteditable="true"></i>', '<textarea></textarea>'])(
+  'who sets words apart by Tab in %s writes on, while the space bar presses what Tab has led to',
+  async text => {
+    const place = openPlace(`<p data-composer>${text}<button>Send</button></p>`)
+    const field = place.querySelector<HTMLTextAreaElement>('i, textarea')!
+    const press = vi.fn()
+    place.querySelector('button')!.addEventListener('click', press)
+    field.focus()
+    await userEvent.keyboard('Room{Tab}size in m')
+    const written = (field.value ?? field.textContent).replaceAll('\u00a0', ' ')
+    expect([written, press.mock.calls.length]).toEqual(['Room\u2003size in m', 0])
+    await userEvent.keyboard('{Tab} ')
+    expect(press).toHaveBeenCalledOnce()
+  },
+)
 
 test.each([
   ['a dialog', '<p role="dialog"><input></p>', 'x{Escape}', 'Dear all, r'],

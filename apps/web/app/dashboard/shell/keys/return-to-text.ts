@@ -71,7 +71,8 @@ function isForSelection({ key, target, metaKey, ctrlKey }: KeyboardEvent, { fiel
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
 }
 
-function isBehindWord(): boolean {
+function isBehindWord(field: HTMLElement): boolean {
+  if (field instanceof HTMLTextAreaElement) return /\S$/.test(field.value.slice(0, field.selectionStart))
   const { anchorNode, anchorOffset } = getSelection()!
   return anchorNode instanceof Text && /\S$/.test(anchorNode.data.slice(0, anchorOffset))
 }
@@ -140,7 +141,8 @@ export function returnToText(): Stop {
         ? TEXT_KEYS.test(key) && key !== 'Enter'
         : ((MARKS.test(key) && !metaKey && !ctrlKey) || key === 'Enter') && !isWalking
     if (isBack && goesOn && !left?.isNear) left = halfWrittenText(event) ?? left
-    if (key === 'Tab' && element?.matches(`${COMPOSER} [contenteditable]`)) tabbed = element as HTMLElement
+    if (key === 'Tab' && element?.matches(`${COMPOSER} :is([contenteditable], textarea)`))
+      tabbed = element as HTMLElement
     else if (isTyping) tabbed = null
     else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
       left = { field: tabbed, isNear: true, atMs: event.timeStamp }
@@ -151,7 +153,7 @@ export function returnToText(): Stop {
       left = null
       event.stopImmediatePropagation()
       focusAgain(field)
-      if (field === tabbed && isBehindWord()) document.execCommand('insertText', false, CELL_GAP)
+      if (field === tabbed && isBehindWord(field)) document.execCommand('insertText', false, CELL_GAP)
       // The browser writes where the focus is now, but only what the field would let it write, and no key of a mail's frame.
       const isTaken = !field.dispatchEvent(new KeyboardEvent(event.type, event))
       const isOfFrame = target instanceof HTMLIFrameElement
