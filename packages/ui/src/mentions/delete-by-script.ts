@@ -25,6 +25,8 @@ export function deleteByScript(editor: HTMLElement): () => void {
     if (event.defaultPrevented || !selection || !(reach || text)) return
     event.preventDefault()
     if (reach && !selectedText(editor)) selectBeside(selection, ...reach)
+    // The start of a line reaches to the one above.
+    if (reach && !selectedText(editor)) selectBeside(selection, reach[0], 'character')
     insertText(editor, text ?? '')
     editor.dispatchEvent(new InputEvent('input', { inputType: event.inputType, bubbles: true }))
   }
