@@ -3,6 +3,8 @@ import type { RailState } from './rail-state.ts'
 import { createRestedPreview, type Preview } from './rested-preview.ts'
 
 export const HOVER_OPEN_DELAY_MS = 50
+/** Opening the rail moves the page too. Rows that are crossed on the way to a button don't. */
+const RAIL_OPEN_DELAY_MS = 300
 const HOVER_CLEAR_DELAY_MS = 120
 /** Closing the rail moves the page, and with it the button that the pointer may be on its way to. */
 const RAIL_CLOSE_DELAY_MS = 2000
@@ -49,7 +51,8 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
     if (rested) showPreview(rested)
     else if (anchor) clearPreview(preview.triggerKey)
   }
-  const clearDelayMs = () => (!getRail().anchor && isBesidePage() ? RAIL_CLOSE_DELAY_MS : HOVER_CLEAR_DELAY_MS)
+  const movesPage = () => !getRail().anchor && isBesidePage()
+  const clearDelayMs = () => (movesPage() ? RAIL_CLOSE_DELAY_MS : HOVER_CLEAR_DELAY_MS)
 
   return {
     cancelScheduledHover,
@@ -57,8 +60,9 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
       cancelScheduledHover()
       if (isSuspended()) return
       restedPreview.enterTrigger(triggerKey)
+      const opensRail = !getPreview() && movesPage()
       if (delayMs <= 0) callback()
-      else start(triggerKey, 'open', delayMs, callback)
+      else start(triggerKey, 'open', opensRail ? Math.max(delayMs, RAIL_OPEN_DELAY_MS) : delayMs, callback)
     },
     /** The pointer entered the rail. */
     holdPreview(): void {
