@@ -161,11 +161,11 @@ test('a change that the server has failed at for long holds back only what depen
   ])
 })
 
-test('of the saves of a draft that wait, only those are sent whose text nothing replaces', async () => {
+test('the saves of drafts go first, and of those that wait only the ones whose text nothing replaces', async () => {
   const mail = rowsOf('mailbox_messages', [crypto.randomUUID()])
   const other = rowsOf('mailbox_messages', [crypto.randomUUID()])
   const save = (subject: string, targets = mail) => ({ op: 'mail.draftSave', payload: { subject }, targets })
-  await enqueue(save('First'), save('Other', other), save('Second'), save('Deleted'), {
+  await enqueue({ op: 'task.update' }, save('First'), save('Other', other), save('Second'), save('Deleted'), {
     op: 'mail.draftDelete',
     targets: mail,
   })
@@ -173,7 +173,8 @@ test('of the saves of a draft that wait, only those are sent whose text nothing 
   const texts: unknown[] = []
   startFlusher(({ payload }) => (texts.push((payload as { subject?: string }).subject), { kind: 'success' }))
   await untilRead('SELECT id FROM _outbox UNION ALL SELECT operation_id FROM _sync_protected_rows', [])
-  expect(texts).toEqual(['Other', 'Deleted', undefined, 'Last'])
+  // The task's change and the deletion have none.
+  expect(texts).toEqual(['Other', 'Deleted', undefined, undefined, 'Last'])
 })
 
 test('people on their way into a group hold back only what is about groups', async () => {

@@ -11,7 +11,7 @@ import { isMemberChange, MEMBER_OPERATIONS } from '../groups/group-command.ts'
 import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
-import { dropReplacedSave } from '../queue/drop-replaced-save.ts'
+import { dropReplacedSave, IS_FREE_DRAFT_SQL } from '../queue/draft-saves.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
@@ -89,7 +89,7 @@ export async function flushOutbox(
   }
 
   async function findNext() {
-    const first = await readFirst(`${ORDERED_SQL} ORDER BY id`)
+    const first = await readFirst(`${ORDERED_SQL} ORDER BY ${IS_FREE_DRAFT_SQL} DESC, id`)
     if (!first || !(isStuck(first) || (isMemberChange(first) && (await isOtherWaiting())))) return first
     const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
     const next = findNextChange(waiting, stuck => skipsBackoff || stuck.next_retry_at <= time.now())

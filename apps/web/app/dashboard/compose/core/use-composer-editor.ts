@@ -5,6 +5,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createEditor, docProseText } from '../editor/create-editor.ts'
 import { editableHtml, mailHtml } from '../editor/mail-lines.ts'
 import { replaceChanges } from '../editor/replace-changes.ts'
+import { writeOutLinks } from '../editor/write-out-links.ts'
 import type { Composer } from './composer.ts'
 import { useInlineImages } from './use-inline-images.ts'
 
@@ -31,7 +32,12 @@ export function useComposerEditor(composer: Composer, className: string, placeho
     return () => created.destroy()
   }, [composer])
 
-  const { refreshes } = useSyncExternalStore(composer.subscribe, composer.getState)
+  const { refreshes, values } = useSyncExternalStore(composer.subscribe, composer.getState)
+  const isPlain = values.channel === 'linkedin'
+  useEffect(() => {
+    if (editor && isPlain) writeOutLinks(editor)
+  }, [editor, isPlain])
+
   useEffect(() => {
     if (!editor || refreshes === 0) return
     const { tr, doc, selection, schema } = editor.state

@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { applyLink } from '../link-prompt.ts'
 import { createEditor, docProseText } from './create-editor.ts'
 import { mailHtml, textToLines } from './mail-lines.ts'
+import { writeOutLinks } from './write-out-links.ts'
 
 function open(html: string) {
   const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })
@@ -190,6 +191,12 @@ test.each([
   opened.editor.view.pasteHTML(`<a href="${href}">${text}</a>`)
   await userEvent.keyboard(keys)
   expect([opened.text(), opened.editor.view.dom.querySelector('a')?.getAttribute('href')]).toEqual(sent)
+})
+
+test('without formats, the address of a link stands behind its text', () => {
+  const { editor, text } = open(`<p>See <a href="${PAGE}">the <b>plan</b></a> or <a href="${PAGE}">${PAGE}</a>.</p>`)
+  writeOutLinks(editor)
+  expect([text(), editor.view.dom.querySelector('a')]).toEqual([`See the plan (${PAGE}) or ${PAGE}.`, null])
 })
 
 test('words that were given a link stay when the next ones are typed', async () => {

@@ -6,7 +6,7 @@ import { Extension } from '@tiptap/react'
 const isDeletion = ({ key, metaKey, ctrlKey }: KeyboardEvent) =>
   key === 'Backspace' || key === 'Delete' || (key === 'x' && (metaKey || ctrlKey))
 
-/** Undo takes back a deletion or a paste, and not what was typed within half a second before it too. */
+/** Undo takes back a deletion, a paste or a line, and not all that was typed without a pause of half a second. */
 function endSteps(): Plugin {
   let wasDeletion = false
   function end({ state, dispatch }: EditorView) {
@@ -15,7 +15,7 @@ function endSteps(): Plugin {
   return new Plugin({
     props: {
       handleKeyDown(view, event) {
-        if (isDeletion(event) && !wasDeletion) end(view)
+        if ((isDeletion(event) && !wasDeletion) || event.key === 'Enter') end(view)
         wasDeletion = isDeletion(event)
       },
       handleDOMEvents: { cut: end, paste: end },
