@@ -34,5 +34,5 @@ export function useSteadyWindow<Item extends { id: string }>(
     const next = { items, offset, total }
     setWindow({ latest: next, shown: isHeld ? holdPlaces(shown, next, keepGone) : next })
   }
-  return { ...shown, keepStill, pointerHandlers, onPointerLeave }
+  return { ...shown, isHeld, keepStill, pointerHandlers, onPointerLeave }
 }

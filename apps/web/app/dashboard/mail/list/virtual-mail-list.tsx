@@ -32,7 +32,8 @@ export interface VirtualMailListProps<Row> {
   window: MailListWindow
   /** Rows render again when this function changes. */
   describeRow: (row: Row) => InboxRowProps
-  header?: ReactNode
+  /** `isHeld`: while the rows keep their places, what is above them keeps its height. */
+  header?: (isHeld: boolean) => ReactNode
 }
 
 /** A mail list of any length, with its selection, its scroll memory and the preparation of the rows on screen. */
@@ -115,7 +116,7 @@ function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Ro
           header={
             <div className="pt-1.5">
               {error && <MailReachLine loadedAt={window.loadedAt} retry={loadMore} />}
-              <WithoutSelection>{header}</WithoutSelection>
+              <WithoutSelection>{header?.(steady.isHeld)}</WithoutSelection>
             </div>
           }
           footer={

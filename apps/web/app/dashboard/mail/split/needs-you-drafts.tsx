@@ -1,5 +1,6 @@
 import type { RecoveryDraft } from '@zenqo/contracts/mail/recovery-drafts.ts'
 import { formatRelative } from '@zenqo/ui/time/ages.ts'
+import { useState } from 'react'
 import { MailStatusLine } from '../list/loading-lines.tsx'
 import { InboxRow } from '../rows/inbox-row.tsx'
 import type { NeedsYouDrafts } from './use-needs-you-drafts.ts'
@@ -14,28 +15,42 @@ const COPY = {
 
 const rowIdOf = ({ itemId, draftId }: RecoveryDraft) => `recovery:${itemId}:${draftId}`
 
-export const NeedsYouDraftRows = ({ drafts, openDraft }: NeedsYouDrafts) =>
-  drafts.map(item => (
-    <div key={rowIdOf(item)}>
-      <InboxRow
-        id={rowIdOf(item)}
-        dotColor="muted"
-        title={item.draft.recipients.to.map(({ label }) => label).join(', ')}
-        seed={item.draft.recipients.to[0]?.id}
-        subtitle={item.draft.subject || item.title}
-        insight={item.title}
-        pill={item.needsReview.length > 0 ? COPY.review : COPY.draft}
-        timestamp={formatRelative(item.createdAt)}
-        actions={[]}
-        onOpen={() => openDraft(item.draft)}
-      />
-      {item.needsReview.map(note => (
-        <p key={note} className="type-caption pr-5 pb-2 pl-[288px] text-ink-3 @max-[700px]:pl-20">
-          {note}
-        </p>
-      ))}
-    </div>
-  ))
+interface NeedsYouDraftRowsProps extends Pick<NeedsYouDrafts, 'openDraft'> {
+  drafts: readonly RecoveryDraft[]
+  /** Keeps the rows as they are, so that the mails below stay in their places. A draft that has gone can't be opened. */
+  isHeld: boolean
+}
+
+export function NeedsYouDraftRows({ drafts, openDraft, isHeld }: NeedsYouDraftRowsProps) {
+  const [shown, setShown] = useState(drafts)
+  if (!isHeld && shown !== drafts) setShown(drafts)
+  return shown.map(item => {
+    const id = rowIdOf(item)
+    const latest = drafts.find(other => rowIdOf(other) === id)
+    return (
+      <div key={id}>
+        <InboxRow
+          id={id}
+          dotColor="muted"
+          title={item.draft.recipients.to.map(({ label }) => label).join(', ')}
+          seed={item.draft.recipients.to[0]?.id}
+          subtitle={item.draft.subject || item.title}
+          insight={item.title}
+          pill={item.needsReview.length > 0 ? COPY.review : COPY.draft}
+          timestamp={formatRelative(item.createdAt)}
+          isLeaving={!latest}
+          actions={[]}
+          onOpen={() => latest && openDraft(latest.draft)}
+        />
+        {item.needsReview.map(note => (
+          <p key={note} className="type-caption pr-5 pb-2 pl-[288px] text-ink-3 @max-[700px]:pl-20">
+            {note}
+          </p>
+        ))}
+      </div>
+    )
+  })
+}
 
 export function NeedsYouDraftStatus({ status, retry }: NeedsYouDrafts) {
   if (status === 'loading') {

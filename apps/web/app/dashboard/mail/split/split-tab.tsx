@@ -55,12 +55,15 @@ export function SplitTab({
     [category, selectedId, onOpen, loopActions, standardActions],
   )
 
-  const header = isNeedsYou && (
-    <>
-      <NeedsYouDraftRows {...needsYou} />
-      <NeedsYouDraftStatus {...needsYou} />
-    </>
-  )
+  const renderHeader = (isHeld: boolean) =>
+    isNeedsYou && (
+      <>
+        {needsYou.drafts && (
+          <NeedsYouDraftRows drafts={needsYou.drafts} openDraft={needsYou.openDraft} isHeld={isHeld} />
+        )}
+        <NeedsYouDraftStatus {...needsYou} />
+      </>
+    )
   if (window.total > 0) {
     return (
       <VirtualMailList
@@ -68,18 +71,18 @@ export function SplitTab({
         rows={emails}
         window={window}
         describeRow={describeRow}
-        header={header}
+        header={renderHeader}
       />
     )
   }
 
   // Also under drafts, which would otherwise look like all the mail there is.
   const isFirstLoad = isLoading && !noMailAccount
-  const isEmpty = needsYou.drafts.length === 0 && (!isNeedsYou || needsYou.isKnown)
+  const isEmpty = !needsYou.drafts?.length && (!isNeedsYou || needsYou.isKnown)
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       {error && <MailReachLine retry={retry} />}
-      <div className="pt-1.5 empty:hidden">{header}</div>
+      <div className="pt-1.5 empty:hidden">{renderHeader(false)}</div>
       {!error && (isFirstLoad || isEmpty) && (
         <div className="min-h-0 flex-1">
           {isFirstLoad ? <MailFirstLoad /> : (emptyState ?? <SplitEmpty split={split} />)}

@@ -31,7 +31,8 @@ export function useNeedsYouDrafts(enabled: boolean) {
   }, [hasWindow])
 
   return {
-    drafts: (enabled && data) || [],
+    /** Null until they are loaded. */
+    drafts: enabled ? data : null,
     status,
     /** Whether the list can be trusted to be complete. Every poll passes through "stale". */
     isKnown: status === 'fresh' || (status === 'stale' && !hasFailed),
