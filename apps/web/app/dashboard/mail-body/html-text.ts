@@ -16,7 +16,7 @@ export const CELL_GAP = '\u2003'
 
 const UNREADABLE = 'style, script, template, head, title'
 const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'
-export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer`
+export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer, address, aside, figcaption, dt, dd`
 
 function textWithBreaks(body: HTMLElement, blocks: string): string {
   const copy = body.cloneNode(true) as HTMLElement

@@ -1,12 +1,13 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
+import type { Selection } from '@tiptap/pm/state'
 import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
+import { CopiedLines, isBeforeText } from './copied-lines.ts'
 import { CorrectedLinks } from './corrected-links.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
-import { pastedLine } from './pasted-line.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 import { UndoSteps } from './undo-steps.ts'
 
@@ -45,11 +46,22 @@ const listByDash = (list: Node) =>
     },
   })
 
+/** Within an item, Tab sets words apart as in any other line. */
+const indentAtStart = (item: Node) =>
+  item.extend({
+    addKeyboardShortcuts() {
+      const keys = this.parent?.() ?? {}
+      const isWithin = ({ $from, empty }: Selection) => empty && $from.parentOffset > 0
+      return { ...keys, Tab: press => !isWithin(press.editor.state.selection) && keys['Tab']!(press) }
+    },
+  })
+
 const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
       if (part.name === 'bulletList') return listByDash(part as Node)
+      if (part.name === 'listItem') return indentAtStart(part as Node)
       if (part.name === 'blockquote' || part.name === 'heading')
         return (part as Node).extend({ addInputRules: () => [] })
       if (SIGNED.includes(part.name)) return keepSigns(part as Mark)
@@ -85,15 +97,16 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     extensions: [
       MailKit,
       TypedLists,
+      CopiedLines,
       CorrectedLinks,
       UndoSteps,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),
     ],
     editorProps: {
-      transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
+      transformPastedHTML: (html, { state }) =>
+        isPlain() ? pastedPlain(html) : pastedHtml(html, isBeforeText(state.selection)),
       clipboardTextParser: pastedLines,
-      transformPasted: pastedLine,
       // Before the rules that turn "- " into a list.
       handleTextInput({ dispatch }, _from, _to, _text, insertion) {
         if (isPlain()) dispatch(insertion())

@@ -148,6 +148,18 @@ test.each([
   ],
   [ROW, 'Morel\n2019\n24.50 net', 'Morel\u20032019\u200324.50 net'],
   [
+    `<div style="display:flex"><b>Single:</b><i>€ 10</i><i>€</i><i>9</i><sup>50</sup></div><p><i>1</i><i>.</i><i>299</i><i>,-</i></p>
+    <p>Wine (<b>2019</b>), <b>red</b>, dry</p>
+    <p><b style="display: block;">Hall</b>Street 1</p><dl><dt>From</dt><dd>12</dd><dt>To</dt><dd>14</dd></dl>`,
+    'Single:\n€ 10\n€\n9\n50\n1\n.\n299\n,-\nWine (\n2019\n),\nred\n, dry\nHall\nStreet 1\nFrom\n12\nTo\n14',
+    'Single:\u2003€ 10\u2003€9⁵⁰\n1.299,-\nWine (2019), red, dry\nHall\nStreet 1\nFrom\n12\nTo\n14',
+  ],
+  [
+    `<table><tr><td>08:15<br>Oslo</td><td>10:05<br>Bergen</td></tr><tr><td>Suite<br></td><td>€ 90<br>a night</td></tr></table>`,
+    '',
+    '08:15\nOslo\n10:05\nBergen\nSuite\u2003€ 90\na night',
+  ],
+  [
     `<div>${ROW}</div><p>Por<i>to</i><br>18.00</p>`,
     'MOREL\n2019\n24.50 net\nPorto\n18.00',
     'Morel\u20032019\u200324.50 net\nPorto\n18.00',
@@ -167,6 +179,7 @@ test.each([
 test.each([
   '<span style="text-decoration-line: line-through">€ 14</span> € 11',
   '<table><tr><td style="text-decoration:line-through">€ 14</td><td>€ 11</td></tr></table>',
+  '<style>.x {text-decoration:line-through}</style><table><tr><td class=x>€ 14</td><td>€ 11</td></tr></table>',
 ])('a struck-out price stays so when it is pasted: %s', html => {
   const { editor } = open('')
   editor.view.pasteHTML(html)
@@ -234,6 +247,36 @@ test.each([
   editor.commands.setTextSelection(placeOf(/>(\w+)</.exec(above!)![1]!))
   view.pasteHTML(dom.innerHTML)
   expect(editor.getHTML()).toBe(`${start}${moved}${above}${end}`)
+})
+
+test.each([
+  ['<h2>Porto</h2>', '<p>Portois dry</p>'],
+  ['<ul><li>Porto</li></ul>', '<p>Portois dry</p>'],
+  ['<h2>Porto</h2><br class="Apple-interchange-newline">', '<h2>Porto</h2><p>is dry</p>'],
+])('a line before which %s is pasted stays as it is', (html, lines) => {
+  const { editor } = open('<p>is dry</p>')
+  editor.commands.setTextSelection(1)
+  editor.view.pasteHTML(html)
+  expect(editor.getHTML()).toBe(lines)
+})
+
+test('a line taken by a triple click stays one before another, and joins the words of a line', async () => {
+  const { editor } = openForTyping()
+  await userEvent.keyboard('Porto{Enter}- Morel')
+  await userEvent.tripleClick(editor.view.dom.querySelector('li p')!)
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  editor.commands.setTextSelection(1)
+  editor.view.pasteHTML(dom.innerHTML)
+  editor.commands.setTextSelection(editor.state.doc.content.size - 3)
+  editor.view.pasteHTML(dom.innerHTML)
+  expect(editor.getHTML()).toBe('<ul><li><p>Morel</p></li></ul><p>Porto</p><ul><li><p>MorelMorel</p></li></ul>')
+})
+
+test('Tab indents a point at its start alone', async () => {
+  const { editor } = openForTyping()
+  await userEvent.keyboard('- Red{Enter}White')
+  const press = () => editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', cancelable: true }))
+  expect([press(), editor.commands.setTextSelection(10) && press()]).toEqual([true, false])
 })
 
 test('what a recipient could not see is not pasted', () => {

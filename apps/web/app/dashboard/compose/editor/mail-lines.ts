@@ -6,7 +6,7 @@ import { tablesToLines } from './table-lines.ts'
 /** As in the editor. Mail programs would set every line apart like a paragraph, and join columns of spaces. */
 const LINE_STYLE = 'margin:0.5em 0;white-space:pre-wrap'
 const INNER_LINE_STYLE = 'margin:0;white-space:pre-wrap'
-export const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, body`
+export const LINE_ENDS = `${BLOCK_TAGS}, ul, ol, hr, td, th, body`
 /** The editor's blocks that can hold no other one. */
 const TEXT_BLOCKS = 'p, h1, h2, h3, pre'
 
@@ -54,11 +54,11 @@ function hasBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean
 export function editableHtml(html: string): string {
   if (!/<(table|br)\b/i.test(html)) return html
   const body = bodyFrom(html)
-  tablesToLines(body)
   for (const lineBreak of body.querySelectorAll('br')) {
     if (hasBeside(lineBreak, 'nextSibling')) continue
     if (hasBeside(lineBreak, 'previousSibling') || lineBreak.closest(TEXT_BLOCKS)) lineBreak.remove()
     else lineBreak.replaceWith(body.ownerDocument.createElement('p'))
   }
+  tablesToLines(body)
   return body.innerHTML
 }

@@ -1,5 +1,6 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
+import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { editableHtml, textToLines } from './mail-lines.ts'
 import { markStruck, raiseDigits, removeHidden } from './pasted-styles.ts'
 
@@ -9,7 +10,7 @@ const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
-export function pastedHtml(html: string): string {
+export function pastedHtml(html: string, isBeforeText: boolean): string {
   const body = bodyFrom(html)
   for (const image of body.querySelectorAll('img')) {
     if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
@@ -18,10 +19,12 @@ export function pastedHtml(html: string): string {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
   removeHidden(body)
+  inlineMarks(body)
   markStruck(body)
   raiseDigits(body)
-  // The browser adds that one to what is copied.
-  for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove()
+  // The browser adds that one to a copied line, which stays a line of its own before another one.
+  for (const end of body.querySelectorAll('.Apple-interchange-newline'))
+    end.replaceWith(isBeforeText ? body.ownerDocument.createElement('p') : '')
   // What comes from an editor like this one has no break without a line.
   const isEditable = body.querySelector('[data-pm-slice]') && !body.querySelector('table')
   const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)

@@ -31,7 +31,7 @@ export function removeHidden(body: HTMLElement): void {
 
 /** The editor doesn't know every style for a struck-out price, and none of a cell. */
 export function markStruck(body: HTMLElement): void {
-  for (const element of body.querySelectorAll<HTMLElement>(`[style*="line-through"]:not(:has(${LINE_ENDS}, td, th))`)) {
+  for (const element of body.querySelectorAll<HTMLElement>(`[style*="line-through"]:not(:has(${LINE_ENDS}))`)) {
     if (!element.style.textDecorationLine.includes('line-through')) continue
     const struck = body.ownerDocument.createElement('s')
     struck.append(...element.childNodes)

@@ -12,7 +12,8 @@ function textOf(cell: Element): Element | null {
 function lineOf(row: HTMLTableRowElement): Element {
   const cells = [...row.cells]
   const texts = cells.flatMap(cell => textOf(cell) ?? [])
-  const isLine = texts.length === cells.length
+  // The next cell would stand beside the last of several lines.
+  const isLine = texts.length === cells.length && !texts.slice(0, -1).some(text => text.querySelector('br'))
   const line = row.ownerDocument.createElement(isLine ? 'p' : 'div')
   if (isLine) line.append(...texts.flatMap((text, index) => [index > 0 ? CELL_GAP : '', ...text.childNodes]))
   // A layout rather than data: each cell keeps its paragraphs.

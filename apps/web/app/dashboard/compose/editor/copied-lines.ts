@@ -1,0 +1,68 @@
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Plugin, type Selection } from '@tiptap/pm/state'
+import { Extension } from '@tiptap/react'
+
+interface OpenContent {
+  content: Fragment
+  openEnd: number
+}
+
+/** A list goes on with the one that it is pasted into. */
+const openEndOf = ({ lastChild }: Fragment) => (lastChild?.type.name.endsWith('List') ? 1 : 0)
+
+/** Removes the empty text block at the open end, and what holds nothing else. Returns null if there is none. */
+function dropEmptyEnd(content: Fragment): OpenContent | null {
+  const last = content.lastChild
+  const inner = last && !last.isTextblock ? dropEmptyEnd(last.content) : null
+  if (inner?.content.size) {
+    const shortened = last!.copy(inner.content)
+    return { content: content.replaceChild(content.childCount - 1, shortened), openEnd: inner.openEnd + 1 }
+  }
+  if (!inner && !(last?.isTextblock && last.content.size === 0)) return null
+  const rest = Fragment.from(content.content.slice(0, -1))
+  return { content: rest, openEnd: openEndOf(rest) }
+}
+
+const asLines = ({ content, openEnd }: OpenContent, openStart: number) =>
+  new Slice(content, content.firstChild!.isTextblock ? 0 : openStart, openEnd)
+
+function onlyTextBlock({ firstChild, childCount }: Fragment): Node | null {
+  if (!firstChild || childCount > 1) return null
+  return firstChild.isTextblock ? firstChild : onlyTextBlock(firstChild.content)
+}
+
+export const isBeforeText = ({ $from, empty }: Selection) =>
+  empty && $from.parentOffset === 0 && $from.parent.content.size > 0
+
+/** A word of a heading or a list item must not change the line that it is pasted into. A whole line stays one before another. */
+function pastedSlice(slice: Slice, selection: Selection): Slice {
+  const { $from, $to } = selection
+  const open = Slice.maxOpen(slice.content)
+  if (isBeforeText(selection)) {
+    if (slice.openEnd < open.openEnd) return slice
+    // A whole line is copied up to the start of the next one.
+    const lines = dropEmptyEnd(slice.content)
+    if (lines?.content.size) return asLines(lines, slice.openStart)
+  }
+  const block = onlyTextBlock(slice.content)
+  if (!block) return slice
+  const isBesideText = $from.parentOffset > 0 || $to.parentOffset < $to.parent.content.size
+  return isBesideText ? new Slice(block.content, 0, 0) : open
+}
+
+function copyLines(): Plugin {
+  let clickCount = 0
+  return new Plugin({
+    props: {
+      handleDOMEvents: { mousedown: (_view, { detail }) => void (clickCount = detail) },
+      // A triple click selects a line without its end.
+      transformCopied(slice, { state }) {
+        const { content, openStart } = slice
+        const isLine = clickCount === 3 && onlyTextBlock(content)?.eq(state.selection.$from.parent)
+        return isLine ? asLines({ content, openEnd: openEndOf(content) }, openStart) : slice
+      },
+      transformPasted: (slice, { state }) => pastedSlice(slice, state.selection),
+    },
+  })
+}
+export const CopiedLines = Extension.create({ name: 'copiedLines', addProseMirrorPlugins: () => [copyLines()] })
