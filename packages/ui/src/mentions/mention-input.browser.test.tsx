@@ -272,15 +272,16 @@ test.each([
 })
 
 test.each([
-  ['Two\n@Ann Lee alto', 4],
-  ['Ask @Ann Lee now\n@Bo alto', 4],
-])('a triple click selects the whole of a line, and no more, in %j', async (plainText, offset) => {
+  ['Two\n@Ann Lee alto', 4, 8],
+  ['Ask @Ann Lee now\n@Bo alto', 4, 8],
+  ['Ask @Ann Lee', 4, 300],
+])('a triple click selects the whole of a line, and no more, in %j', async (plainText, offset, x) => {
   const { value } = show([], {
     defaultValue: { plainText, mentions: [{ contactId: 'a', name: 'Ann Lee', offset, length: 8 }] },
   })
-  await userEvent.tripleClick(box(), { position: { x: 8, y: 8 } })
+  await userEvent.tripleClick(box(), { position: { x, y: 8 } })
   await userEvent.keyboard('Duo')
-  expect(value().plainText).toBe('Duo\n' + plainText.split('\n')[1])
+  expect(value().plainText).toBe(plainText.replace(/^.*/, 'Duo'))
 })
 
 test('a click on a mention sets the caret on that side of it, and a double click selects it as a word', async () => {

@@ -56,7 +56,10 @@ export function moveFromLineStart(editor: HTMLElement, direction: string, isSele
 /** The browser ends the line at a mention, or takes its break too, so that what is typed runs into the next line. */
 export function selectLine(editor: HTMLElement, target: Node): void {
   const range = selectedRange(editor)
-  const clicked = target === editor ? [...editor.childNodes].find(child => range?.intersectsNode(child)) : target
+  const touched = () => [...editor.childNodes].find(child => range?.intersectsNode(child))
+  // Right of a line that ends in a mention.
+  const before = () => range && nodeBefore(range.startContainer, range.startOffset)
+  const clicked = target === editor ? (touched() ?? before()) : target
   if (!clicked || clicked instanceof HTMLBRElement) return
   let first: Node = clicked
   let last: Node = clicked

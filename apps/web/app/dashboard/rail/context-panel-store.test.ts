@@ -89,12 +89,15 @@ describe('navigation', () => {
 })
 
 describe('hovers', () => {
-  // "+A" enters trigger A and "-A" leaves it; a number waits that many milliseconds.
+  // "+A" enters trigger A and "-A" leaves it, ">A" moves over it and "!A" over its button; a number waits that many milliseconds.
   test.each([
     ['a quick pass shows only the last trigger', '+A 40 -A +B 300', 'B'],
     ['a row that is only crossed opens no rail, since that moves the page', '+A 299 -A 500', 'empty'],
     ['a preview lingers after leaving', 'select +A 50 -A 119', 'A'],
     ['then it clears', 'select +A 50 -A 120', 'X'],
+    ['nor does one over which the pointer still moves', '+A 299 >A 299', 'empty'],
+    ['the rail opens once it rests', '+A 299 >A 300', 'A'],
+    ['but not on a button, which would move away', '+A 299 !A 5000', 'empty'],
     ['the rail closes later, since that moves the page', '+A 300 -A 1999', 'A'],
     ['then it closes', '+A 300 -A 2000', 'empty'],
     ['the rail holds it', '+A 300 -A 100 +rail 500', 'A'],
@@ -132,6 +135,7 @@ describe('hovers', () => {
       if (named[step]) named[step]()
       else if (step.startsWith('+')) hover(step.slice(1))
       else if (step.startsWith('-')) panel.releasePreview(step.slice(1))
+      else if (/^[>!]/.test(step)) panel.movePointer(step.slice(1), step.startsWith('!'))
       else await time.advance(Number(step))
     }
     expect(shown()).toBe(expected)

@@ -48,10 +48,12 @@ const isRecordingInRail = () => document.querySelector('[data-rail-class] [data-
 const isBesidePage = () =>
   document.querySelector('[data-rail-layout="reserved"]:not([data-rail-class="chat"])') !== null
 
+const isMenuOpen = () => document.querySelector('[role=menu]') !== null
+
 /** Holds the state of the right-hand rail. Needs the router. */
 export function ContextPanelProvider({ initialView, securityKey, children }: ContextPanelProviderProps) {
   const [store] = useState(() =>
-    createContextPanelStore(systemTime, { initialView, isTypingInRail, isRecordingInRail, isBesidePage }),
+    createContextPanelStore(systemTime, { initialView, isTypingInRail, isRecordingInRail, isBesidePage, isMenuOpen }),
   )
   const state = useSyncExternalStore(store.subscribe, store.getState)
   return (

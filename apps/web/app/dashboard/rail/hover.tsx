@@ -61,14 +61,22 @@ export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
 type Point = Pick<PointerEvent, 'clientX' | 'clientY'>
 /** A hand on the mouse never rests entirely. */
 const RESTING_PX = 4
+const isNear = (point: Point, other: Point | null) =>
+  other !== null && Math.hypot(point.clientX - other.clientX, point.clientY - other.clientY) <= RESTING_PX
 let lastPress: Point | null = null
+/** Where the pointer was when it last counted as moving. */
+let lastMove: Point | null = null
 globalThis.addEventListener?.('pointerdown', ({ clientX, clientY }) => (lastPress = { clientX, clientY }), {
   capture: true,
 })
 
 /** New rows, or a dialog that closes, can put another row under a pointer that rests where it has just chosen something. */
-const hasMoved = ({ clientX, clientY }: Point) =>
-  !lastPress || Math.hypot(clientX - lastPress.clientX, clientY - lastPress.clientY) > RESTING_PX
+const hasMoved = (point: Point) => !isNear(point, lastPress)
+
+const isOnButton = ({ target, currentTarget }: Pick<PointerEvent, 'target' | 'currentTarget'>) => {
+  const button = (target as Element).closest('button:not([data-row-primary-action])')
+  return button !== null && button !== currentTarget && (currentTarget as Element).contains(button)
+}
 
 function withHover(
   child: Trigger,
@@ -84,8 +92,11 @@ function withHover(
     if (hasMoved(event)) enter()
   }
   // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
-  function move(event: Point) {
-    if (!hover.isHovering()) point(event)
+  function move(event: Point & Pick<PointerEvent, 'target' | 'currentTarget'>) {
+    if (!hover.isHovering()) return point(event)
+    if (isNear(event, lastMove)) return
+    lastMove = { clientX: event.clientX, clientY: event.clientY }
+    hover.handleMove(isOnButton(event))
   }
   return cloneElement(child, {
     onPointerEnter: chain(child.props.onPointerEnter, point),

@@ -3,7 +3,7 @@ import type { RailState } from './rail-state.ts'
 import { createRestedPreview, type Preview } from './rested-preview.ts'
 
 export const HOVER_OPEN_DELAY_MS = 50
-/** Opening the rail moves the page too. Rows that are crossed on the way to a button don't. */
+/** Opening the rail moves the page too, so the pointer has to rest. */
 const RAIL_OPEN_DELAY_MS = 300
 const HOVER_CLEAR_DELAY_MS = 120
 /** Closing the rail moves the page, and with it the button that the pointer may be on its way to. */
@@ -17,14 +17,18 @@ interface HoverTargets {
   isBesidePage(): boolean
   /** Hovers preview nothing while this holds. */
   isSuspended(): boolean
+  /** An open menu must not move away with the page. */
+  isMenuOpen(): boolean
 }
 
 /** Debounces hovers into previews. At most one timer is pending, however many rows the pointer crosses. */
 export function createHoverTimers(time: Time, targets: HoverTargets) {
-  const { getRail, showPreview, clearPreview, isBesidePage, isSuspended } = targets
+  const { getRail, showPreview, clearPreview, isBesidePage, isSuspended, isMenuOpen } = targets
   const getPreview = () => getRail().preview
   const restedPreview = createRestedPreview(time, getPreview)
   let pending: { triggerKey: string; kind: 'open' | 'clear'; timer: Timer } | null = null
+  /** What opens the rail once the pointer rests. */
+  let opening: { triggerKey: string; open: () => void } | null = null
   /** The preview that the pointer keeps open by resting on the rail. */
   let heldKey: string | null = null
 
@@ -52,6 +56,9 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
     else if (anchor) clearPreview(preview.triggerKey)
   }
   const movesPage = () => !getRail().anchor && isBesidePage()
+  function clearLater(owner: string, delayMs: number) {
+    start(owner, 'clear', delayMs, () => (isMenuOpen() ? clearLater(owner, delayMs) : clearPreview(owner)))
+  }
   const clearDelayMs = () => (movesPage() ? RAIL_CLOSE_DELAY_MS : HOVER_CLEAR_DELAY_MS)
 
   return {
@@ -60,9 +67,15 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
       cancelScheduledHover()
       if (isSuspended()) return
       restedPreview.enterTrigger(triggerKey)
-      const opensRail = !getPreview() && movesPage()
+      opening = !getPreview() && movesPage() ? { triggerKey, open: callback } : null
       if (delayMs <= 0) callback()
-      else start(triggerKey, 'open', opensRail ? Math.max(delayMs, RAIL_OPEN_DELAY_MS) : delayMs, callback)
+      else start(triggerKey, 'open', opening ? Math.max(delayMs, RAIL_OPEN_DELAY_MS) : delayMs, callback)
+    },
+    /** The pointer moves on over a trigger. On a button of its own it opens no rail, which would take the button away. */
+    movePointer(triggerKey: string, isOnButton: boolean): void {
+      if (opening?.triggerKey !== triggerKey || getPreview()) return
+      cancelScheduledHover(triggerKey)
+      if (!isOnButton) start(triggerKey, 'open', RAIL_OPEN_DELAY_MS, opening.open)
     },
     /** The pointer entered the rail. */
     holdPreview(): void {
@@ -73,6 +86,7 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
     /** The pointer left a trigger or, without a key, the rail. */
     releasePreview(triggerKey?: string, delayMs = clearDelayMs()): void {
       if (triggerKey !== undefined) restedPreview.leaveTrigger(triggerKey)
+      if (triggerKey === opening?.triggerKey) opening = null
       const preview = getPreview()
       if (preview?.sticky) {
         if (triggerKey !== undefined) cancelScheduledHover(triggerKey)
@@ -85,14 +99,16 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
       cancelScheduledHover()
       if (!preview || preview.triggerKey === heldKey) return
       const owner = preview.triggerKey
-      if (wasBrushed || (triggerKey ?? owner) === owner) start(owner, 'clear', delayMs, () => clearPreview(owner))
+      if (wasBrushed || (triggerKey ?? owner) === owner) clearLater(owner, delayMs)
     },
     /** The user chose or closed something: a hover that is still pending would cover it, or open the rail again. */
     onNavigate(): void {
       cancelScheduledHover()
+      opening = null
       restedPreview.forget()
     },
     onRailChange(): void {
+      opening = null
       if (getPreview()?.triggerKey !== heldKey) heldKey = null
     },
   }
