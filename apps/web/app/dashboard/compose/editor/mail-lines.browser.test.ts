@@ -95,6 +95,12 @@ test('who marks each line finds no mark twice, and dashes below their number', a
   expect(text()).toBe('1. Roof\n- slate\n2. Cellar\n3. Walls')
 })
 
+test('the points below a deleted one go on with the numbers', async () => {
+  const { text } = openForTyping()
+  await userEvent.keyboard('1. bus{Enter}b{Enter}museum{Enter}lunch{ArrowUp>2/}{End}{Backspace>3/} at 9')
+  expect(text()).toBe('1. bus at 9\n2. museum\n3. lunch')
+})
+
 test('a price list keeps its signs', async () => {
   const { text } = openForTyping()
   await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall')

@@ -1,4 +1,5 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
 import { Extension, InputRule } from '@tiptap/react'
 
 /** A typed "15. January" is a list too, and must not lose its day. */
@@ -66,6 +67,18 @@ export const TypedLists = Extension.create({
   priority: 1000,
   addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAfterBullets],
   addKeyboardShortcuts: () => ({
+    /** Where a point was deleted, the ones below it go on with the numbers. */
+    Backspace({ editor: { state, view } }) {
+      const { $from, empty } = state.selection
+      if (!empty || $from.depth === 0 || $from.parent.content.size > 0) return false
+      const [start, end] = [$from.before(), $from.after()]
+      const [list, next] = [state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter]
+      const isOneList = list?.type.name.endsWith('List') && list.type === next?.type && (next.attrs['start'] ?? 1) === 1
+      if (!isOneList) return false
+      const tr = state.tr.delete(start, end).join(start)
+      view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), -1)))
+      return true
+    },
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection
       const above = numberAbove($from)
