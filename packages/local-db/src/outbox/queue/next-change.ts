@@ -11,14 +11,16 @@ export interface WaitingChange {
   /** The rows that it touches. */
   row_ids: string[]
   tables: string[]
-  /** All ids in its payload. */
+  /** All ids in its payload, except for a draft's: that is only about itself, and can be megabytes. */
   named_ids: string[]
 }
 
 /** SQL of the workspace $1's queue, in its order. */
 export const WAITING_CHANGES_SQL = `
   SELECT id, op, attempts, next_retry_at, coalesce(row_ids, '{}') AS row_ids, coalesce(tables, '{}') AS tables, ARRAY(
-    SELECT lower(match[1]) FROM regexp_matches(payload::text, '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}', 'gi') AS match
+    SELECT lower(match[1]) FROM regexp_matches(
+      CASE WHEN op <> 'mail.draftSave' THEN payload::text END, '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}', 'gi'
+    ) AS match
   ) AS named_ids
   FROM _outbox LEFT JOIN (
     SELECT operation_id, array_agg(row_id) AS row_ids, array_agg(DISTINCT split_part(table_name, ':', 2)) AS tables
@@ -26,8 +28,12 @@ export const WAITING_CHANGES_SQL = `
   ) AS touched ON operation_id = id
   WHERE workspace_id = $1 AND ${ORDERED_SQL} ORDER BY id`
 
-/** A change that the server fails at again and again holds back only what depends on it. */
-export const isStuck = ({ attempts }: { attempts: number }) => attempts >= MAX_ATTEMPTS_BEFORE_PARK
+/**
+ * A change that the server fails at again and again holds back only what depends on it. So does a draft from its first
+ * failure: with a picture, it can be too large for the line.
+ */
+export const isStuck = ({ op, attempts }: Pick<WaitingChange, 'op' | 'attempts'>) =>
+  attempts >= (op === 'mail.draftSave' ? 1 : MAX_ATTEMPTS_BEFORE_PARK)
 
 /**
  * The first change that depends on none before it. A member of a group comes after all else: a mail must not wait until

@@ -161,7 +161,13 @@ test('a change that the server has failed at for long holds back only what depen
   ])
 })
 
-test('the saves of drafts go first, and of those that wait only the ones whose text nothing replaces', async () => {
+test('a draft that the server fails at holds back nothing else', async () => {
+  await enqueue({ op: 'mail.draftSave' }, { op: 'task.create' })
+  startFlusher(({ op }) => (op === 'mail.draftSave' ? FAILED : { kind: 'success' }))
+  await untilRead('SELECT op FROM _outbox', [{ op: 'mail.draftSave' }])
+})
+
+test('awaited, the saves of drafts go first, and only those whose text nothing replaces', async () => {
   const mail = rowsOf('mailbox_messages', [crypto.randomUUID()])
   const other = rowsOf('mailbox_messages', [crypto.randomUUID()])
   const save = (subject: string, targets = mail) => ({ op: 'mail.draftSave', payload: { subject }, targets })
@@ -171,7 +177,10 @@ test('the saves of drafts go first, and of those that wait only the ones whose t
   })
   await enqueue(save('Again'), save('Last'))
   const texts: unknown[] = []
-  startFlusher(({ payload }) => (texts.push((payload as { subject?: string }).subject), { kind: 'success' }))
+  const { handler } = startFlusher(
+    ({ payload }) => (texts.push((payload as { subject?: string }).subject), { kind: 'success' }),
+  )
+  handler.awaited?.()
   await untilRead('SELECT id FROM _outbox UNION ALL SELECT operation_id FROM _sync_protected_rows', [])
   // The task's change and the deletion have none.
   expect(texts).toEqual(['Other', 'Deleted', undefined, undefined, 'Last'])

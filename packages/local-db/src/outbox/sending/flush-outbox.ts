@@ -60,6 +60,8 @@ export async function flushOutbox(
   let news = new AbortController()
   /** Nobody has to wait for a server that may be there again. */
   let skipsBackoff = true
+  /** A Send waits until a draft is saved. */
+  let isDraftAwaited = false
   /** The changes on which the server has decided, and whose rows are being read again, in the order of the verdicts. */
   const settling = new Set<Settling>()
   let isResumed = false
@@ -89,7 +91,8 @@ export async function flushOutbox(
   }
 
   async function findNext() {
-    const first = await readFirst(`${ORDERED_SQL} ORDER BY ${IS_FREE_DRAFT_SQL} DESC, id`)
+    const first = await readFirst(`${ORDERED_SQL} ORDER BY ${isDraftAwaited ? `${IS_FREE_DRAFT_SQL} DESC,` : ''} id`)
+    isDraftAwaited &&= first?.op === 'mail.draftSave'
     if (!first || !(isStuck(first) || (isMemberChange(first) && (await isOtherWaiting())))) return first
     const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
     const next = findNextChange(waiting, stuck => skipsBackoff || stuck.next_retry_at <= time.now())
@@ -234,7 +237,10 @@ export async function flushOutbox(
   }
   const stopListening = bus.subscribe(({ kind }) => {
     if (kind === 'outbox-enqueued') lookAgain()
-    else if (kind === 'outbox-awaited') retryNow()
+    else if (kind === 'outbox-awaited') {
+      isDraftAwaited = true
+      retryNow()
+    }
   })
   const stopWaking = wake.onWake(retryNow)
   await Promise.all([flushAll(true), flushAll(false)])
