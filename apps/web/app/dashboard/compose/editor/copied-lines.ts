@@ -34,8 +34,19 @@ function onlyTextBlock({ firstChild, childCount }: Fragment): Node | null {
 export const isBeforeText = ({ $from, empty }: Selection) =>
   empty && $from.parentOffset === 0 && $from.parent.content.size > 0
 
+/** Lines that are pasted into a list are points of it. Returns null for anything else. */
+function asPoints({ content }: Slice, { $from }: Selection): Slice | null {
+  const item = $from.depth > 1 ? $from.node(-1).type : null
+  const isPoints = item?.name === 'listItem' && content.childCount > 1 && $from.index(-1) === 0
+  if (!isPoints || !content.content.every(({ type }) => type.name === 'paragraph')) return null
+  const points = content.content.filter(line => line.content.size > 0).map(line => item.create(null, line))
+  return new Slice(Fragment.from(points), 2, 2)
+}
+
 /** A word of a heading or a list item must not change the line that it is pasted into. A whole line stays one before another. */
 function pastedSlice(slice: Slice, selection: Selection): Slice {
+  const points = asPoints(slice, selection)
+  if (points?.size) return points
   const { $from, $to } = selection
   const open = Slice.maxOpen(slice.content)
   if (isBeforeText(selection)) {

@@ -101,6 +101,15 @@ test('the points below a deleted one go on with the numbers', async () => {
   expect(text()).toBe('1. bus at 9\n2. museum\n3. lunch')
 })
 
+test('lines that are pasted into a list are points of it', async () => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('- Wine{Enter}')
+  editor.view.pasteText('Prosecco\n\nWater\nBeer')
+  await userEvent.keyboard(' and{Enter}')
+  editor.view.pasteHTML('<p>Tea</p><p>Milk</p>')
+  expect(text()).toBe('- Wine\n- Prosecco\n- Water\n- Beer and\n- Tea\n- Milk')
+})
+
 test('a price list keeps its signs', async () => {
   const { text } = openForTyping()
   await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall')
