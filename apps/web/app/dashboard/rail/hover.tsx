@@ -73,9 +73,16 @@ globalThis.addEventListener?.('pointerdown', ({ clientX, clientY }) => (lastPres
 /** New rows, or a dialog that closes, can put another row under a pointer that rests where it has just chosen something. */
 const hasMoved = (point: Point) => !isNear(point, lastPress)
 
-const isOnButton = ({ target, currentTarget }: Pick<PointerEvent, 'target' | 'currentTarget'>) => {
+type RowPoint = Point & Pick<PointerEvent, 'target' | 'currentTarget'>
+
+/** Where the rail opens by itself, with the page's edge. */
+const RAIL_PX = 356
+
+/** Whether the rail, as it opens, would take a button of the row away from the pointer, or lie under it. */
+function isInTheWay({ target, currentTarget, clientX }: RowPoint): boolean {
   const button = (target as Element).closest('button:not([data-row-primary-action])')
-  return button !== null && button !== currentTarget && (currentTarget as Element).contains(button)
+  const isOnButton = button !== null && button !== currentTarget && (currentTarget as Element).contains(button)
+  return isOnButton || clientX > innerWidth - RAIL_PX
 }
 
 function withHover(
@@ -88,20 +95,26 @@ function withHover(
     hover.cancelHover()
     onEnd?.()
   }
-  function point(event: Point) {
-    if (hasMoved(event)) enter()
+  function point(event: RowPoint) {
+    if (!hasMoved(event)) return
+    enter()
+    if (isInTheWay(event)) hover.handleMove(true)
   }
   // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
-  function move(event: Point & Pick<PointerEvent, 'target' | 'currentTarget'>) {
+  function move(event: RowPoint) {
     if (!hover.isHovering()) return point(event)
     if (isNear(event, lastMove)) return
     lastMove = { clientX: event.clientX, clientY: event.clientY }
-    hover.handleMove(isOnButton(event))
+    hover.handleMove(isInTheWay(event))
+  }
+  /** The focus of a click says only what was clicked. */
+  function focus({ target }: Pick<FocusEvent, 'target'>) {
+    if ((target as Element).matches(':focus-visible')) enter()
   }
   return cloneElement(child, {
     onPointerEnter: chain(child.props.onPointerEnter, point),
     onPointerMove: chain(child.props.onPointerMove, move),
-    onFocus: chain(child.props.onFocus, enter),
+    onFocus: chain(child.props.onFocus, focus),
     onPointerLeave: chain(child.props.onPointerLeave, leave),
     onBlur: chain(child.props.onBlur, leave),
   })

@@ -50,8 +50,8 @@ function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
     handleTaskHover: (taskId: string, source = 'tasks-shell', known?: KnownTask) =>
       preview(`task:${taskId}`, { type: 'task', taskId, source, known }),
     isHovering: () => activeKey !== null,
-    handleMove(isOnButton: boolean) {
-      if (activeKey) panel.movePointer(activeKey, isOnButton)
+    handleMove(isInTheWay: boolean) {
+      if (activeKey) panel.movePointer(activeKey, isInTheWay)
     },
     cancelHover() {
       if (activeKey) panel.releasePreview(activeKey)

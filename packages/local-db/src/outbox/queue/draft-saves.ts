@@ -8,8 +8,11 @@ const NEXT_OP_SQL = `
   WHERE id > $1 AND (table_name, row_id) IN (SELECT table_name, row_id FROM _sync_protected_rows WHERE operation_id = $1)
   ORDER BY id LIMIT 1`
 
-/** SQL: whether an `_outbox` row saves a draft that no earlier change is about. It goes first while a Send waits for it. */
-export const IS_FREE_DRAFT_SQL = `(op = 'mail.draftSave' AND NOT EXISTS (
+/**
+ * SQL: whether an `_outbox` row saves a draft that no earlier change is about. It goes first while a Send waits for it, but not
+ * again once it has failed: a mail with a large picture would keep the others from being sent.
+ */
+export const IS_FREE_DRAFT_SQL = `(op = 'mail.draftSave' AND attempts = 0 AND NOT EXISTS (
   SELECT FROM _sync_protected_rows AS own JOIN _sync_protected_rows AS earlier USING (table_name, row_id)
   WHERE own.operation_id = _outbox.id AND earlier.operation_id < _outbox.id
 ))`

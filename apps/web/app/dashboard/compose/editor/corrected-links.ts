@@ -13,7 +13,8 @@ function dropCorrected(transactions: readonly Transaction[], { doc: former }: Ed
     if (!link || !ADDRESS.test(text)) return
     const [from, to] = [mapping.map(start, 1), mapping.map(start + nodeSize, -1)]
     // What is typed right behind a link isn't in it.
-    const [behind = ''] = doc.resolve(to).nodeAfter?.text ?? ''
+    const next = doc.resolve(to).nodeAfter
+    const [behind = ''] = (next && !link.isInSet(next.marks) && next.text) || ''
     if (doc.textBetween(from, to, ' ', ' ') !== text || /[\w/?#&=%-]/.test(behind)) tr.removeMark(from, to, link)
   })
   return tr.docChanged ? tr : null

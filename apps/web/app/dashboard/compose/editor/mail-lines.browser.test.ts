@@ -95,10 +95,15 @@ test('who marks each line finds no mark twice, and dashes below their number', a
   expect(text()).toBe('1. Roof\n- slate\n2. Cellar\n3. Walls')
 })
 
-test('the points below a deleted one go on with the numbers', async () => {
+test.each([
+  ['1. bus{Enter}b{Enter}museum{ArrowUp}{End}{Backspace>2/} at 9', '1. bus at 9\n2. museum'],
+  ['1. bus{Enter}{Enter}so{Home}{Enter}{ArrowUp}{Backspace} at 9', '1. bus at 9\nso'],
+  ['1. bus{Enter}- a{Enter}b{Enter}c{Enter}2. museum{ArrowUp>2/}{End}{Backspace>2/}.', '1. bus\n- a.\n- c\n2. museum'],
+  ['1. bus{Enter}- a{Enter}b{Enter}2. museum{ArrowUp>2/}{End}{Backspace>2/}.', '1. bus.\n- b\n2. museum'],
+])('the points below a deleted one stay, and go on with the numbers: %s', async (keys, expected) => {
   const { text } = openForTyping()
-  await userEvent.keyboard('1. bus{Enter}b{Enter}museum{Enter}lunch{ArrowUp>2/}{End}{Backspace>3/} at 9')
-  expect(text()).toBe('1. bus at 9\n2. museum\n3. lunch')
+  await userEvent.keyboard(keys)
+  expect(text()).toBe(expected)
 })
 
 test('lines that are pasted into a list are points of it', async () => {

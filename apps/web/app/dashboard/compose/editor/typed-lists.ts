@@ -60,6 +60,12 @@ const numberAfterBullets = new InputRule({
   },
 })
 
+const isEmptyPoint = (place: ResolvedPos) =>
+  place.depth > 1 && place.node(-1).type.name === 'listItem' && place.node(-1).childCount === 1
+
+const isSameList = (list: Node | null, next: Node | null) =>
+  list !== null && list.type.name.endsWith('List') && list.type === next?.type && (next.attrs['start'] ?? 1) === 1
+
 /** Lists that are written as in plain text, each line with its marker. */
 export const TypedLists = Extension.create({
   name: 'typedLists',
@@ -67,15 +73,17 @@ export const TypedLists = Extension.create({
   priority: 1000,
   addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAfterBullets],
   addKeyboardShortcuts: () => ({
-    /** Where a point was deleted, the ones below it go on with the numbers. */
+    /** The points below a deleted one stay where they are, and go on with the numbers. */
     Backspace({ editor: { state, view } }) {
       const { $from, empty } = state.selection
       if (!empty || $from.depth === 0 || $from.parent.content.size > 0) return false
-      const [start, end] = [$from.before(), $from.after()]
-      const [list, next] = [state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter]
-      const isOneList = list?.type.name.endsWith('List') && list.type === next?.type && (next.attrs['start'] ?? 1) === 1
-      if (!isOneList) return false
-      const tr = state.tr.delete(start, end).join(start)
+      const start = isEmptyPoint($from) ? $from.before(-1) : $from.before()
+      const end = isEmptyPoint($from) ? $from.after(-1) : $from.after()
+      const [before, behind] = [state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter]
+      const isBetweenLists = isSameList(before, behind)
+      if (!isBetweenLists && !(isEmptyPoint($from) && behind)) return false
+      const tr = state.tr.delete(start, end)
+      if (isBetweenLists) tr.join(start)
       view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), -1)))
       return true
     },

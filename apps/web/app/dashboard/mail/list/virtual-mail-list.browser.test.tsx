@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { setAccountScope } from '../../connections/account-scope.ts'
 import { LocalRouterProvider } from '../../navigation/router-provider.tsx'
-import { NeedsYouDraftRows } from '../split/needs-you-drafts.tsx'
+import { NeedsYouHeader } from '../split/needs-you-drafts.tsx'
 import { VirtualMailList, type VirtualMailListProps } from './virtual-mail-list.tsx'
 
 const ROW = { subtitle: '', insight: '', timestamp: '', actions: [], onOpen() {} }
@@ -56,7 +56,9 @@ test('drafts that arrive or are sent move no mail while the pointer is on its wa
     createdAt: new Date().toISOString(),
   })
   const view = (...ids: string[]) =>
-    list(['Ann', 'Bob'], isHeld => <NeedsYouDraftRows drafts={ids.map(draftOf)} openDraft={() => {}} isHeld={isHeld} />)
+    list(['Ann', 'Bob'], isHeld => (
+      <NeedsYouHeader drafts={ids.map(draftOf)} status="fresh" retry={() => {}} openDraft={() => {}} isHeld={isHeld} />
+    ))
   const show = render(view('sent'))
   await page.getByText('Bob').hover()
   show(view('new', 'newer'))

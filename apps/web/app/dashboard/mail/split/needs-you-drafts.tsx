@@ -15,15 +15,28 @@ const COPY = {
 
 const rowIdOf = ({ itemId, draftId }: RecoveryDraft) => `recovery:${itemId}:${draftId}`
 
-interface NeedsYouDraftRowsProps extends Pick<NeedsYouDrafts, 'openDraft'> {
-  drafts: readonly RecoveryDraft[]
-  /** Keeps the rows as they are, so that the mails below stay in their places. A draft that has gone can't be opened. */
+interface NeedsYouHeaderProps extends Omit<NeedsYouDrafts, 'isKnown'> {
+  /** Keeps all as it is, so that the mails below stay in their places. A draft that has gone can't be opened. */
   isHeld: boolean
 }
 
-export function NeedsYouDraftRows({ drafts, openDraft, isHeld }: NeedsYouDraftRowsProps) {
-  const [shown, setShown] = useState(drafts)
-  if (!isHeld && shown !== drafts) setShown(drafts)
+export function NeedsYouHeader({ drafts, status, retry, openDraft, isHeld }: NeedsYouHeaderProps) {
+  const [shown, setShown] = useState({ drafts, status })
+  if (!isHeld && (shown.drafts !== drafts || shown.status !== status)) setShown({ drafts, status })
+  return (
+    <>
+      <NeedsYouDraftRows shown={shown.drafts ?? []} drafts={drafts ?? []} openDraft={openDraft} />
+      <NeedsYouDraftStatus status={shown.status} retry={retry} />
+    </>
+  )
+}
+
+interface NeedsYouDraftRowsProps extends Pick<NeedsYouDrafts, 'openDraft'> {
+  shown: readonly RecoveryDraft[]
+  drafts: readonly RecoveryDraft[]
+}
+
+function NeedsYouDraftRows({ shown, drafts, openDraft }: NeedsYouDraftRowsProps) {
   return shown.map(item => {
     const id = rowIdOf(item)
     const latest = drafts.find(other => rowIdOf(other) === id)
@@ -52,7 +65,7 @@ export function NeedsYouDraftRows({ drafts, openDraft, isHeld }: NeedsYouDraftRo
   })
 }
 
-export function NeedsYouDraftStatus({ status, retry }: NeedsYouDrafts) {
+function NeedsYouDraftStatus({ status, retry }: Pick<NeedsYouDrafts, 'status' | 'retry'>) {
   if (status === 'loading') {
     return (
       <div className="animate-late">

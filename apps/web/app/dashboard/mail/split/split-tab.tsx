@@ -10,7 +10,7 @@ import type { InboxRowProps } from '../rows/inbox-row.tsx'
 import { useMailRowActions } from '../rows/use-mail-row-actions.ts'
 import type { ResolvedSplit } from '../tabs/split-catalog.ts'
 import { actPill } from './act-pill.ts'
-import { NeedsYouDraftRows, NeedsYouDraftStatus } from './needs-you-drafts.tsx'
+import { NeedsYouHeader } from './needs-you-drafts.tsx'
 import { useLoopActions } from './open-loops.ts'
 import { useNeedsYouDrafts } from './use-needs-you-drafts.ts'
 
@@ -55,15 +55,7 @@ export function SplitTab({
     [category, selectedId, onOpen, loopActions, standardActions],
   )
 
-  const renderHeader = (isHeld: boolean) =>
-    isNeedsYou && (
-      <>
-        {needsYou.drafts && (
-          <NeedsYouDraftRows drafts={needsYou.drafts} openDraft={needsYou.openDraft} isHeld={isHeld} />
-        )}
-        <NeedsYouDraftStatus {...needsYou} />
-      </>
-    )
+  const renderHeader = (isHeld: boolean) => isNeedsYou && <NeedsYouHeader {...needsYou} isHeld={isHeld} />
   if (window.total > 0) {
     return (
       <VirtualMailList

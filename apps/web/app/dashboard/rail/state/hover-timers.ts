@@ -1,10 +1,9 @@
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
+import { REST_MS } from '../rest-time.ts'
 import type { RailState } from './rail-state.ts'
 import { createRestedPreview, type Preview } from './rested-preview.ts'
 
 export const HOVER_OPEN_DELAY_MS = 50
-/** Opening the rail moves the page too, so the pointer has to rest. */
-const RAIL_OPEN_DELAY_MS = 300
 const HOVER_CLEAR_DELAY_MS = 120
 /** Closing the rail moves the page, and with it the button that the pointer may be on its way to. */
 const RAIL_CLOSE_DELAY_MS = 2000
@@ -69,13 +68,13 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
       restedPreview.enterTrigger(triggerKey)
       opening = !getPreview() && movesPage() ? { triggerKey, open: callback } : null
       if (delayMs <= 0) callback()
-      else start(triggerKey, 'open', opening ? Math.max(delayMs, RAIL_OPEN_DELAY_MS) : delayMs, callback)
+      else start(triggerKey, 'open', opening ? Math.max(delayMs, REST_MS) : delayMs, callback)
     },
-    /** The pointer moves on over a trigger. On a button of its own it opens no rail, which would take the button away. */
-    movePointer(triggerKey: string, isOnButton: boolean): void {
+    /** The pointer moves on over a trigger. Where the rail would be in its way, that doesn't open. */
+    movePointer(triggerKey: string, isInTheWay: boolean): void {
       if (opening?.triggerKey !== triggerKey || getPreview()) return
       cancelScheduledHover(triggerKey)
-      if (!isOnButton) start(triggerKey, 'open', RAIL_OPEN_DELAY_MS, opening.open)
+      if (!isInTheWay) start(triggerKey, 'open', REST_MS, opening.open)
     },
     /** The pointer entered the rail. */
     holdPreview(): void {
