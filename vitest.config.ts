@@ -52,6 +52,7 @@ export default defineConfig({
             'css-tree/tokenizer',
             'css-tree/walker',
             'dompurify',
+            '@tiptap/pm/commands',
             '@tiptap/pm/history',
             '@tiptap/pm/transform',
             '@tiptap/react',

@@ -100,7 +100,12 @@ test.each([
   ['1. bus{Enter}{Enter}so{Home}{Enter}{ArrowUp}{Backspace} at 9', '1. bus at 9\nso'],
   ['1. bus{Enter}- a{Enter}b{Enter}c{Enter}2. museum{ArrowUp>2/}{End}{Backspace>2/}.', '1. bus\n- a.\n- c\n2. museum'],
   ['1. bus{Enter}- a{Enter}b{Enter}2. museum{ArrowUp>2/}{End}{Backspace>2/}.', '1. bus.\n- b\n2. museum'],
-])('the points below a deleted one stay, and go on with the numbers: %s', async (keys, expected) => {
+  ['1. a{Enter}b{Enter}c{Enter}d{ArrowUp}{Home}{Backspace}, ', '1. a\n2. b, c\n3. d'],
+  ['1. a{Enter}b{Enter}- x{Enter}y{Enter}3. c{ArrowUp>3/}{End}{Backspace>2/}.', '1. a.\n- x\n- y\n2. c'],
+  ['1. a{Enter}b{Enter}{Backspace}c', '1. a\n2. b\nc'],
+  ['1. a{Enter}{Tab}- x{Enter}y{Enter}2. b', '1. a\n- x\n- y\n2. b'],
+  ['1. a{Enter}- x{Enter}2. b{ArrowUp>2/}{End}{Enter}- w', '1. a\n- w\n- x\n2. b'],
+])('points and dashes that are put in or taken out leave the others where they are: %s', async (keys, expected) => {
   const { text } = openForTyping()
   await userEvent.keyboard(keys)
   expect(text()).toBe(expected)

@@ -1,5 +1,6 @@
-import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { joinTextblockBackward } from '@tiptap/pm/commands'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import { Extension, InputRule } from '@tiptap/react'
 
 /** A typed "15. January" is a list too, and must not lose its day. */
@@ -33,14 +34,31 @@ const otherNumber = new InputRule({
   },
 })
 
+/** Puts the emptied point at `place` above the dashes that it holds, below the point before it. */
+function beginDashes(tr: Transaction, place: ResolvedPos) {
+  const [point, start] = [place.node(-1), place.before(-1)]
+  const dashes = point.child(1)
+  const first = point.type.create(null, place.parent.type.create())
+  tr.delete(start, start + point.nodeSize).insert(start - 1, dashes.copy(Fragment.from(first).append(dashes.content)))
+  tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
+}
+
 /** Dashes below a numbered point are points of their own, one level lower. */
 const bulletBelowNumber = new InputRule({
   find: /^[-*]\s$/,
   handler({ state, range, chain }) {
     const place = state.doc.resolve(range.from)
     const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'
-    if (!isNumbered || place.index(-2) === 0 || place.parent.content.size > range.to - range.from) return null
-    chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
+    if (!isNumbered || place.parent.content.size > range.to - range.from) return null
+    if (place.index(-2) > 0) {
+      if (place.node(-1).maybeChild(1)?.type.name !== 'bulletList')
+        return void chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
+      state.tr.delete(range.from, range.to)
+      return beginDashes(state.tr, state.tr.doc.resolve(range.from))
+    }
+    // The level that Tab has begun.
+    if (place.depth < 5 || place.node(-2).childCount > 1) return null
+    chain().deleteRange(range).toggleBulletList().run()
   },
 })
 
@@ -60,8 +78,12 @@ const numberAfterBullets = new InputRule({
   },
 })
 
-const isEmptyPoint = (place: ResolvedPos) =>
-  place.depth > 1 && place.node(-1).type.name === 'listItem' && place.node(-1).childCount === 1
+/** Whether the place begins a point with others below it, which isn't the first of all. */
+function isFollowedPoint(place: ResolvedPos): boolean {
+  if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.index(-1) > 0) return false
+  const isFirst = place.index(-2) === 0 && place.depth === 3
+  return !isFirst && place.index(-2) < place.node(-2).childCount - 1
+}
 
 const isSameList = (list: Node | null, next: Node | null) =>
   list !== null && list.type.name.endsWith('List') && list.type === next?.type && (next.attrs['start'] ?? 1) === 1
@@ -73,17 +95,15 @@ export const TypedLists = Extension.create({
   priority: 1000,
   addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAfterBullets],
   addKeyboardShortcuts: () => ({
-    /** The points below a deleted one stay where they are, and go on with the numbers. */
+    /** The kit would take the point out of its list, and the points below it too. */
     Backspace({ editor: { state, view } }) {
       const { $from, empty } = state.selection
-      if (!empty || $from.depth === 0 || $from.parent.content.size > 0) return false
-      const start = isEmptyPoint($from) ? $from.before(-1) : $from.before()
-      const end = isEmptyPoint($from) ? $from.after(-1) : $from.after()
-      const [before, behind] = [state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter]
-      const isBetweenLists = isSameList(before, behind)
-      if (!isBetweenLists && !(isEmptyPoint($from) && behind)) return false
-      const tr = state.tr.delete(start, end)
-      if (isBetweenLists) tr.join(start)
+      if (!empty || $from.parentOffset > 0 || $from.depth === 0) return false
+      if (isFollowedPoint($from)) return joinTextblockBackward(state, view.dispatch)
+      const [start, end] = [$from.before(), $from.after()]
+      const isBetweenLists = isSameList(state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter)
+      if ($from.parent.content.size > 0 || !isBetweenLists) return false
+      const tr = state.tr.delete(start, end).join(start)
       view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), -1)))
       return true
     },
