@@ -32,7 +32,6 @@ export function buildPillElement({ contactId, name, photoUrl, kind }: MentionTok
   pill.setAttribute(MENTION_ID_ATTR, contactId)
   pill.setAttribute(MENTION_NAME_ATTR, name)
   if (kind) pill.setAttribute(MENTION_KIND_ATTR, kind)
-  pill.role = 'img'
   pill.ariaLabel = name
   for (const [attribute, value] of Object.entries(fallbackToneAttributes(name))) pill.setAttribute(attribute, value)
   if (photoUrl) pill.style.setProperty('--photo', `url(${JSON.stringify(photoUrl)})`)
