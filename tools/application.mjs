@@ -97,14 +97,17 @@ function startProcess(
   }
 }
 
+/** Below those that a system gives to whoever asks for any: another server could get it before it is used. */
+const anyPort = () => 20_000 + Math.floor(Math.random() * 12_000)
+
 /**
  * Returns this very port, any free one by default. Throws when another program has it.
  * @returns {Promise<number>}
  */
-export async function findFreePort(port = 0) {
+export async function findFreePort(/** @type {number | undefined} */ port = undefined) {
+  if (port === undefined) return findFreePort(anyPort()).catch(() => findFreePort())
   const server = createServer().listen(port, '127.0.0.1')
   await once(server, 'listening')
-  const address = server.address()
   server.close()
-  return typeof address === 'object' && address ? address.port : 0
+  return port
 }
