@@ -97,7 +97,7 @@ function startProcess(
   }
 }
 
-/** Below those that a system gives to whoever asks for any: another server could get it before it is used. */
+/** Below the ephemeral ports: of those, another server could be given the same one before it is used. */
 const anyPort = () => 20_000 + Math.floor(Math.random() * 12_000)
 
 /**

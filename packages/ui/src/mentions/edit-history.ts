@@ -1,4 +1,4 @@
-/** The way down to a node, by the places of its children, and the offset there. Command-B and the like nest the text. */
+/** The way down to a node, by the indexes of the children, and the offset there. */
 type Place = readonly number[]
 /** The document before a change, with its selection. */
 interface Step {

@@ -11,12 +11,12 @@ import {
 } from 'react'
 import { cn } from '../styles/class-names.ts'
 import { composeInText } from './compose-in-text.ts'
+import { deleteByScript } from './delete-by-script.ts'
 import { createEditHistory } from './edit-history.ts'
 import { backspaceAtPill, insertMention, insertText, isBehindWord, moveText, selectedText } from './editing.ts'
 import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import { isMentionPill, type MentionToken } from './pill-element.ts'
-import { deleteByScript } from './delete-by-script.ts'
 import { moveFromLineStart, selectedRange, selectFrom, selectLine } from './selecting.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 

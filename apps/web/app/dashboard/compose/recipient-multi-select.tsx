@@ -23,7 +23,7 @@ import { isCalled, plainName, type RecipientSuggestion, useRecipientSuggestions 
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']
 
-/** For so long, the user still looks at the field. */
+/** How long the user is taken to look at the field after entering a name. */
 const MAX_AWAITED_MS = 2000
 
 const LAYOUTS = {
