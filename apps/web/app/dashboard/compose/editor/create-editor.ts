@@ -46,6 +46,9 @@ const listByDash = (list: Node) =>
     },
   })
 
+/** Delete above a list would select it without a sign of that, and the next key would replace it. */
+const unselectable = (list: Node) => list.extend({ selectable: false })
+
 /** Within an item, Tab sets words apart as in any other line. */
 const indentAtStart = (item: Node) =>
   item.extend({
@@ -60,7 +63,8 @@ const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
-      if (part.name === 'bulletList') return listByDash(part as Node)
+      if (part.name === 'orderedList') return unselectable(part as Node)
+      if (part.name === 'bulletList') return unselectable(listByDash(part as Node))
       if (part.name === 'listItem') return indentAtStart(part as Node)
       if (part.name === 'blockquote' || part.name === 'heading')
         return (part as Node).extend({ addInputRules: () => [] })

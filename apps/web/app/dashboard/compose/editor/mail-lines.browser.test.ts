@@ -105,6 +105,7 @@ test.each([
   ['1. a{Enter}b{Enter}{Backspace}c', '1. a\n2. b\nc'],
   ['1. a{Enter}{Tab}- x{Enter}y{Enter}2. b', '1. a\n- x\n- y\n2. b'],
   ['1. a{Enter}- x{Enter}2. b{ArrowUp>2/}{End}{Enter}- w', '1. a\n- w\n- x\n2. b'],
+  ['Hi{Enter}1. a{Enter}- x{Enter}2. b{ArrowUp>3/}{End}{Delete}!', 'Hi!\n1. a\n- x\n2. b'],
 ])('points and dashes that are put in or taken out leave the others where they are: %s', async (keys, expected) => {
   const { text } = openForTyping()
   await userEvent.keyboard(keys)
