@@ -3,6 +3,7 @@ import { hasText, isTypingTarget } from '../shell-signals/typing-target.ts'
 
 /** A window that doesn't open must not hold the keys for ever. On a busy machine it takes seconds. */
 const LIMIT_MS = 15_000
+const LOAD_LIMIT_MS = 3000
 
 let isKeeping = false
 let typed = ''
@@ -69,4 +70,9 @@ export function keepTypeAhead(inside = '[data-compose-layout]', limitMs = LIMIT_
   place = inside
   limit?.cancel()
   limit = systemTime.after(limitMs, stopTypeAhead)
+}
+
+/** For a place whose code loads at its first use. The keys of a field that is in use already go on there. */
+export function keepWhileLoading(inside: string): void {
+  if (!isTypingTarget(document.activeElement)) keepTypeAhead(inside, LOAD_LIMIT_MS)
 }

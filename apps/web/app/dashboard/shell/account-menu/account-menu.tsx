@@ -2,9 +2,10 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useAdmission } from '../../../session/admission-state.ts'
+import { keepWhileLoading } from '../../compose/type-ahead.ts'
 import { AttentionDot } from '../../pieces/attention-dot.tsx'
 import { sidebarRow } from '../sidebar/sidebar-row.ts'
-import { OPEN_FEEDBACK_EVENT } from '../../shell-signals/signals.ts'
+import { OPEN_FEEDBACK_EVENT, requestFeedback } from '../../shell-signals/signals.ts'
 import { useConnectionsNeedAttention } from '../../connections/connections-store.tsx'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
@@ -24,6 +25,7 @@ export function AccountMenu() {
 
   const openFeedback = useEffectEvent(() => {
     if (open === true) setOpen(false)
+    keepWhileLoading('[role=dialog]')
     setFeedbackOpen(true)
   })
   useEffect(() => {
@@ -58,12 +60,7 @@ export function AccountMenu() {
       </button>
       {open !== 'never' && (
         <Suspense>
-          <AccountMenuLayer
-            open={open}
-            onOpenChange={setOpen}
-            anchor={button}
-            onFeedback={() => setFeedbackOpen(true)}
-          />
+          <AccountMenuLayer open={open} onOpenChange={setOpen} anchor={button} onFeedback={requestFeedback} />
         </Suspense>
       )}
       {isFeedbackOpen !== 'never' && (

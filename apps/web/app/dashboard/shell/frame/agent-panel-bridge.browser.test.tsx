@@ -1,5 +1,6 @@
 import { render } from '@zenqo/ui/testing/render.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { LocalRouteContext, type LocalRouter } from '../../navigation/router.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
 import { AgentPanelBridge } from './agent-panel-bridge.tsx'
@@ -33,4 +34,14 @@ test('the assistant gets a panel everywhere but on its own page', () => {
   show(at('/dashboard/inbox'))
   dispatchOpenAgentPanel({ pendingPrompt: 'in the inbox' })
   expect(showAgent.mock.calls).toEqual([['cmd-k', 'in the inbox']])
+})
+
+test('what is typed while the panel still loads stands in its question', async () => {
+  const show = render(at('/dashboard/inbox'))
+  dispatchOpenAgentPanel()
+  await userEvent.keyboard('every')
+  show(<textarea data-conversation="" />)
+  const question = document.querySelector('textarea')!
+  question.focus()
+  expect(question.value).toBe('every')
 })

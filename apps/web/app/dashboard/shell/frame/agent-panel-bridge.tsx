@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { keepTypeAhead } from '../../compose/type-ahead.ts'
+import { keepWhileLoading } from '../../compose/type-ahead.ts'
 import {
   FEED_HREF,
   HOME_HREF,
@@ -16,7 +16,6 @@ import {
   dispatchOpenAgentPanel,
   OPEN_AGENT_PANEL_EVENT,
   type OpenAgentPanelRequest,
-  type PendingAgentAction,
 } from '../../shell-signals/agent-panel.ts'
 import { ChordIndicator } from '../keys/chord-indicator.tsx'
 import { useChord } from '../keys/use-chord.ts'
@@ -24,26 +23,16 @@ import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 
 const LEADER = 'n'
-const PANEL_LIMIT_MS = 3000
 
 /** Leads from keys, from the address and from window events to a page, or to something in the rail. */
 export function AgentPanelBridge() {
   const { push, replace, path } = useLocalRouter()
   const panel = useContextPanelDispatch()
 
-  // The assistant's own pages take the request themselves.
-  const showAgent = (source: string, pending?: string | PendingAgentAction) =>
-    isQiroSurfacePath(path) ? undefined : panel.showAgent(source, pending)
-
   const isLeading = useChord({
     leader: LEADER,
     entries: {
-      q() {
-        if (isQiroSurfacePath(path)) return
-        // The panel's code loads at its first use.
-        keepTypeAhead('[data-conversation]', PANEL_LIMIT_MS)
-        dispatchOpenAgentPanel({ source: 'chord' })
-      },
+      q: () => isQiroSurfacePath(path) || dispatchOpenAgentPanel({ source: 'chord' }),
       h: () => push(HOME_HREF),
       i: () => push(INBOX_HREF),
       f: () => push(FEED_HREF),
@@ -54,9 +43,12 @@ export function AgentPanelBridge() {
   })
   useSettingsShortcut(target => !isTypingTarget(target))
 
-  const answer = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) =>
-    showAgent(detail.source ?? 'cmd-k', detail.pendingAction ?? detail.pendingPrompt),
-  )
+  const answer = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) => {
+    // The assistant's own pages take the request themselves.
+    if (isQiroSurfacePath(path)) return
+    keepWhileLoading('[data-conversation]')
+    panel.showAgent(detail.source ?? 'cmd-k', detail.pendingAction ?? detail.pendingPrompt)
+  })
   useEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
