@@ -13,9 +13,9 @@ const results = (heading: string, conversationId: string): ContextPanelView => (
   chatContext: { conversationId },
 })
 
-function setUp(isTypingInRail = () => false, isRecordingInRail = () => false) {
+function setUp(isTypingInRail = () => false, isRecordingInRail = () => false, isPageInUse = () => false) {
   const time = createFakeTime()
-  const store = createContextPanelStore(time, { isTypingInRail, isRecordingInRail })
+  const store = createContextPanelStore(time, { isTypingInRail, isRecordingInRail, isPageInUse })
   const panel = store.dispatch
   return {
     time,
@@ -98,8 +98,11 @@ describe('hovers', () => {
     ['nor does one over which the pointer still moves', '+A 499 >A 499', 'empty'],
     ['the rail opens once it rests', '+A 499 >A 500', 'A'],
     ['but not on a button, which would move away', '+A 499 !A 5000', 'empty'],
-    ['the rail closes later, since that moves the page', '+A 500 -A 1999', 'A'],
+    ['the rail closes later', '+A 500 -A 1999', 'A'],
     ['then it closes', '+A 500 -A 2000', 'empty'],
+    ['but not while the page is in use, since that would move', 'use +A 500 -A 9999', 'A'],
+    ['only once the user has left that', 'use +A 500 -A 3000 leave 1000', 'empty'],
+    ['a preview over the selection moves nothing, and clears', 'use select +A 50 -A 120', 'X'],
     ['the rail holds it', '+A 500 -A 100 +rail 500', 'A'],
     ['a late blur of the trigger leaves the held preview', '+A 500 +rail -A 500', 'A'],
     ['leaving the rail clears it', 'select +A 50 -A +rail 500 -rail 120', 'X'],
@@ -124,11 +127,18 @@ describe('hovers', () => {
     ['brushing another trigger spares a sticky preview', 'sticky +A 20 -A 500', 'S'],
   ])('%s', async (_, script, expected) => {
     let isTyping = false
-    const { time, panel, shown, hover } = setUp(() => isTyping)
+    let isInUse = false
+    const { time, panel, shown, hover } = setUp(
+      () => isTyping,
+      undefined,
+      () => isInUse,
+    )
     const named: Record<string, () => void> = {
       select: () => panel.select(task('X')),
       pin: panel.pinPreview,
       type: () => (isTyping = true),
+      use: () => (isInUse = true),
+      leave: () => (isInUse = false),
       '+rail': panel.holdPreview,
       '-rail': panel.releasePreview,
       agent: panel.showAgent,

@@ -62,7 +62,7 @@ interface StoreOptions {
   isRecordingInRail?: () => boolean
   /** Whether a preview with nothing under it takes its room from the page. */
   isBesidePage?: () => boolean
-  isMenuOpen?: () => boolean
+  isPageInUse?: () => boolean
 }
 
 /** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
@@ -72,7 +72,7 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     isTypingInRail = () => false,
     isRecordingInRail = () => false,
     isBesidePage = () => true,
-    isMenuOpen = () => false,
+    isPageInUse = () => false,
   } = options
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
@@ -82,7 +82,7 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     showPreview: preview => apply({ type: 'preview', ...preview }),
     clearPreview: triggerKey => apply({ type: 'clear-preview', triggerKey }),
     isBesidePage,
-    isMenuOpen,
+    isPageInUse,
     isSuspended: () => layers.agent !== null || isTypingInRail(),
   })
 

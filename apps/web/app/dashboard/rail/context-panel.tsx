@@ -48,12 +48,13 @@ const isRecordingInRail = () => document.querySelector('[data-rail-class] [data-
 const isBesidePage = () =>
   document.querySelector('[data-rail-layout="reserved"]:not([data-rail-class="chat"])') !== null
 
-const isMenuOpen = () => document.querySelector('[role=menu]') !== null
+/** Whether the pointer is on the page or a layer over it, or a menu is open. */
+const isPageInUse = () => document.querySelector('main:hover, [data-base-ui-portal]:hover, [role=menu]') !== null
 
 /** Holds the state of the right-hand rail. Needs the router. */
 export function ContextPanelProvider({ initialView, securityKey, children }: ContextPanelProviderProps) {
   const [store] = useState(() =>
-    createContextPanelStore(systemTime, { initialView, isTypingInRail, isRecordingInRail, isBesidePage, isMenuOpen }),
+    createContextPanelStore(systemTime, { initialView, isTypingInRail, isRecordingInRail, isBesidePage, isPageInUse }),
   )
   const state = useSyncExternalStore(store.subscribe, store.getState)
   return (

@@ -5,7 +5,7 @@ import { createRestedPreview, type Preview } from './rested-preview.ts'
 
 export const HOVER_OPEN_DELAY_MS = 50
 const HOVER_CLEAR_DELAY_MS = 120
-/** Closing the rail moves the page, and with it the button that the pointer may be on its way to. */
+/** Lets the pointer cross the gap to the rail, or come back to the page. */
 const RAIL_CLOSE_DELAY_MS = 2000
 
 interface HoverTargets {
@@ -16,13 +16,13 @@ interface HoverTargets {
   isBesidePage(): boolean
   /** Hovers preview nothing while this holds. */
   isSuspended(): boolean
-  /** An open menu must not move away with the page. */
-  isMenuOpen(): boolean
+  /** Whether the user would miss a button, or lose a menu, if the page moved. */
+  isPageInUse(): boolean
 }
 
 /** Debounces hovers into previews. At most one timer is pending, however many rows the pointer crosses. */
 export function createHoverTimers(time: Time, targets: HoverTargets) {
-  const { getRail, showPreview, clearPreview, isBesidePage, isSuspended, isMenuOpen } = targets
+  const { getRail, showPreview, clearPreview, isBesidePage, isSuspended, isPageInUse } = targets
   const getPreview = () => getRail().preview
   const restedPreview = createRestedPreview(time, getPreview)
   let pending: { triggerKey: string; kind: 'open' | 'clear'; timer: Timer } | null = null
@@ -56,7 +56,10 @@ export function createHoverTimers(time: Time, targets: HoverTargets) {
   }
   const movesPage = () => !getRail().anchor && isBesidePage()
   function clearLater(owner: string, delayMs: number) {
-    start(owner, 'clear', delayMs, () => (isMenuOpen() ? clearLater(owner, delayMs) : clearPreview(owner)))
+    start(owner, 'clear', delayMs, () => {
+      if (movesPage() && isPageInUse()) clearLater(owner, delayMs)
+      else clearPreview(owner)
+    })
   }
   const clearDelayMs = () => (movesPage() ? RAIL_CLOSE_DELAY_MS : HOVER_CLEAR_DELAY_MS)
 
