@@ -30,3 +30,13 @@ export async function recordConflict(
      )`,
   )
 }
+
+/** Forgets the refused saves of a draft whose whole text was sent again since, or that was deleted. */
+export async function forgetFormerSaves(transaction: Pick<SqlRunner, 'query'>, { id, op, payload }: OutboxOp) {
+  if (op !== 'mail.draftSave' && op !== 'mail.draftDelete') return
+  await transaction.query(
+    `DELETE FROM _conflict_log
+     WHERE op = 'mail.draftSave' AND row_id < $1 AND dropped_payload #>> '{op,payload,id}' = $2`,
+    [id, (payload as { id: string }).id],
+  )
+}

@@ -262,6 +262,21 @@ test('what the server refuses is kept among the latest conflicts', async () => {
   ])
 })
 
+test.each(['mail.draftSave', 'mail.draftDelete'])('a refused draft is kept until its next %s', async next => {
+  const [refused, other] = [{ id: 'refused' }, { id: 'other' }]
+  await enqueue({ op: 'mail.draftSave', payload: refused }, { op: 'mail.draftSave', payload: other })
+  let outcome: SendOutcome = { kind: 'rejected', code: 'VALIDATION', message: 'Not valid' }
+  const { handler } = startFlusher(() => outcome)
+  const kept = "SELECT dropped_payload #> '{op,payload}' AS payload FROM _conflict_log ORDER BY row_id"
+  await untilRead('SELECT FROM _outbox', [])
+  expect(await read(kept)).toEqual([{ payload: refused }, { payload: other }])
+  outcome = { kind: 'success' }
+  await enqueue({ op: next, payload: refused })
+  handler.news?.()
+  await untilRead('SELECT FROM _outbox', [])
+  expect(await read(kept)).toEqual([{ payload: other }])
+})
+
 test('a text from elsewhere that a change replaces after a short outage is kept', async () => {
   const edit = (content: string, { waits = true } = {}) => {
     const id = crypto.randomUUID()

@@ -15,7 +15,7 @@ import { dropReplacedSave, IS_FREE_DRAFT_SQL } from '../queue/draft-saves.ts'
 import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
-import { recordConflict } from './conflict-log.ts'
+import { forgetFormerSaves, recordConflict } from './conflict-log.ts'
 import { forgetStandingTexts, keepReplacedText } from './keep-replaced-text.ts'
 import { postpone } from './postpone.ts'
 import type { SendOutcome, Verdict } from './send-outcome.ts'
@@ -203,6 +203,7 @@ export async function flushOutbox(
       } else await transaction.query('DELETE FROM _outbox WHERE id = $1', [op.id])
       await settleOutboxIntent(transaction, op)
       await forgetStandingTexts(transaction, op, verdict)
+      await forgetFormerSaves(transaction, op)
       // Members added during the re-read still name the old group id, and would show nowhere until they settle.
       if (verdict.recovery?.resolvedGroupId) {
         const scope = { ...db.admission.admission, logger }

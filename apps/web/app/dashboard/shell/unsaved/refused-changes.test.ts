@@ -11,9 +11,9 @@ const mirror = await openTestMirror()
 afterAll(() => mirror.close())
 
 let now = 0
-async function refuse(op: string, payload: object, code: Rejection['code'], workspace = workspaceId) {
+async function refuse(op: string, payload: object, code: Rejection['code'], workspace = workspaceId, at = now++) {
   const change = makeOp({ op, payload, workspaceId: workspace })
-  await recordConflict(mirror.engine, change, { kind: 'rejected', code, message: 'Error 23503' }, now++)
+  await recordConflict(mirror.engine, change, { kind: 'rejected', code, message: 'Error 23503' }, at)
 }
 const readUnseen = () => mirror.read(unseenRefusalsSql({ userId, workspaceId }))
 
@@ -45,6 +45,18 @@ test('the user hears once of each refused text, and of nothing else', async () =
       'And 1 more.',
     ],
     text: `Ann Lee\nann@lee.example\n\nInvestors\n\nCall x${'!'.repeat(80)}\n\nCall y${'!'.repeat(80)}`,
+  })
+})
+
+test('a refused draft is reported after the next start, since until then its composer does that', async () => {
+  await markRefusalsSeen(mirror.db, await readUnseen())
+  const draft = { id: 'd', subject: 'Plans', bodyText: 'Dear Ann', bodyHtml: '<p>Dear Ann</p>' }
+  await refuse('mail.draftSave', draft, 'VALIDATION', workspaceId, Date.now())
+  expect(await readUnseen()).toEqual([])
+  await refuse('mail.draftSave', draft, 'VALIDATION')
+  expect(describeRefusals(await readUnseen())).toMatchObject({
+    title: 'Your draft was not saved',
+    text: 'Plans\nDear Ann',
   })
 })
 

@@ -23,6 +23,11 @@ interface Kind {
 const GONE = 'What it belongs to was deleted or changed meanwhile.'
 const NOTE: Kind = { noun: 'note', conflict: GONE, fields: ['content'] }
 const REMINDER: Kind = { noun: 'reminder', conflict: GONE, fields: ['title', 'description'] }
+const DRAFT: Kind = {
+  noun: 'draft',
+  conflict: 'It was sent, deleted or changed meanwhile.',
+  fields: ['subject', 'bodyText'],
+}
 const GROUP_NAME: Kind = { noun: 'group name', conflict: 'Another group already has it.', fields: ['name'] }
 const CONTACT: Kind = {
   noun: 'contact',
@@ -47,6 +52,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   'companyNote.update': NOTE,
   'task.create': REMINDER,
   'task.update': REMINDER,
+  'mail.draftSave': DRAFT,
   'contact.create': CONTACT,
   'group.create': GROUP_NAME,
   'group.update': GROUP_NAME,
@@ -60,16 +66,19 @@ const REASONS = {
 }
 const EXCERPT_CHARS = 60
 const MAX_LINES = 3
+const STARTED_AT_MS = Math.floor(performance.timeOrigin)
 
 /**
  * The refused changes that the user hasn't been told of, oldest first. A text counts as replaced only once the change in its
- * place is settled.
+ * place is settled. A draft's composer reports a refusal itself, until a reload or a restart loses its text.
  */
 export const unseenRefusalsSql = ({ workspaceId }: AccountScope) => sql<RefusedChange>`
-  SELECT id AS "logId", op, dropped_payload ->> 'code' AS code, dropped_payload #> '{op,payload}' AS payload
+  SELECT id AS "logId", op, dropped_payload ->> 'code' AS code,
+    (dropped_payload #> '{op,payload}') - 'bodyHtml' AS payload
   FROM _conflict_log
   WHERE kind = 'rejection' AND op = ANY (${Object.keys(KINDS)}::text[])
     AND dropped_payload #>> '{op,workspaceId}' = ${workspaceId} AND dropped_payload -> 'isSeen' IS NULL
+    AND (op <> 'mail.draftSave' OR ts < ${STARTED_AT_MS})
     AND NOT EXISTS (SELECT FROM _outbox WHERE row_id LIKE _outbox.id || ':%')
   ORDER BY ts, id`
 
