@@ -11,6 +11,8 @@ import { ComposeToolbar, FormatBubble } from './editor/format-controls.tsx'
 import { LinkDialog } from './editor/link-dialog.tsx'
 import type { ComposeCore } from './use-compose-core.ts'
 
+const TEXT_ONLY = 'LinkedIn takes only text. Your pictures and files won’t be sent.'
+
 export interface ComposeBodyProps {
   core: ComposeCore
   /** Whether the toolbar shows. Default: true. */
@@ -51,6 +53,7 @@ export function ComposeBody(props: ComposeBodyProps) {
         </Banner>
       )}
       {core.sentElsewhere && <Banner>{ISSUES.sentElsewhere.message}</Banner>}
+      {isLinkedIn && (core.attachments.length > 0 || core.proseHtml.includes('<img')) && <Banner>{TEXT_ONLY}</Banner>}
       <div
         role="presentation"
         data-unsaved-input={core.wouldLoseEdits || undefined}
