@@ -17,8 +17,9 @@ let clicked: { atMs: number; x: number; y: number; control: Element | null } = {
 function isForAnother(event: MouseEvent): boolean {
   const { atMs, x, y, control } = clicked
   if (event.timeStamp - atMs >= DOUBLE_CLICK_MS) return false
-  if (!control) return true
-  return Math.hypot(event.clientX - x, event.clientY - y) < PLACE_PIXELS && !event.composedPath().includes(control)
+  // Without its pointerdown, a first click on a menu's button would open the menu and close it again.
+  if (Math.hypot(event.clientX - x, event.clientY - y) >= PLACE_PIXELS) return false
+  return !control || !event.composedPath().includes(control)
 }
 
 /**
@@ -28,7 +29,7 @@ function isForAnother(event: MouseEvent): boolean {
 function ignoreSecondClick(event: MouseEvent) {
   const { type, detail, timeStamp: atMs, clientX: x, clientY: y, target } = event
   if (isForAnother(event)) {
-    // This one doesn't tell whether it begins a second click, and without it a first one works all the same.
+    // This one doesn't tell whether it begins a second click, but in the same place it most likely does.
     if (type === 'pointerdown') event.stopImmediatePropagation()
     if (detail > 1) {
       event.preventDefault()

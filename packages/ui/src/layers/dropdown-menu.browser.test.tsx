@@ -73,3 +73,20 @@ test('a field that is focused by an item keeps the focus once the menu has close
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
   await expect.element(page.getByRole('textbox')).toHaveFocus()
 })
+
+test('a menu that is opened right after an item was chosen stays open', async () => {
+  render(
+    <DropdownMenu>
+      <DropdownMenuTrigger>More</DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <DropdownMenuItem>Star</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>,
+  )
+  const trigger = page.getByRole('button', { name: 'More' })
+  await trigger.click()
+  await page.getByRole('menuitem').click()
+  // Longer than a frame, as a hand presses.
+  await trigger.click({ delay: 80 })
+  await expect.element(trigger).toHaveAttribute('aria-expanded', 'true')
+})
