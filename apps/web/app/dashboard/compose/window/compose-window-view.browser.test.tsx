@@ -12,7 +12,7 @@ async function openDraftWindow() {
   onTestFinished(() => (resetCompose(), page.close()))
   const draftId = crypto.randomUUID()
   const ada = { email: 'ada@engines.example', name: 'Ada' }
-  const initial = { mode: 'edit-draft', draftId, to: [ada], header: ada } as const
+  const initial = { mode: 'edit-draft', draftId, accountId: crypto.randomUUID(), to: [ada], header: ada } as const
   openCompose({ initial })
   const [session] = composeSessions()
   const host = document.body.appendChild(document.createElement('div'))
@@ -35,7 +35,13 @@ async function openDraftWindow() {
          'Hello', '[{"email":"tom@engines.example"}]', '[{"email":"eve@engines.example"}]')`,
       [draftId, page.userId, page.workspaceId, folder, folder === 'drafts'],
     )
-  return { host, store }
+  const refuseSaves = () =>
+    page.engine.query(
+      `INSERT INTO _conflict_log (id, kind, op, table_name, row_id, ts, dropped_payload)
+       VALUES ('refused', 'rejection', 'mail.draftSave', '', '', $1, $2)`,
+      [Date.now() + 60_000, JSON.stringify({ op: { payload: { id: draftId } } })],
+    )
+  return { host, store, refuseSaves }
 }
 
 test('a change made elsewhere shows while the user moves the caret without typing', async () => {
@@ -47,12 +53,18 @@ test('a change made elsewhere shows while the user moves the caret without typin
   await expect.poll(() => host.textContent, { timeout: 15_000 }).toMatch(/To.*tom@engines.*Cc.*eve@engines.*Hello/)
 })
 
-test('closing the window of a mail that was sent elsewhere keeps its newer edits as a minimised draft', async () => {
-  const { host, store } = await openDraftWindow()
-  await expect.poll(() => host.querySelector('[aria-label=Message]') === document.activeElement).toBe(true)
-  document.execCommand('insertText', false, 'PS')
-  await store('sent')
-  await expect.poll(() => host.textContent, { timeout: 15_000 }).toContain('This draft was sent elsewhere')
-  host.querySelector<HTMLElement>('[aria-label=Close]')!.click()
-  await expect.poll(() => composeSessions().map(({ phase }) => phase)).toEqual(['minimized'])
-})
+test.each([
+  { state: 'sent elsewhere', notice: 'This draft was sent elsewhere' },
+  { state: 'refused by the server', notice: 'Couldn’t sync this draft' },
+])(
+  'closing the window of a mail that was $state keeps its newer edits as a minimised draft',
+  async ({ state, notice }) => {
+    const { host, store, refuseSaves } = await openDraftWindow()
+    await expect.poll(() => host.querySelector('[aria-label=Message]') === document.activeElement).toBe(true)
+    document.execCommand('insertText', false, 'PS')
+    await (state === 'sent elsewhere' ? store('sent') : refuseSaves())
+    await expect.poll(() => host.textContent, { timeout: 15_000 }).toContain(notice)
+    host.querySelector<HTMLElement>('[aria-label=Close]')!.click()
+    await expect.poll(() => composeSessions().map(({ phase }) => phase)).toEqual(['minimized'])
+  },
+)

@@ -63,11 +63,12 @@ export function useWindowEnding(
 
   /**
    * Handles the drafts that take no save, and returns whether this is one: a LinkedIn message is never stored, and neither
-   * are the newer edits of a mail that was sent elsewhere.
+   * are the newer edits of a mail that was sent elsewhere, nor a text that the server has refused.
    */
   function leaveUnsaved(keepAsPill: () => void): boolean {
     const isUnstorable = core.isLinkedIn && !locked
-    if (core.sentElsewhere || (isUnstorable && core.bodyText.trim())) keepAsPill()
+    const isRefused = core.sentElsewhere || core.syncState === 'rejected'
+    if (isRefused || (isUnstorable && core.bodyText.trim())) keepAsPill()
     else if (isUnstorable || isBlank()) endCompose(id)
     else return false
     return true
