@@ -105,7 +105,16 @@ test.each([
   ['1. a{Enter}b{Enter}{Backspace}c', '1. a\n2. b\nc'],
   ['1. a{Enter}{Tab}- x{Enter}y{Enter}2. b', '1. a\n- x\n- y\n2. b'],
   ['1. a{Enter}- x{Enter}2. b{ArrowUp>2/}{End}{Enter}- w', '1. a\n- w\n- x\n2. b'],
-  ['Hi{Enter}1. a{Enter}- x{Enter}2. b{ArrowUp>3/}{End}{Delete}!', 'Hi!\n1. a\n- x\n2. b'],
+  ['Hi{Enter}1. a{Enter}- x{Enter}2. b{ArrowUp>3/}{End}{Delete}!', 'Hi!a\n- x\n1. b'],
+  ['Hi{Enter}{Enter}1. a{Enter}- x{Enter}2. b{ArrowUp>3/}{Delete}!', 'Hi\n1. !a\n- x\n2. b'],
+  ['1. a{Enter}- x{Enter}2. b{Enter}- y{ArrowUp}{Home}{Backspace}{Enter}2. ', '1. a\n- x\n2. b\n- y'],
+  ['1. a{Enter}- x{Enter}2. b{ArrowUp>2/}{End}{Backspace>2/}1. c', '1. c\n- x\n2. b'],
+  ['1. a{Enter}b{Enter}c{ArrowUp>2/}{End}{Enter>2/}so{Enter}2. d', '1. a\nso\n2. d\n3. b\n4. c'],
+  ['1. a{Enter}b{Enter}c{ArrowUp>2/}{End}{Enter>2/}so{Backspace>3/}{Enter}d', '1. a\n2. d\n3. b\n4. c'],
+  ['1. a{Enter}- x{Enter}y{Backspace>2/}!', '1. a\n- x!'],
+  ['1. a{Enter}b{Enter}c{Enter}d{ArrowUp>2/}{Shift>}{Tab}{/Shift}', '1. a\nb\n2. c\n3. d'],
+  ['1. a{Enter}{Enter}{Enter}1. b{ArrowUp}{Delete}', '1. a\n2. b'],
+  ['1. a{Enter}3. b{Enter}4. c{ArrowUp>2/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
 ])('points and dashes that are put in or taken out leave the others where they are: %s', async (keys, expected) => {
   const { text } = openForTyping()
   await userEvent.keyboard(keys)

@@ -1,7 +1,7 @@
 import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
-import { joinTextblockBackward } from '@tiptap/pm/commands'
-import { Selection, type Transaction } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import { Extension, InputRule } from '@tiptap/react'
+import { belowLine, endsList, isPoint, listLines } from './list-lines.ts'
 
 /** A typed "15. January" is a list too, and must not lose its day. */
 export function markOf({ type, attrs }: Node, index: number): string {
@@ -34,86 +34,66 @@ const otherNumber = new InputRule({
   },
 })
 
-/** Puts the emptied point at `place` above the dashes that it holds, below the point before it. */
-function beginDashes(tr: Transaction, place: ResolvedPos) {
-  const [point, start] = [place.node(-1), place.before(-1)]
-  const dashes = point.child(1)
-  const first = point.type.create(null, place.parent.type.create())
-  tr.delete(start, start + point.nodeSize).insert(start - 1, dashes.copy(Fragment.from(first).append(dashes.content)))
-  tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
-}
-
 /** Dashes below a numbered point are points of their own, one level lower. */
 const bulletBelowNumber = new InputRule({
   find: /^[-*]\s$/,
-  handler({ state, range, chain }) {
-    const place = state.doc.resolve(range.from)
-    const isNumbered = place.index(-1) === 0 && place.node(-2)?.type.name === 'orderedList'
+  handler({ state: { tr, schema }, range, chain }) {
+    const place = tr.doc.resolve(range.from)
+    const isNumbered = isPoint(place) && place.node(-2).type.name === 'orderedList'
     if (!isNumbered || place.parent.content.size > range.to - range.from) return null
-    if (place.index(-2) > 0) {
-      if (place.node(-1).maybeChild(1)?.type.name !== 'bulletList')
-        return void chain().deleteRange(range).sinkListItem('listItem').toggleBulletList().run()
-      state.tr.delete(range.from, range.to)
-      return beginDashes(state.tr, state.tr.doc.resolve(range.from))
+    if (place.index(-2) === 0) {
+      // The level that Tab has begun.
+      if (place.depth < 5 || place.node(-2).childCount > 1) return null
+      return void chain().deleteRange(range).toggleBulletList().run()
     }
-    // The level that Tab has begun.
-    if (place.depth < 5 || place.node(-2).childCount > 1) return null
-    chain().deleteRange(range).toggleBulletList().run()
+    const [point, start] = [place.node(-1), place.before(-1)]
+    const dash = schema.nodes['bulletList']!.create(null, point.type.create(null, place.parent.type.create()))
+    tr.delete(start, start + point.nodeSize).insert(start - 1, Fragment.from(dash).append(belowLine(place)))
+    tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
   },
 })
 
-/** The numbered point below which the dash of this place stands. */
-function numberAbove(place: ResolvedPos): { list: Node; item: number } | null {
-  const list = place.depth > 4 && place.node(-2).type.name === 'bulletList' ? place.node(-4) : null
-  return list?.type.name === 'orderedList' ? { list, item: place.index(-4) } : null
-}
+/** Dashes belong to the number that is typed above them. */
+const numberAboveBullets = new InputRule({
+  find: /^(\d+)\.\s$/,
+  handler({ state: { tr, schema }, range, match }) {
+    const line = tr.doc.resolve(range.from)
+    const dashes = tr.doc.nodeAt(line.after())
+    if (line.depth > 1 || line.parent.type.name !== 'paragraph' || dashes?.type.name !== 'bulletList') return null
+    const block = line.blockRange(tr.doc.resolve(line.after() + 1))!
+    const list = { type: schema.nodes['orderedList']!, attrs: { start: Number(match[1]) } }
+    tr.wrap(block, [list, { type: schema.nodes['listItem']! }]).delete(range.from + 2, range.to + 2)
+  },
+})
+
+/** Whether the place is in dashes below a numbered point. */
+const isBelowNumber = (place: ResolvedPos) =>
+  place.depth > 4 && place.node(-2).type.name === 'bulletList' && place.node(-4).type.name === 'orderedList'
 
 /** The next number leads out of the dashes. */
 const numberAfterBullets = new InputRule({
   find: /^\d+\.\s$/,
   handler({ state, range, match, chain }) {
-    const above = numberAbove(state.doc.resolve(range.from))
-    if (!above || markOf(above.list, above.item + 1) !== match[0]) return null
+    const place = state.doc.resolve(range.from)
+    if (!isBelowNumber(place) || markOf(place.node(-4), place.index(-4) + 1) !== match[0]) return null
     chain().deleteRange(range).liftListItem('listItem').run()
   },
 })
-
-/** Whether the place begins a point with others below it, which isn't the first of all. */
-function isFollowedPoint(place: ResolvedPos): boolean {
-  if (place.depth < 3 || place.node(-1).type.name !== 'listItem' || place.index(-1) > 0) return false
-  const isFirst = place.index(-2) === 0 && place.depth === 3
-  return !isFirst && place.index(-2) < place.node(-2).childCount - 1
-}
-
-const isSameList = (list: Node | null, next: Node | null) =>
-  list !== null && list.type.name.endsWith('List') && list.type === next?.type && (next.attrs['start'] ?? 1) === 1
 
 /** Lists that are written as in plain text, each line with its marker. */
 export const TypedLists = Extension.create({
   name: 'typedLists',
   // Before the kit's, which would lead from an empty dash only to the next number.
   priority: 1000,
-  addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAfterBullets],
+  addInputRules: () => [dropTypedMarker, otherNumber, bulletBelowNumber, numberAboveBullets, numberAfterBullets],
+  addProseMirrorPlugins: () => [listLines],
   addKeyboardShortcuts: () => ({
-    /** The kit would take the point out of its list, and the points below it too. */
-    Backspace({ editor: { state, view } }) {
-      const { $from, empty } = state.selection
-      if (!empty || $from.parentOffset > 0 || $from.depth === 0) return false
-      if (isFollowedPoint($from)) return joinTextblockBackward(state, view.dispatch)
-      const [start, end] = [$from.before(), $from.after()]
-      const isBetweenLists = isSameList(state.doc.resolve(start).nodeBefore, state.doc.resolve(end).nodeAfter)
-      if ($from.parent.content.size > 0 || !isBetweenLists) return false
-      const tr = state.tr.delete(start, end).join(start)
-      view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), -1)))
-      return true
-    },
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection
-      const above = numberAbove($from)
-      if (!empty || $from.parent.content.size > 0 || !above) return false
-      // In the middle of the points, another number follows.
-      const isLastDash = $from.index(-2) === $from.node(-2).childCount - 1
-      if (!isLastDash || above.item < above.list.childCount - 1) return false
+      if (!empty || $from.parent.content.size > 0 || !isPoint($from)) return false
+      if ($from.depth === 3) return editor.commands.liftListItem('listItem')
+      // In the middle of the points, another number follows the dashes.
+      if (!isBelowNumber($from) || !endsList($from)) return false
       return editor.chain().liftListItem('listItem').liftListItem('listItem').run()
     },
   }),
