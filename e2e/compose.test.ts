@@ -158,6 +158,9 @@ async function postpone() {
 
 test('a mail goes out at the time that is typed under "Send later", also without "Set"', LONG, async () => {
   await write('For 2030')
+  await postpone()
+  await button('Send now instead').click()
+  await page.keyboard.type(' Ada')
   async function pickTime() {
     await button('Send later').click()
     await page.getByRole('menuitem', { name: 'Pick date and time…' }).click()
@@ -170,7 +173,7 @@ test('a mail goes out at the time that is typed under "Send later", also without
   await pickTime()
   await page.keyboard.type('1/15/2030 4:30 pm')
   await button('Send').click()
-  await soon(() => onServer('For 2030')).toEqual([{ folder: 'scheduled', text: 'Hello' }])
+  await soon(() => onServer('For 2030')).toEqual([{ folder: 'scheduled', text: 'Hello Ada' }])
 })
 
 test('a postponed mail keeps its time while it is closed, and an address that is still being typed', LONG, async () => {

@@ -39,6 +39,11 @@ export function ComposeBody(props: ComposeBodyProps) {
     editor?.commands.focus('end')
   }
 
+  function removeAttachment(key: string) {
+    core.removeAttachment(key)
+    editor?.commands.focus()
+  }
+
   return (
     <>
       {bar && !isLinkedIn && editor && <ComposeToolbar editor={editor} />}
@@ -72,7 +77,7 @@ export function ComposeBody(props: ComposeBodyProps) {
       {editor && <LinkDialog editor={editor} />}
       <ComposeAttachmentChips
         attachments={core.attachments}
-        onRemove={core.canRemoveAttachments ? core.removeAttachment : undefined}
+        onRemove={core.canRemoveAttachments ? removeAttachment : undefined}
       />
     </>
   )

@@ -94,7 +94,10 @@ export function ComposeFooter({
             aria-label="Send now instead"
             title="Send now instead"
             className="size-5 rounded-pill"
-            onClick={() => core.setScheduledFor('')}
+            onClick={() => {
+              core.setScheduledFor('')
+              core.editor?.commands.focus()
+            }}
           >
             <ClearGlyph />
           </IconButton>
