@@ -130,6 +130,29 @@ test('lines that are pasted into a list are points of it', async () => {
   expect(text()).toBe('- Wine\n- Prosecco\n- Water\n- Beer and\n- Tea\n- Milk')
 })
 
+/** A point of a word processor, such as "2 b) Price" with its level, or a paragraph between the points. */
+const wordLine = (line: string) => {
+  const [, level, marker, text] = /^(\d) (\S+) (.*)/.exec(line) ?? []
+  if (!level) return `<p class=MsoNormal style='mso-list:none'>${line}<o:p></o:p></p>`
+  return `<p class=MsoListParagraphCxSpMiddle style='text-indent:-.25in;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+    style='font-family:Wingdings'><span style='mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;
+    </span></span></span><![endif]>${text}<o:p></o:p></p>`
+}
+test.each([
+  ['Hi{Enter}', ['1 1. a', '1 2. b', 'so', '1 3) c', '1 · d'], 'Hi<ol>(a)(b)</ol>so<ol start="3">(c)</ol><ul>(d)</ul>'],
+  ['Hi{Enter}', ['1 1. a', '2 ü x', '3 § y', '2 b) z', '1 2. b'], 'Hi<ol>(a<ul>(x<ul>(y)</ul>)(z)</ul>)(b)</ol>'],
+  ['Hi{Enter}', ['2 o x', '1 2. b', '2 2.1 y', '2 2.2. z'], 'Hi<ul>(x)</ul><ol start="2">(b<ol>(y)(z)</ol>)</ol>'],
+  ['Hi{Enter}', ['1 b) a', '2 1.2 b'], 'Hib)&nbsp;&nbsp; a1.2&nbsp;&nbsp; b'],
+  ['1. a{Enter}', ['1 1. b', '2 o x', '1 2. c'], '<ol>(a)(b<ul>(x)</ul>)(c)</ol>'],
+  ['- a{Enter}', ['1 1. b', '1 2. c'], '<ul>(a)(b)(c)</ul>'],
+])('after "%s", the list %j of a word processor is pasted as one', async (keys, lines, expected) => {
+  const { editor } = openForTyping()
+  await userEvent.keyboard(keys)
+  editor.view.pasteHTML(lines.map(wordLine).join('\n\n'))
+  const html = editor.getHTML().replaceAll(/<\/?p>/g, '')
+  expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
+})
+
 test('a price list keeps its signs', async () => {
   const { text } = openForTyping()
   await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall')

@@ -2,6 +2,7 @@ import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { editableHtml, textToLines } from './mail-lines.ts'
+import { joinPoints } from './pasted-points.ts'
 import { markStruck, raiseDigits, removeHidden } from './pasted-styles.ts'
 
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
@@ -19,6 +20,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
   removeHidden(body)
+  joinPoints(body)
   inlineMarks(body)
   markStruck(body)
   raiseDigits(body)

@@ -1,0 +1,32 @@
+const MARKER = '[style*="mso-list:Ignore"]'
+const LIST_NUMBER = /^\(?\d+[.)]$/
+
+/** Some word processors copy a point as a paragraph that begins with its marker. A heading stays one, with its number. */
+export function joinPoints(body: HTMLElement): void {
+  /** By level, from the outermost. */
+  let lists: (HTMLElement | undefined)[] = []
+  for (const line of body.querySelectorAll(`p:has(${MARKER})`)) {
+    if (line.previousElementSibling !== lists.find(Boolean)) lists = []
+    const level = Number(/level(\d)/.exec(line.getAttribute('style') ?? '')?.[1] ?? 1)
+    lists.splice(level + 1)
+    const outer = lists.slice(0, level).findLast(Boolean)
+
+    const marker = line.querySelector(MARKER)!
+    const label = marker.textContent.trim()
+    // The text may refer to "1.2" or "b)", which a list of its own would not show.
+    if (!outer && /[\d.)]$/.test(label) && !LIST_NUMBER.test(label)) continue
+    marker.remove()
+
+    const number = /(\d+)[.)]?$/.exec(label)?.[1]
+    const tag = number ? 'ol' : 'ul'
+    let list = lists[level]
+    if (list?.localName !== tag) {
+      list = body.ownerDocument.createElement(tag)
+      if (number) list.setAttribute('start', number)
+      if (outer) outer.lastElementChild!.append(list)
+      else line.before(list)
+    }
+    lists[level] = list
+    list.appendChild(body.ownerDocument.createElement('li')).append(line)
+  }
+}
