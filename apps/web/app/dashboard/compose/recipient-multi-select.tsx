@@ -351,7 +351,7 @@ export function RecipientMultiSelect({
               tabIndex={-1}
               aria-selected={suggestion === highlighted}
               onMouseMove={() => highlightAt(index, false)}
-              onMouseDown={() => pick(suggestion)}
+              onClick={() => pick(suggestion)}
               className={cn(
                 'cursor-default rounded-sm px-2 py-1.5 aria-selected:bg-tab-pill',
                 !highlighted && 'hover:bg-tab-pill',

@@ -1,3 +1,4 @@
+import type { Transaction } from '@tiptap/pm/state'
 import { type Editor, useEditorState } from '@tiptap/react'
 import { BubbleMenu } from '@tiptap/react/menus'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
@@ -26,6 +27,17 @@ interface Format {
 
 const focused = (editor: Editor) => editor.chain().focus()
 
+/** Lines that are copied from a mail can be one paragraph. In a list each is a point. */
+function splitLines({ tr }: { tr: Transaction }) {
+  const { $from, $to } = tr.selection
+  const breaks: number[] = []
+  tr.doc.nodesBetween($from.start(), $to.end(), ({ type }, place) => {
+    if (type.name === 'hardBreak') breaks.unshift(place)
+  })
+  for (const place of breaks) tr.delete(place, place + 1).split(place)
+  return true
+}
+
 /** By the name of the mark or block. */
 const FORMATS = {
   bold: { label: 'Bold', tooltip: 'Bold (⌘B)', icon: 'format.bold', run: editor => focused(editor).toggleBold().run() },
@@ -42,11 +54,15 @@ const FORMATS = {
     run: editor => focused(editor).toggleUnderline().run(),
   },
   heading: { label: 'Heading', icon: 'format.heading', run: cycleHeading },
-  bulletList: { label: 'Bulleted list', icon: 'format.list', run: editor => focused(editor).toggleBulletList().run() },
+  bulletList: {
+    label: 'Bulleted list',
+    icon: 'format.list',
+    run: editor => focused(editor).command(splitLines).toggleBulletList().run(),
+  },
   orderedList: {
     label: 'Numbered list',
     icon: 'format.hash',
-    run: editor => focused(editor).toggleOrderedList().run(),
+    run: editor => focused(editor).command(splitLines).toggleOrderedList().run(),
   },
   link: { label: 'Link', tooltip: 'Link (⌘K)', icon: 'action.link', run: promptLink },
 } satisfies Record<string, Format>

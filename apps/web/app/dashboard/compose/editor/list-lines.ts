@@ -1,4 +1,4 @@
-import { Fragment, type ResolvedPos } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
@@ -39,7 +39,9 @@ function joinLines({ state: { doc, selection, tr }, dispatch }: EditorView, side
   return true
 }
 
-/** Lists that the user brings together become one, and the lower part of a split one goes on with its numbers. */
+const nextNumber = (list: Node | null) => list?.type.name === 'orderedList' && list.attrs['start'] + list.childCount
+
+/** Lists that the user brings together become one. One that went on from the list above, or was split from it, goes on with its numbers. */
 function normalizeLists(transactions: readonly Transaction[], { doc: old }: EditorState, { doc, tr }: EditorState) {
   // What undo brings back, or was written elsewhere, stays as it is.
   if (transactions.some(edit => isHistoryTransaction(edit) || edit.getMeta('preventUpdate'))) return null
@@ -47,8 +49,10 @@ function normalizeLists(transactions: readonly Transaction[], { doc: old }: Edit
   let former = { start: 0, end: Infinity, next: 1 }
   doc.forEach((list, start) => {
     if (list.type.name !== 'orderedList') return
-    const isSplit = old.resolve(back.map(start)).node(1) === old.nodeAt(back.map(former.start))
-    const first = isSplit && start > former.end ? former.next : list.attrs['start']
+    const above = old.nodeAt(back.map(former.start))
+    const place = old.resolve(back.map(start))
+    const wentOn = place.nodeBefore !== above && place.nodeAfter?.attrs['start'] === nextNumber(above)
+    const first = (wentOn || place.node(1) === above) && start > former.end ? former.next : list.attrs['start']
     if (first !== list.attrs['start']) tr.setNodeAttribute(start, 'start', first)
     former = { start, end: start + list.nodeSize, next: first + list.childCount }
   })

@@ -114,6 +114,9 @@ test.each([
   ['1. a{Enter}- x{Enter}y{Backspace>2/}!', '1. a\n- x!'],
   ['1. a{Enter}b{Enter}c{Enter}d{ArrowUp>2/}{Shift>}{Tab}{/Shift}', '1. a\nb\n2. c\n3. d'],
   ['1. a{Enter}{Enter}{Enter}1. b{ArrowUp}{Delete}', '1. a\n2. b'],
+  ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}- x', '1. a\n- xb\n2. c'],
+  ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}{Tab}- x', '1. a\n- xb\n2. c'],
+  ['1. a{Enter}{Enter}so{Enter}2. c{Enter}d{ArrowUp>2/}{ArrowUp}{End}{Enter}b', '1. a\n2. b\nso\n3. c\n4. d'],
   ['1. a{Enter}3. b{Enter}4. c{ArrowUp>2/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
 ])('points and dashes that are put in or taken out leave the others where they are: %s', async (keys, expected) => {
   const { text } = openForTyping()

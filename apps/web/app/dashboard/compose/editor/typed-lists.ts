@@ -39,15 +39,15 @@ const bulletBelowNumber = new InputRule({
   find: /^[-*]\s$/,
   handler({ state: { tr, schema }, range, chain }) {
     const place = tr.doc.resolve(range.from)
-    const isNumbered = isPoint(place) && place.node(-2).type.name === 'orderedList'
-    if (!isNumbered || place.parent.content.size > range.to - range.from) return null
+    if (!isPoint(place) || place.node(-2).type.name !== 'orderedList') return null
     if (place.index(-2) === 0) {
       // The level that Tab has begun.
       if (place.depth < 5 || place.node(-2).childCount > 1) return null
       return void chain().deleteRange(range).toggleBulletList().run()
     }
     const [point, start] = [place.node(-1), place.before(-1)]
-    const dash = schema.nodes['bulletList']!.create(null, point.type.create(null, place.parent.type.create()))
+    const line = place.parent.cut(range.to - range.from)
+    const dash = schema.nodes['bulletList']!.create(null, point.type.create(null, line))
     tr.delete(start, start + point.nodeSize).insert(start - 1, Fragment.from(dash).append(belowLine(place)))
     tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
   },

@@ -1,0 +1,25 @@
+import { EditorContent } from '@tiptap/react'
+import { render } from '@zenqo/ui/testing/render.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { createEditor, docProseText } from './create-editor.ts'
+import { ComposeToolbar } from './format-controls.tsx'
+
+test('each selected line becomes a point, also those of one paragraph', async () => {
+  const html = '<p>New members:</p><p>Paul<br><b>Mary<br>John</b></p><p>Bye</p>'
+  const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })
+  onTestFinished(() => editor.destroy())
+  render(
+    <>
+      <ComposeToolbar editor={editor} />
+      <EditorContent editor={editor} />
+    </>,
+  )
+  const text = () => docProseText(editor.state.doc)
+  editor.commands.setTextSelection({ from: 15, to: 27 })
+  const button = page.getByRole('button', { name: 'Numbered list' })
+  await button.click()
+  expect(text()).toBe('New members:\n1. Paul\n2. Mary\n3. John\nBye')
+  await button.click()
+  expect(text()).toBe('New members:\nPaul\nMary\nJohn\nBye')
+})
