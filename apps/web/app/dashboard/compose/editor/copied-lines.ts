@@ -56,6 +56,9 @@ function pastedSlice(slice: Slice, selection: Selection): Slice {
     if (lines?.content.size) return asLines(lines, slice.openStart)
   }
   const block = onlyTextBlock(slice.content)
+  const isList = !block && slice.content.firstChild?.type.name.endsWith('List')
+  // In the line of a word, the first point would lose its number to the second.
+  if (isList && $from.depth === 1 && $from.parentOffset > 0) return new Slice(slice.content, 0, slice.openEnd)
   if (!block) return slice
   const isBesideText = $from.parentOffset > 0 || $to.parentOffset < $to.parent.content.size
   return isBesideText ? new Slice(block.content, 0, 0) : open

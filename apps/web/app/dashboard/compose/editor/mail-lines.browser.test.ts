@@ -148,6 +148,7 @@ test.each([
   ['Hi{Enter}', ['1 b) a', '2 1.2 b'], 'Hib)&nbsp;&nbsp; a1.2&nbsp;&nbsp; b'],
   ['1. a{Enter}', ['1 1. b', '2 o x', '1 2. c'], '<ol>(a)(b<ul>(x)</ul>)(c)</ol>'],
   ['- a{Enter}', ['1 1. b', '1 2. c'], '<ul>(a)(b)(c)</ul>'],
+  ['Hi', ['1 1. b', '1 2. c'], 'Hi<ol>(b)(c)</ol>'],
 ])('after "%s", the list %j of a word processor is pasted as one', async (keys, lines, expected) => {
   const { editor } = openForTyping()
   await userEvent.keyboard(keys)
