@@ -1,4 +1,5 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 
 const COPY = { show: 'Show quoted text', hide: 'Hide quoted text' }
@@ -17,7 +18,7 @@ export function QuoteToggle({ expanded, onToggle, className }: QuoteToggleProps)
       size="icon"
       aria-label={expanded ? COPY.hide : COPY.show}
       aria-expanded={expanded}
-      onClick={onToggle}
+      onClick={onSingleClick(onToggle)}
       className={cn('size-7 self-start', className)}
     >
       ···

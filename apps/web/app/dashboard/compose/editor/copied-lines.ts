@@ -34,13 +34,21 @@ function onlyTextBlock({ firstChild, childCount }: Fragment): Node | null {
 export const isBeforeText = ({ $from, empty }: Selection) =>
   empty && $from.parentOffset === 0 && $from.parent.content.size > 0
 
+/** Lines that are copied from a mail can be one paragraph with breaks. */
+function linesOf(paragraph: Node): Node[] {
+  const lines: Node[][] = [[]]
+  paragraph.forEach(node => void (node.type.name === 'hardBreak' ? lines.push([]) : lines.at(-1)!.push(node)))
+  return lines.map(line => paragraph.copy(Fragment.from(line)))
+}
+
 /** Lines that are pasted into a list are points of it. Returns null for anything else. */
 function asPoints({ content }: Slice, { $from }: Selection): Slice | null {
   const item = $from.depth > 1 ? $from.node(-1).type : null
-  const isPoints = item?.name === 'listItem' && content.childCount > 1 && $from.index(-1) === 0
-  if (!isPoints || !content.content.every(({ type }) => type.name === 'paragraph')) return null
-  const points = content.content.filter(line => line.content.size > 0).map(line => item.create(null, line))
-  return new Slice(Fragment.from(points), 2, 2)
+  if (item?.name !== 'listItem' || $from.index(-1) > 0) return null
+  if (!content.content.every(({ type }) => type.name === 'paragraph')) return null
+  const lines = content.content.flatMap(linesOf)
+  const points = lines.filter(line => line.content.size > 0).map(line => item.create(null, line))
+  return lines.length > 1 ? new Slice(Fragment.from(points), 2, 2) : null
 }
 
 /** A word of a heading or a list item must not change the line that it is pasted into. A whole line stays one before another. */
@@ -64,6 +72,13 @@ function pastedSlice(slice: Slice, selection: Selection): Slice {
   return isBesideText ? new Slice(block.content, 0, 0) : open
 }
 
+/** Without the points around it, which would be empty where the line is pasted. */
+function innermostList(slice: Slice): Slice {
+  const list = slice.content.firstChild?.firstChild?.firstChild
+  if (!list?.type.name.endsWith('List')) return slice
+  return innermostList(new Slice(Fragment.from(list), slice.openStart - 2, slice.openEnd - 2))
+}
+
 function copyLines(): Plugin {
   let clickCount = 0
   return new Plugin({
@@ -71,9 +86,9 @@ function copyLines(): Plugin {
       handleDOMEvents: { mousedown: (_view, { detail }) => void (clickCount = detail) },
       // A triple click selects a line without its end.
       transformCopied(slice, { state }) {
-        const { content, openStart } = slice
-        const isLine = clickCount === 3 && onlyTextBlock(content)?.eq(state.selection.$from.parent)
-        return isLine ? asLines({ content, openEnd: openEndOf(content) }, openStart) : slice
+        if (clickCount !== 3 || !onlyTextBlock(slice.content)?.eq(state.selection.$from.parent)) return slice
+        const { content, openStart } = innermostList(slice)
+        return asLines({ content, openEnd: openEndOf(content) }, openStart)
       },
       transformPasted: (slice, { state }) => pastedSlice(slice, state.selection),
     },

@@ -129,7 +129,7 @@ test('lines that are pasted into a list are points of it', async () => {
   await userEvent.keyboard('- Wine{Enter}')
   editor.view.pasteText('Prosecco\n\nWater\nBeer')
   await userEvent.keyboard(' and{Enter}')
-  editor.view.pasteHTML('<p>Tea</p><p>Milk</p>')
+  editor.view.pasteHTML('<p>Tea<br><b>Milk</b></p>')
   expect(text()).toBe('- Wine\n- Prosecco\n- Water\n- Beer and\n- Tea\n- Milk')
 })
 
@@ -334,6 +334,19 @@ test('a line taken by a triple click stays one before another, and joins the wor
   expect(editor.getHTML()).toBe('<ul><li><p>Morel</p></li></ul><p>Porto</p><ul><li><p>MorelMorel</p></li></ul>')
 })
 
+test('a dash taken by a triple click is put in before another one, or before a point, without an empty one', async () => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('1. Trench{Enter}- length{Enter}- width{Enter}2. Voltage{Enter}Price')
+  await userEvent.tripleClick(editor.view.dom.querySelector('li li:last-child p')!)
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  await userEvent.keyboard('{ArrowLeft}{ArrowUp}{Home}')
+  editor.view.pasteHTML(dom.innerHTML)
+  expect(text()).toBe('1. Trench\n- width\n- length\n- width\n2. Voltage\n3. Price')
+  await userEvent.keyboard('{ArrowDown>3/}{Home}')
+  editor.view.pasteHTML(dom.innerHTML)
+  expect(text()).toBe('1. Trench\n- width\n- length\n- width\n2. Voltage\n3. width\n4. Price')
+})
+
 test('Tab indents a point at its start alone', async () => {
   const { editor } = openForTyping()
   await userEvent.keyboard('- Red{Enter}White')
@@ -344,7 +357,11 @@ test('Tab indents a point at its start alone', async () => {
 test('what a recipient could not see is not pasted', () => {
   const { editor } = open('')
   editor.view.pasteHTML(`<a href="${location.origin}/dashboard/profile/1">Ann</a>`)
+  editor.view.pasteHTML(
+    '<p>Pump<span class=MsoCommentReference>[R1]</span></p><div style="mso-element:comment-list">Ask more</div>',
+  )
   editor.view.pasteHTML('<a href="/here">a</a><a href="https://x.example/">b</a><img src="blob:x"><img src="data:,">')
   const { dom } = editor.view
   expect([dom.querySelectorAll('img[src]').length, dom.querySelector('a')?.textContent]).toEqual([1, 'b'])
+  expect(dom.textContent).toBe('AnnPumpab')
 })

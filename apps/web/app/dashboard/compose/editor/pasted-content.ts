@@ -5,6 +5,8 @@ import { editableHtml, textToLines } from './mail-lines.ts'
 import { joinPoints } from './pasted-points.ts'
 import { markStruck, raiseDigits, removeHidden } from './pasted-styles.ts'
 
+/** What a word processor adds to a text that somebody has commented. */
+const COMMENTS = '.MsoCommentReference, [style*="mso-element:comment-list"]'
 const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
@@ -20,6 +22,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
   removeHidden(body)
+  for (const comment of body.querySelectorAll(COMMENTS)) comment.remove()
   joinPoints(body)
   inlineMarks(body)
   markStruck(body)

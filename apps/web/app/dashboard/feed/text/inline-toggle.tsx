@@ -1,3 +1,4 @@
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import type { ReactNode } from 'react'
@@ -17,7 +18,7 @@ export const InlineToggle = ({ expanded, onToggle, children }: InlineToggleProps
       'type-caption mt-1 flex items-center gap-1 rounded-xs font-medium text-ink-3 hover:text-ink-1 pointer-coarse:min-h-11',
       focusRing,
     )}
-    onClick={onToggle}
+    onClick={onSingleClick(onToggle)}
   >
     {children}
   </button>

@@ -1,3 +1,4 @@
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -34,7 +35,7 @@ export function PickerRow({ person, isTicked, disabled, onToggle }: PickerRowPro
         event.preventDefault()
         if (document.activeElement instanceof HTMLInputElement) document.activeElement.select()
       }}
-      onClick={onToggle}
+      onClick={onSingleClick(onToggle)}
     >
       <PersonAvatar name={name} seed={person.id} src={person.photo_url} pixels={44} />
       <span className="flex min-w-0 flex-1 flex-col">

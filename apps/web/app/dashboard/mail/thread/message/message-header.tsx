@@ -1,3 +1,4 @@
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
@@ -47,13 +48,14 @@ export interface MessageHeaderProps {
 
 /** Sender and date, recipients, and while collapsed the first line. Controls that repeat another are no tab stops. */
 export function MessageHeader(props: MessageHeaderProps) {
-  const { phone, expanded, actor, dateIso, lineTwo, preview, detailsShown, onOpenSender, onToggle } = props
+  const { phone, expanded, actor, dateIso, lineTwo, preview, detailsShown, onOpenSender } = props
+  const onToggle = onSingleClick(props.onToggle)
   const from = `message from ${actor.label}`
   const togglesDetails = (what: string) => ({
     'aria-label': `${detailsShown ? 'Hide' : 'Show'} ${what}, ${from}`,
     'aria-expanded': detailsShown,
     'aria-controls': props.detailsId,
-    onClick: props.onToggleDetails,
+    onClick: onSingleClick(props.onToggleDetails),
   })
   const pointerOnly = { tabIndex: -1, 'aria-hidden': true }
 
