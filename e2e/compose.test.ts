@@ -228,10 +228,13 @@ test('a proposal is not sent from its card without the words just written in its
   await card.waitFor()
   await page.keyboard.type(' After three.')
   await card.getByRole('button', { name: 'Send' }).click()
-  await card.getByText('This changed since you saw it.').waitFor()
-  await card.getByRole('button', { name: 'Send' }).click()
   const sent = { folder: 'sent', text: expect.stringContaining('After three.') }
-  await soon(() => onServer('A call next week?')).toContainEqual(sent)
+  await soon(async () => {
+    // Unless the card had the words already.
+    if (await card.getByText('This changed since you saw it.').isVisible())
+      await card.getByRole('button', { name: 'Send' }).click()
+    return onServer('A call next week?')
+  }).toContainEqual(sent)
 })
 
 test('a proposal that lost its subject is not sent from its card', LONG, async () => {

@@ -39,11 +39,6 @@ export function ComposeBody(props: ComposeBodyProps) {
     editor?.commands.focus('end')
   }
 
-  function removeAttachment(key: string) {
-    core.removeAttachment(key)
-    editor?.commands.focus()
-  }
-
   return (
     <>
       {bar && !isLinkedIn && editor && <ComposeToolbar editor={editor} />}
@@ -77,7 +72,7 @@ export function ComposeBody(props: ComposeBodyProps) {
       {editor && <LinkDialog editor={editor} />}
       <ComposeAttachmentChips
         attachments={core.attachments}
-        onRemove={core.canRemoveAttachments ? removeAttachment : undefined}
+        onRemove={core.canRemoveAttachments ? core.removeAttachment : undefined}
       />
     </>
   )

@@ -94,10 +94,8 @@ export function ComposeFooter({
             aria-label="Send now instead"
             title="Send now instead"
             className="size-5 rounded-pill"
-            onClick={() => {
-              core.setScheduledFor('')
-              core.editor?.commands.focus()
-            }}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => core.setScheduledFor('')}
           >
             <ClearGlyph />
           </IconButton>

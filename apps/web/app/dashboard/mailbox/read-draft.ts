@@ -2,7 +2,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import type { LocalDb } from '@zenqo/local-db/engine/local-db.ts'
 import { compileSql, type Sql } from '@zenqo/local-db/schema/sql.ts'
 import { type DraftByIdRecord, rowToDraftById } from './draft-record.ts'
-import { draftByIdSql, sentComposeDraftSql } from './drafts/draft-queries.ts'
+import { draftByIdSql, draftSyncStateSql, sentComposeDraftSql } from './drafts/draft-queries.ts'
 
 async function readOne<Row>(db: LocalDb, query: Sql<Row>): Promise<Row | undefined> {
   const { sql, params } = compileSql(query)
@@ -18,6 +18,9 @@ export async function readDraft(db: LocalDb, scope: AccountScope, draftId: strin
 export const isDraftSent = async (db: LocalDb, scope: AccountScope, draftId: string) =>
   (await readOne(db, sentComposeDraftSql(draftId, scope))) !== undefined
 
-/** Whether a draft that was saved here has been deleted elsewhere. */
-export const isDraftGone = async (db: LocalDb, scope: AccountScope, draftId: string) =>
-  (await readDraft(db, scope, draftId)) === null && !(await isDraftSent(db, scope, draftId))
+/** Whether the server lacks what was saved here: the draft was deleted elsewhere, or its last save was refused. */
+export async function isMissingOnServer(db: LocalDb, scope: AccountScope, draftId: string): Promise<boolean> {
+  if (await isDraftSent(db, scope, draftId)) return false
+  const sync = await readOne(db, draftSyncStateSql(scope.workspaceId, draftId))
+  return sync?.rejected_at != null || (await readDraft(db, scope, draftId)) === null
+}

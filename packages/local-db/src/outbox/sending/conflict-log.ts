@@ -31,12 +31,15 @@ export async function recordConflict(
   )
 }
 
-/** Forgets the refused saves of a draft whose whole text was sent again since, or that was deleted. */
+/**
+ * Forgets the refused saves of a draft whose whole text was sent again since, or that was deleted. After a restart, the draft
+ * may show another text than the one that was refused.
+ */
 export async function forgetFormerSaves(transaction: Pick<SqlRunner, 'query'>, { id, op, payload }: OutboxOp) {
   if (op !== 'mail.draftSave' && op !== 'mail.draftDelete') return
   await transaction.query(
     `DELETE FROM _conflict_log
-     WHERE op = 'mail.draftSave' AND row_id < $1 AND dropped_payload #>> '{op,payload,id}' = $2`,
-    [id, (payload as { id: string }).id],
+     WHERE op = 'mail.draftSave' AND row_id < $1 AND dropped_payload #>> '{op,payload,id}' = $2 AND ts >= $3`,
+    [id, (payload as { id: string }).id, Math.floor(performance.timeOrigin)],
   )
 }

@@ -263,6 +263,7 @@ test('what the server refuses is kept among the latest conflicts', async () => {
 })
 
 test.each(['mail.draftSave', 'mail.draftDelete'])('a refused draft is kept until its next %s', async next => {
+  time.jump(Date.now() - time.now())
   const [refused, other] = [{ id: 'refused' }, { id: 'other' }]
   await enqueue({ op: 'mail.draftSave', payload: refused }, { op: 'mail.draftSave', payload: other })
   let outcome: SendOutcome = { kind: 'rejected', code: 'VALIDATION', message: 'Not valid' }

@@ -2,7 +2,7 @@ import { createObservable } from '@zenqo/contracts/observable.ts'
 import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import { v7 as newId } from 'uuid'
 import type { Quote } from '../../mail-body/quotes.ts'
-import { isDraftGone } from '../../mailbox/read-draft.ts'
+import { isMissingOnServer } from '../../mailbox/read-draft.ts'
 import { isOwnedBy } from '../chat-composer.ts'
 import type { ComposeInitial } from '../compose-initial.ts'
 import { showMailNotice } from '../compose-toasts.ts'
@@ -117,11 +117,11 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
 
   const hasSavedEdits = () => state().savedAt !== null && state().stage !== 'sent-elsewhere'
 
-  /** Whether what was saved here has been deleted elsewhere. */
-  async function isGone(): Promise<boolean> {
+  /** Whether the server lacks what was saved here. */
+  async function isMissing(): Promise<boolean> {
     const { db, scope } = environment
     if (!db || !scope || state().handoff || state().savedAt === null || ownership() !== 'owned') return false
-    return isDraftGone(db, scope, draftId).catch(() => false)
+    return isMissingOnServer(db, scope, draftId).catch(() => false)
   }
 
   /** Whether it has edits that no save takes, such as those of a mail that no mailbox can hold. */
@@ -147,7 +147,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     }
     saves.save()
     const isSaved = await saves.drain()
-    if (isSaved && (await isGone())) saves.save({ force: true })
+    if (isSaved && (await isMissing())) saves.save({ force: true })
     return (await saves.drain()) && state().stage !== 'sending'
   }
 

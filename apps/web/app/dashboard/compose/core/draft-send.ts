@@ -1,6 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { sleep, type Stop } from '@zenqo/contracts/time.ts'
-import { isDraftGone, isDraftSent } from '../../mailbox/read-draft.ts'
+import { isMissingOnServer, isDraftSent } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { followDelivery } from '../sending/follow-delivery.ts'
 import type { DispatchOptions } from '../sending/held-send.ts'
@@ -56,7 +56,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     const isSaved = await drain()
     if (!db || !scope) return refuse(ISSUES.noStorage)
     if (!isSaved) return false
-    if (await isDraftGone(db, scope, draftId)) {
+    if (await isMissingOnServer(db, scope, draftId)) {
       saves.enqueue(state().values)
       if (!(await drain())) return false
     }

@@ -38,6 +38,8 @@ export function ComposeAttachmentChips({ attachments, onRemove }: ComposeAttachm
               size="sm"
               aria-label={`Remove ${attachment.filename}`}
               className="size-5"
+              // The keyboard stays where the user writes, be it in the address.
+              onMouseDown={event => event.preventDefault()}
               onClick={() => onRemove(attachment.key)}
             >
               <RemoveGlyph />

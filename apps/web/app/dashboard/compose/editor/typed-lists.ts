@@ -27,7 +27,13 @@ const otherNumber = new InputRule({
   handler({ state, range, match }) {
     const place = state.doc.resolve(range.from)
     const [list, item] = [place.node(-2), place.index(-2)]
-    if (list?.type.name !== 'orderedList' || item === 0 || place.index(-1) > 0) return
+    if (list?.type.name !== 'orderedList' || place.index(-1) > 0) return
+    // Before the text of the first point it changes that one's number, as for a part of a list that begins again.
+    if (item === 0) {
+      if (place.parent.content.size > range.to - range.from)
+        state.tr.delete(range.from, range.to).setNodeAttribute(place.before(-2), 'start', Number(match[1]))
+      return
+    }
     const end = place.before(-1)
     state.tr.delete(range.from, range.to).split(end)
     state.tr.setNodeMarkup(end + 1, null, { ...list.attrs, start: Number(match[1]) })

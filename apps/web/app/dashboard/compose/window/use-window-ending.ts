@@ -68,6 +68,8 @@ export function useWindowEnding(
   function leaveUnsaved(keepAsPill: () => void): boolean {
     const isUnstorable = core.isLinkedIn && !locked
     const isRefused = core.sentElsewhere || core.syncState === 'rejected'
+    // The server may take it now.
+    if (isRefused) core.retrySave()
     if (isRefused || (isUnstorable && core.bodyText.trim())) keepAsPill()
     else if (isUnstorable || isBlank()) endCompose(id)
     else return false
