@@ -46,6 +46,24 @@ const listByDash = (list: Node) =>
     },
   })
 
+const NUMBERS: Partial<Record<string, string>> = {
+  a: 'lower-alpha',
+  A: 'upper-alpha',
+  i: 'lower-roman',
+  I: 'upper-roman',
+}
+
+/** The page's own style for lists hides the letters, which the recipient will see. */
+const showLetters = (list: Node) =>
+  list.extend({
+    addAttributes() {
+      const attributes = this.parent?.() as Record<string, object>
+      const renderHTML = ({ type }: { type: string | null }) =>
+        type && { type, ...(NUMBERS[type] && { style: `list-style-type: ${NUMBERS[type]}` }) }
+      return { ...attributes, type: { ...attributes['type'], renderHTML } }
+    },
+  })
+
 /** Delete above a list would select it without a sign of that, and the next key would replace it. */
 const unselectable = (list: Node) => list.extend({ selectable: false })
 
@@ -63,7 +81,7 @@ const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
-      if (part.name === 'orderedList') return unselectable(part as Node)
+      if (part.name === 'orderedList') return unselectable(showLetters(part as Node))
       if (part.name === 'bulletList') return unselectable(listByDash(part as Node))
       if (part.name === 'listItem') return indentAtStart(part as Node)
       if (part.name === 'blockquote' || part.name === 'heading')

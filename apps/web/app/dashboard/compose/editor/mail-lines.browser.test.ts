@@ -143,8 +143,13 @@ const wordLine = (line: string) => {
 }
 test.each([
   ['Hi{Enter}', ['1 1. a', '1 2. b', 'so', '1 3) c', '1 · d'], 'Hi<ol>(a)(b)</ol>so<ol start="3">(c)</ol><ul>(d)</ul>'],
-  ['Hi{Enter}', ['1 1. a', '2 ü x', '3 § y', '2 b) z', '1 2. b'], 'Hi<ol>(a<ul>(x<ul>(y)</ul>)(z)</ul>)(b)</ol>'],
+  ['Hi{Enter}', ['1 1. a', '2 ü x', '3 § y', '2 o z', '1 2. b'], 'Hi<ol>(a<ul>(x<ul>(y)</ul>)(z)</ul>)(b)</ol>'],
   ['Hi{Enter}', ['2 o x', '1 2. b', '2 2.1 y', '2 2.2. z'], 'Hi<ul>(x)</ul><ol start="2">(b<ol>(y)(z)</ol>)</ol>'],
+  [
+    'Hi{Enter}',
+    ['1 1. a', '2 a. x', '3 i) y', '3 ii) z'],
+    'Hi<ol>(a<ol type="a">(x<ol type="i">(y)(z)</ol>)</ol>)</ol>',
+  ],
   ['Hi{Enter}', ['1 b) a', '2 1.2 b'], 'Hib)&nbsp;&nbsp; a1.2&nbsp;&nbsp; b'],
   ['1. a{Enter}', ['1 1. b', '2 o x', '1 2. c'], '<ol>(a)(b<ul>(x)</ul>)(c)</ol>'],
   ['- a{Enter}', ['1 1. b', '1 2. c'], '<ul>(a)(b)(c)</ul>'],
@@ -153,8 +158,15 @@ test.each([
   const { editor } = openForTyping()
   await userEvent.keyboard(keys)
   editor.view.pasteHTML(lines.map(wordLine).join('\n\n'))
-  const html = editor.getHTML().replaceAll(/<\/?p>/g, '')
+  const html = editor.getHTML().replaceAll(/<\/?p>| style="[^"]*"/g, '')
   expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
+})
+
+test('letters of a list show as the recipient will see them', () => {
+  const { editor } = openForTyping()
+  editor.view.pasteHTML('<ol type="A"><li>a</li></ol>')
+  // The page's style sheet has numbers for every list.
+  expect(editor.view.dom.querySelector('ol')!.style.listStyleType).toBe('upper-alpha')
 })
 
 test('a price list keeps its signs', async () => {

@@ -17,12 +17,13 @@ export function joinPoints(body: HTMLElement): void {
     if (!outer && /[\d.)]$/.test(label) && !LIST_NUMBER.test(label)) continue
     marker.remove()
 
-    const number = /(\d+)[.)]?$/.exec(label)?.[1]
-    const tag = number ? 'ol' : 'ul'
+    const [, number, letter] = /(\d+)[.)]?$|^\(?([a-z])[a-z]*[.)]$/i.exec(label) ?? []
+    const tag = number || letter ? 'ol' : 'ul'
     let list = lists[level]
     if (list?.localName !== tag) {
       list = body.ownerDocument.createElement(tag)
       if (number) list.setAttribute('start', number)
+      if (letter) list.setAttribute('type', letter)
       if (outer) outer.lastElementChild!.append(list)
       else line.before(list)
     }
