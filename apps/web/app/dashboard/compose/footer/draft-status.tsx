@@ -60,6 +60,6 @@ export function DraftStatus({ core }: { core: ComposeCore }) {
   if (core.isLinkedIn || issueKind === 'account') return null
   if (core.isDirty && !core.isEmpty) return 'Saving…'
   // Beside "Sends Wed 8:00", "Saved" or nothing would look as if that were done.
-  if (core.scheduledFor) return 'Not scheduled yet'
+  if (core.scheduledFor) return core.sending ? null : 'Not scheduled yet'
   return core.savedAt === null ? null : 'Saved'
 }
