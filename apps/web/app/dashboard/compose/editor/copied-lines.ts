@@ -45,8 +45,10 @@ function linesOf(paragraph: Node): Node[] {
 function asPoints({ content }: Slice, { $from }: Selection): Slice | null {
   const item = $from.depth > 1 ? $from.node(-1).type : null
   if (item?.name !== 'listItem' || $from.index(-1) > 0) return null
-  if (!content.content.every(({ type }) => type.name === 'paragraph')) return null
-  const lines = content.content.flatMap(linesOf)
+  // Lines from within one paragraph come without it.
+  const blocks = content.firstChild?.isInline ? [$from.parent.copy(content)] : content.content
+  if (!blocks.every(({ type }) => type.name === 'paragraph')) return null
+  const lines = blocks.flatMap(linesOf)
   const points = lines.filter(line => line.content.size > 0).map(line => item.create(null, line))
   return lines.length > 1 ? new Slice(Fragment.from(points), 2, 2) : null
 }

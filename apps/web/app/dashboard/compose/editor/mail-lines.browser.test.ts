@@ -129,8 +129,10 @@ test('lines that are pasted into a list are points of it', async () => {
   await userEvent.keyboard('- Wine{Enter}')
   editor.view.pasteText('Prosecco\n\nWater\nBeer')
   await userEvent.keyboard(' and{Enter}')
-  editor.view.pasteHTML('<p>Tea<br><b>Milk</b></p>')
-  expect(text()).toBe('- Wine\n- Prosecco\n- Water\n- Beer and\n- Tea\n- Milk')
+  editor.view.pasteHTML('<p>Tea</p><p>Gin<br><b>Rum</b></p>')
+  await userEvent.keyboard('{Enter}')
+  editor.view.pasteHTML('<span>Ale</span><br><span>Milk</span>')
+  expect(text()).toBe('- Wine\n- Prosecco\n- Water\n- Beer and\n- Tea\n- Gin\n- Rum\n- Ale\n- Milk')
 })
 
 /** A point of a word processor, such as "2 b) Price" with its level, or a paragraph between the points. */
