@@ -19,11 +19,11 @@ const restrictLink = (link: Mark) =>
 const keepSpaces = (paragraph: Node) =>
   paragraph.extend({ parseHTML: () => [{ tag: 'p[style*="pre-wrap"]', preserveWhitespace: true }, { tag: 'p' }] })
 
-/** "*New*" is a format, and "3 * 4 * 2" a sum. */
+/** "*New*" is a format, "3 * 4 * 2" a sum, and "__.__.____" a date to fill in. */
 const unlessSpaced =
   <Found extends { match: readonly string[] }>(format: (found: Found) => void | null) =>
   (found: Found) =>
-    /^\s|\s$/.test(found.match.at(-1)!) ? null : format(found)
+    /^\s|\s$|^[^\p{L}\p{N}]*$/u.test(found.match.at(-1)!) ? null : format(found)
 
 const keepSigns = (mark: Mark) =>
   mark.extend({
@@ -38,7 +38,10 @@ const keepSigns = (mark: Mark) =>
   })
 const SIGNED = ['bold', 'code', 'italic', 'strike']
 
-/** Any other sign that begins a line belongs to the text, as in "> 20 guests" and "+ 5 EUR". */
+/** A sign that begins a line belongs to the text, as in "> 20 guests", "# 3" and "----- cut here -----". */
+const TYPED_AS_TEXT = ['blockquote', 'heading', 'horizontalRule']
+
+/** So do other signs than these, as in "+ 5 EUR". */
 const listByDash = (list: Node) =>
   list.extend({
     addInputRules() {
@@ -84,8 +87,7 @@ const MailKit = StarterKit.extend({
       if (part.name === 'orderedList') return unselectable(showLetters(part as Node))
       if (part.name === 'bulletList') return unselectable(listByDash(part as Node))
       if (part.name === 'listItem') return indentAtStart(part as Node)
-      if (part.name === 'blockquote' || part.name === 'heading')
-        return (part as Node).extend({ addInputRules: () => [] })
+      if (TYPED_AS_TEXT.includes(part.name)) return (part as Node).extend({ addInputRules: () => [] })
       if (SIGNED.includes(part.name)) return keepSigns(part as Mark)
       return part.name === 'link' ? restrictLink(part as Mark) : part
     })

@@ -171,10 +171,13 @@ test('letters of a list show as the recipient will see them', () => {
   expect(editor.view.dom.querySelector('ol')!.style.listStyleType).toBe('upper-alpha')
 })
 
-test('a price list keeps its signs', async () => {
+test('a price list and a form keep their signs', async () => {
   const { text } = openForTyping()
-  await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall')
-  expect(text()).toBe('> 20 guests: 38 EUR\n+ 5 EUR for coffee\n# 3 is the hall')
+  await userEvent.keyboard('> 20 guests: 38 EUR{Enter}+ 5 EUR for coffee{Enter}# 3 is the hall{Enter}-----{Enter}')
+  await userEvent.keyboard('___ yes   ___ no{Enter}Date: __.__.____')
+  expect(text()).toBe(
+    '> 20 guests: 38 EUR\n+ 5 EUR for coffee\n# 3 is the hall\n-----\n___ yes   ___ no\nDate: __.__.____',
+  )
 })
 
 test('signs between spaces are no format', async () => {
