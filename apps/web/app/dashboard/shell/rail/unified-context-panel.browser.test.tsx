@@ -83,7 +83,10 @@ test('a panel whose code fails to load can be tried again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let isOnline = false
   registerPanel('thread', async () => (isOnline ? () => 'A thread' : Promise.reject(new Error('No chunk'))))
-  show().panel.showThread('id')
+  const { panel } = show()
+  // The pointer may rest where the row appears, which would preview its person.
+  await page.getByText('Elsewhere').hover()
+  panel.showThread('id')
   await expect.element(rail.getByText('Something went wrong rendering this panel.')).toBeVisible()
   isOnline = true
   await button('Try again').click()
