@@ -62,6 +62,9 @@ function normalizeLists(transactions: readonly Transaction[], { doc: old }: Edit
     // As in an answer to the questions 1 and 3.
     if (list.attrs['start'] > above.attrs['start'] + above.childCount) return
     const { nodeBefore, nodeAfter } = old.resolve(back.map(start))
+    // "1. March" below "18. January" keeps its day.
+    const isTyped = nodeAfter?.isTextblock && nodeAfter.textContent.startsWith(`${list.attrs['start']}.`)
+    if (isTyped && list.attrs['start'] !== nextNumber(above)) return
     if (!nodeBefore || nodeBefore.type !== nodeAfter?.type) tr.join(tr.mapping.map(start))
   })
   return tr.docChanged ? tr : null

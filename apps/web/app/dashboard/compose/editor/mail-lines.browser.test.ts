@@ -114,6 +114,8 @@ test.each([
   ['1. a{Enter}- x{Enter}y{Backspace>2/}!', '1. a\n- x!'],
   ['1. a{Enter}b{Enter}c{Enter}d{ArrowUp>2/}{Shift>}{Tab}{/Shift}', '1. a\nb\n2. c\n3. d'],
   ['1. a{Enter}{Enter}{Enter}1. b{ArrowUp}{Delete}', '1. a\n2. b'],
+  ['18. a{Enter}{Enter}1. b{Enter}c', '18. a\n1. b\n2. c'],
+  ['1. a{Enter}{Enter}2. b{Enter}{Enter}1. c', '1. a\n2. b\n1. c'],
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}- x', '1. a\n- xb\n2. c'],
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}{Tab}- x', '1. a\n- xb\n2. c'],
   ['1. a{Enter}{Enter}so{Enter}2. c{Enter}d{ArrowUp>2/}{ArrowUp}{End}{Enter}b', '1. a\n2. b\nso\n3. c\n4. d'],
@@ -162,6 +164,14 @@ test.each([
   editor.view.pasteHTML(lines.map(wordLine).join('\n\n'))
   const html = editor.getHTML().replaceAll(/<\/?p>| style="[^"]*"/g, '')
   expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
+})
+
+test('a line that is put between those of one paragraph leaves them as they are', async () => {
+  const { editor } = openForTyping()
+  editor.commands.setContent('<p>When?<br>Where?<br>Who?</p>')
+  editor.commands.setTextSelection(6)
+  await userEvent.keyboard('{Enter}- noon{ArrowDown}{End}{Enter}here')
+  expect(editor.getHTML()).toBe('<p>When?</p><ul><li><p>noon</p></li></ul><p>Where?</p><p>here</p><p>Who?</p>')
 })
 
 test('letters of a list show as the recipient will see them', () => {

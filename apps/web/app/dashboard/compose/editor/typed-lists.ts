@@ -1,6 +1,6 @@
 import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { Extension, InputRule } from '@tiptap/react'
+import { type Editor, Extension, InputRule } from '@tiptap/react'
 import { belowLine, endsList, isPoint, listLines } from './list-lines.ts'
 
 /** A typed "15. January" is a list too, and must not lose its day. */
@@ -86,6 +86,17 @@ const numberAfterBullets = new InputRule({
   },
 })
 
+/** Begins a line between two of one paragraph, as in answers to copied questions. Those below would belong to it otherwise. */
+function partLines({ state, view }: Editor): true {
+  const { pos } = state.selection.$from
+  const tr = state.tr
+    .delete(pos, pos + 1)
+    .split(pos)
+    .split(pos)
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(pos + 2))).scrollIntoView())
+  return true
+}
+
 /** Lists that are written as in plain text, each line with its marker. */
 export const TypedLists = Extension.create({
   name: 'typedLists',
@@ -96,6 +107,7 @@ export const TypedLists = Extension.create({
   addKeyboardShortcuts: () => ({
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection
+      if (empty && $from.depth === 1 && $from.nodeAfter?.type.name === 'hardBreak') return partLines(editor)
       if (!empty || $from.parent.content.size > 0 || !isPoint($from)) return false
       if ($from.depth === 3) return editor.commands.liftListItem('listItem')
       // In the middle of the points, another number follows the dashes.
