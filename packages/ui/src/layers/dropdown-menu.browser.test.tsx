@@ -11,6 +11,15 @@ import {
   DropdownMenuTrigger,
 } from './dropdown-menu.tsx'
 
+const MoreMenu = ({ onRename }: { onRename?: () => void }) => (
+  <DropdownMenu>
+    <DropdownMenuTrigger>More</DropdownMenuTrigger>
+    <DropdownMenuContent>
+      <DropdownMenuItem {...(onRename && { onSelect: onRename })}>Rename</DropdownMenuItem>
+    </DropdownMenuContent>
+  </DropdownMenu>
+)
+
 const POINTER = { getBoundingClientRect: () => new DOMRect(100, 80) }
 
 test('a menu opens at the pointer, outside the drag region, and closes when a radio item is chosen', async () => {
@@ -38,14 +47,7 @@ test('a menu opens at the pointer, outside the drag region, and closes when a ra
 })
 
 test('a menu stays open after a double click; a shortcut of the application closes it, and finds the focus on its trigger', async () => {
-  render(
-    <DropdownMenu>
-      <DropdownMenuTrigger>More</DropdownMenuTrigger>
-      <DropdownMenuContent>
-        <DropdownMenuItem>Rename</DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>,
-  )
+  render(<MoreMenu />)
   await page.getByRole('button', { name: 'More' }).dblClick()
   await expect.element(page.getByRole('menu')).toHaveFocus()
   const listener = vi.fn(() => document.activeElement?.textContent)
@@ -60,12 +62,7 @@ test('a field that is focused by an item keeps the focus once the menu has close
   render(
     <>
       <input />
-      <DropdownMenu>
-        <DropdownMenuTrigger>More</DropdownMenuTrigger>
-        <DropdownMenuContent>
-          <DropdownMenuItem onSelect={() => document.querySelector('input')!.focus()}>Rename</DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <MoreMenu onRename={() => document.querySelector('input')!.focus()} />
     </>,
   )
   await page.getByRole('button', { name: 'More' }).click()
@@ -75,14 +72,7 @@ test('a field that is focused by an item keeps the focus once the menu has close
 })
 
 test('a menu that is opened right after an item was chosen stays open', async () => {
-  render(
-    <DropdownMenu>
-      <DropdownMenuTrigger>More</DropdownMenuTrigger>
-      <DropdownMenuContent>
-        <DropdownMenuItem>Star</DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>,
-  )
+  render(<MoreMenu />)
   const trigger = page.getByRole('button', { name: 'More' })
   await trigger.click()
   await page.getByRole('menuitem').click()

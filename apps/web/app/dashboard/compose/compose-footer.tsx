@@ -94,6 +94,7 @@ export function ComposeFooter({
             aria-label="Send now instead"
             title="Send now instead"
             className="size-5 rounded-pill"
+            // The keyboard stays where the user writes.
             onMouseDown={event => event.preventDefault()}
             onClick={() => core.setScheduledFor('')}
           >

@@ -1,6 +1,6 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { sleep, type Stop } from '@zenqo/contracts/time.ts'
-import { isMissingOnServer, isDraftSent } from '../../mailbox/read-draft.ts'
+import { isDraftSent, isMissingOnServer } from '../../mailbox/read-draft.ts'
 import { settleDraftSaves } from '../../mailbox/settle-draft-saves.ts'
 import { followDelivery } from '../sending/follow-delivery.ts'
 import type { DispatchOptions } from '../sending/held-send.ts'

@@ -41,7 +41,7 @@ const SIGNED = ['bold', 'code', 'italic', 'strike']
 /** A sign that begins a line belongs to the text, as in "> 20 guests", "# 3" and "----- cut here -----". */
 const TYPED_AS_TEXT = ['blockquote', 'heading', 'horizontalRule']
 
-/** So do other signs than these, as in "+ 5 EUR". */
+/** Any other sign than a dash or a star belongs to the text, as in "+ 5 EUR". */
 const listByDash = (list: Node) =>
   list.extend({
     addInputRules() {

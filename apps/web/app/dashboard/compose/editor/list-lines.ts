@@ -41,7 +41,10 @@ function joinLines({ state: { doc, selection, tr }, dispatch }: EditorView, side
 
 const nextNumber = (list: Node | null) => list?.type.name === 'orderedList' && list.attrs['start'] + list.childCount
 
-/** Lists that the user brings together become one. One that went on from the list above, or was split from it, goes on with its numbers. */
+/**
+ * Lists that the user brings together become one. A list that went on with the numbers of the one above, or was split from it,
+ * still does so after a change.
+ */
 function normalizeLists(transactions: readonly Transaction[], { doc: old }: EditorState, { doc, tr }: EditorState) {
   // What undo brings back, or was written elsewhere, stays as it is.
   if (transactions.some(edit => isHistoryTransaction(edit) || edit.getMeta('preventUpdate'))) return null
