@@ -3,6 +3,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { numberLists } from './number-lists.ts'
 
 /** Whether the line is the first of a point, which shows its mark. */
 export const isPoint = (place: ResolvedPos) => place.node(-1)?.type.name === 'listItem' && place.index(-1) === 0
@@ -41,24 +42,9 @@ function joinLines({ state: { doc, selection, tr }, dispatch }: EditorView, side
 
 const nextNumber = (list: Node | null) => list?.type.name === 'orderedList' && list.attrs['start'] + list.childCount
 
-/**
- * Lists that the user brings together become one. A list that went on with the numbers of the one above, or was split from it,
- * still does so after a change.
- */
-function normalizeLists(transactions: readonly Transaction[], { doc: old }: EditorState, { doc, tr }: EditorState) {
-  // What undo brings back, or was written elsewhere, stays as it is.
-  if (transactions.some(edit => isHistoryTransaction(edit) || edit.getMeta('preventUpdate'))) return null
-  const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert()
-  let former = { start: 0, end: Infinity, next: 1 }
-  doc.forEach((list, start) => {
-    if (list.type.name !== 'orderedList') return
-    const above = old.nodeAt(back.map(former.start))
-    const place = old.resolve(back.map(start))
-    const wentOn = place.nodeBefore !== above && place.nodeAfter?.attrs['start'] === nextNumber(above)
-    const first = (wentOn || place.node(1) === above) && start > former.end ? former.next : list.attrs['start']
-    if (first !== list.attrs['start']) tr.setNodeAttribute(start, 'start', first)
-    former = { start, end: start + list.nodeSize, next: first + list.childCount }
-  })
+/** Lists that the user brings together become one. `back` leads to places in the old document. */
+function joinLists(old: Node, back: Mapping, tr: Transaction): void {
+  const { doc } = tr
   doc.descendants((list, start, parent, index) => {
     const above = parent?.maybeChild(index - 1)
     if (above?.type !== list.type || !list.type.name.endsWith('List')) return
@@ -70,6 +56,14 @@ function normalizeLists(transactions: readonly Transaction[], { doc: old }: Edit
     if (isTyped && list.attrs['start'] !== nextNumber(above)) return
     if (!nodeBefore || nodeBefore.type !== nodeAfter?.type) tr.join(tr.mapping.map(start))
   })
+}
+
+function normalizeLists(edits: readonly Transaction[], { doc: old }: EditorState, { tr }: EditorState) {
+  // What undo brings back, or was written elsewhere, stays as it is.
+  if (edits.some(edit => isHistoryTransaction(edit) || edit.getMeta('preventUpdate'))) return null
+  const mapBack = () => new Mapping([...edits, tr].flatMap(({ mapping }) => mapping.maps)).invert()
+  joinLists(old, mapBack(), tr)
+  numberLists(old, mapBack(), tr)
   return tr.docChanged ? tr : null
 }
 

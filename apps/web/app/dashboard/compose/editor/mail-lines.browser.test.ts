@@ -120,6 +120,11 @@ test.each([
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}{Tab}- x', '1. a\n- xb\n2. c'],
   ['1. a{Enter}{Enter}so{Enter}2. c{Enter}d{ArrowUp>2/}{ArrowUp}{End}{Enter}b', '1. a\n2. b\nso\n3. c\n4. d'],
   ['1. a{Enter}3. b{Enter}4. c{ArrowUp>2/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
+  ['1. a{Enter}b{Enter}c{ArrowUp}{End}{Enter>2/}y{ArrowUp>3/}{End}{Enter>2/}x', '1. a\nx\n2. b\ny\n3. c'],
+  [
+    '1. a{Enter}{Enter}x{Enter}2. c{Enter}{Enter}y{Enter}3. d{ArrowUp>3/}{End}{Enter}2. b{Enter>2/}z',
+    '1. a\nx\n2. b\nz\n3. c\ny\n4. d',
+  ],
 ])('points and dashes that are put in or taken out leave the others where they are: %s', async (keys, expected) => {
   const { text } = openForTyping()
   await userEvent.keyboard(keys)

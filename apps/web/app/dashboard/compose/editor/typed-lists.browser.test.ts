@@ -41,34 +41,61 @@ function countChanged(former: string[], next: string[]): number {
 
 const countLetters = (lines: string[]) => lines.join('').replace(/[^a-z]/g, '').length
 
-test('each key changes the line of the cursor alone, and undo brings all back', async () => {
-  await assert(
-    asyncProperty(array(constantFrom(...KEYS), { minLength: 8, maxLength: 16 }), async keys => {
-      const editor = createEditor({ html: MAIL, className: '', placeholder: () => '', onChange() {} })
+interface Press {
+  key: string
+  former: Node
+  next: Node
+}
+
+/** Types random keys into the mail, which undo then brings back. */
+const typeAnywhere = (mail: string, keys: string[], numRuns: number, check: (press: Press) => void) =>
+  assert(
+    asyncProperty(array(constantFrom(...keys), { minLength: 8, maxLength: 16 }), async keys => {
+      const editor = createEditor({ html: mail, className: '', placeholder: () => '', onChange() {} })
       editor.view.dom.style.whiteSpace = 'pre-wrap'
       document.body.append(editor.view.dom)
       try {
         editor.view.focus()
         for (const key of keys) {
-          const former = read(editor.state.doc)
+          const former = editor.state.doc
           await userEvent.keyboard(key)
-          const next = read(editor.state.doc)
-          if (key === UNDO) continue
+          if (key !== UNDO) check({ key, former, next: editor.state.doc })
           expect(editor.state.selection.empty).toBe(true)
-          expect(countChanged(former.lines, next.lines)).toBeLessThan(key === '{Enter>2/}' ? 4 : 3)
-          // Only a typed number begins a list below another one.
-          if (!key.endsWith('. ')) expect(next.neighbours).toBeLessThanOrEqual(former.neighbours)
-          const letters = countLetters(former.lines) - countLetters(next.lines)
-          const lines = former.lines.length - next.lines.length
-          if (/Backspace|Delete/.test(key)) expect(['0 0', '1 0', '0 1']).toContain(`${letters} ${lines}`)
-          else expect(letters).toBe(key === 'x' ? -1 : 0)
         }
         while (editor.commands.undo());
-        expect(editor.getHTML()).toBe(MAIL)
+        expect(editor.getHTML()).toBe(mail)
       } finally {
         editor.destroy()
       }
     }),
-    { numRuns: 20, seed: 57 },
+    { numRuns, seed: 57 },
   )
-})
+
+test('each key changes the line of the cursor alone, and undo brings all back', () =>
+  typeAnywhere(MAIL, KEYS, 20, ({ key, ...documents }) => {
+    const [former, next] = [read(documents.former), read(documents.next)]
+    expect(countChanged(former.lines, next.lines)).toBeLessThan(key === '{Enter>2/}' ? 4 : 3)
+    // Only a typed number begins a list below another one.
+    if (!key.endsWith('. ')) expect(next.neighbours).toBeLessThanOrEqual(former.neighbours)
+    const letters = countLetters(former.lines) - countLetters(next.lines)
+    const lines = former.lines.length - next.lines.length
+    if (/Backspace|Delete/.test(key)) expect(['0 0', '1 0', '0 1']).toContain(`${letters} ${lines}`)
+    else expect(letters).toBe(key === 'x' ? -1 : 0)
+  }))
+
+const ANSWERS = `<ol>${point('a')}</ol><p>on Monday</p><ol start="2">${point('b')}${point('c')}</ol><p>no</p><ol start="4">${point('d')}</ol>`
+
+test('points with answers between them stay numbered without a gap', () =>
+  typeAnywhere(
+    ANSWERS,
+    [...MOVES, '{End}{Enter>2/}so', 'x', '{Enter}', '{Backspace}', '{Delete}', UNDO],
+    20,
+    ({ next }) => {
+      const numbers: number[] = []
+      next.forEach(({ type, attrs, childCount }) => {
+        if (type.name === 'orderedList')
+          for (let point = 0; point < childCount; point++) numbers.push(attrs['start'] + point)
+      })
+      expect(numbers).toEqual(numbers.map((_, index) => index + 1))
+    },
+  ))
