@@ -106,6 +106,26 @@ test.each([
   expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
 })
 
+test.each([
+  ['x', {}, 'at x', true],
+  ['v', { metaKey: true }, 'at ', true],
+  ['c', { metaKey: true }, 'at ', false],
+  ['a', { ctrlKey: true }, 'at ', false],
+])(
+  'after a click into the mail that is answered, "%s" with %j is for the right one',
+  async (key, held, text, isBack) => {
+    const place = openPlace('<div data-thread-reader><iframe></iframe><textarea></textarea></div>')
+    const field = place.querySelector('textarea')!
+    const frame = place.querySelector('iframe')!
+    field.focus()
+    await userEvent.keyboard('at ')
+    frame.focus()
+    await new Promise(resolve => setTimeout(resolve))
+    frame.dispatchEvent(new KeyboardEvent('keydown', { key, ...held, bubbles: true, cancelable: true }))
+    expect([field.value, document.activeElement === field]).toEqual([text, isBack])
+  },
+)
+
 test('who has left a reply for another mail goes on there after a click on the mail that is answered', async () => {
   const editor = '<div data-composer><div contenteditable></div></div>'
   const place = openPlace(`<div data-thread-reader><p>Press</p>${editor}</div><div data-compose-layout>${editor}</div>`)

@@ -64,10 +64,11 @@ const isCovered = ({ field }: LeftText) => {
   return layer ? !layer.contains(field) : false
 }
 
-/** Who has selected words, be it in a mail's frame, may want to copy them. */
+/** Who has selected words may want to copy them, and who has clicked into a mail's frame may want to select or find some. */
 function isForSelection({ key, target, metaKey, ctrlKey }: KeyboardEvent, { field }: LeftText): boolean {
   if (!(metaKey || ctrlKey) || key.toLowerCase() === 'v') return false
-  const selection = (target instanceof HTMLIFrameElement ? target.contentWindow! : window).getSelection()
+  if (target instanceof HTMLIFrameElement) return /^[^z]$/i.test(key)
+  const selection = getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
 }
 
@@ -146,8 +147,8 @@ export function returnToText(): Stop {
     else if (isTyping) tabbed = null
     else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
       left = { field: tabbed, isNear: true, atMs: event.timeStamp }
-    if (!left || key === 'Shift' || element?.closest(MENU)) return
-    if (key === 'Tab' || isTyping || isForSelection(event, left)) left = null
+    if (!left || key === 'Shift' || element?.closest(MENU) || isForSelection(event, left)) return
+    if (key === 'Tab' || isTyping) left = null
     else if (isForText(event, left) && !isCovered(left)) {
       const { field } = left
       left = null
@@ -156,7 +157,7 @@ export function returnToText(): Stop {
       if (field === tabbed && isBehindWord(field)) document.execCommand('insertText', false, CELL_GAP)
       // The browser writes where the focus is now, but only what the field would let it write, and no key of a mail's frame.
       const isTaken = !field.dispatchEvent(new KeyboardEvent(event.type, event))
-      const isOfFrame = target instanceof HTMLIFrameElement
+      const isOfFrame = target instanceof HTMLIFrameElement && !metaKey && !ctrlKey
       if (isOfFrame && !isTaken && key.length === 1) document.execCommand('insertText', false, key)
       if (isOfFrame || isTaken) event.preventDefault()
     } else if (!left.isNear) left = null
