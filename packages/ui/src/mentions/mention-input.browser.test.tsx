@@ -10,7 +10,7 @@ const ANN: MentionToken = { contactId: 'a', name: 'Ann Lee', photoUrl: null }
 const ACME: MentionToken = { contactId: 'c', name: 'Acme', photoUrl: null, kind: 'company' }
 
 /** A field that mentions the tokens one after another, in focus. */
-function show(tokens: (MentionToken | null)[] = [], props: Partial<MentionInputProps> = {}) {
+function show(tokens: (MentionToken | string | null)[] = [], props: Partial<MentionInputProps> = {}) {
   const ref = createRef<MentionInputHandle>()
   const reported: MentionValue[] = []
   const waiting = [...tokens]
@@ -51,6 +51,14 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
   await userEvent.keyboard('us.{Enter}Good.')
   expect(value().plainText).toBe('Met @Ann Lee of us.\nGood.')
   expect(reported.at(-1)).toEqual(value())
+})
+
+test('a "@" that meant nobody stays with the words behind it', async () => {
+  const { value } = show([' '])
+  await userEvent.keyboard('Lunch @')
+  await expect.poll(() => value().plainText).toBe('Lunch @ ')
+  await userEvent.keyboard('12:30')
+  expect(value()).toEqual({ plainText: 'Lunch @ 12:30', mentions: [] })
 })
 
 test('a text goes on where it was left, after something else was clicked', async () => {

@@ -32,8 +32,8 @@ export interface MentionInputProps {
   /** Put in once; see `reset` for later. */
   defaultValue?: MentionValue
   onChange?: (value: MentionValue) => void
-  /** Asks for a person or company to mention, at the caret's place on the screen. */
-  onRequestPicker?: (request: { rect: DOMRect }) => Promise<MentionToken | null>
+  /** Asks for a person or company to mention, at the caret's place on the screen. Words are put in behind the "@". */
+  onRequestPicker?: (request: { rect: DOMRect }) => Promise<MentionToken | string | null>
   /** With Command or Control and Enter always. */
   onSubmit?: () => void
   /** Whether Enter alone submits; Shift and Enter then breaks the line. Default: true. */
@@ -126,7 +126,8 @@ export function MentionInput({
     isPicking.current = true
     try {
       const token = await onRequestPicker({ rect: range.getBoundingClientRect() })
-      if (token) change(() => insertMention(editor, range, token))
+      if (typeof token === 'string') change(() => insertText(editor, TRIGGER_CHAR + token))
+      else if (token) change(() => insertMention(editor, range, token))
     } catch {
       // Nothing was chosen.
     } finally {

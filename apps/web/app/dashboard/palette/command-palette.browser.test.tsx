@@ -138,6 +138,19 @@ test('a mention request that is replaced or closed resolves to null', async () =
   expect(await closed).toBe(null)
 })
 
+test.each([
+  ['dieter{Escape} tonight', 'dieter', ' tonight'],
+  [' 12:30', ' ', '12:30'],
+])('a mention request gives back the words that meant nobody: %s', async (keys, words, next) => {
+  const field = page.getByRole('textbox')
+  await field.click()
+  const mentioned = openMentionPicker()
+  await expect.element(input).toHaveFocus()
+  await userEvent.keyboard(keys)
+  expect(await mentioned).toBe(words)
+  await expect.element(field).toHaveValue(next)
+})
+
 test('a chosen mention and the focus return to the field at once', async () => {
   const intent = { kind: 'mention-select', contactId: 'c', fullName: 'Ann Lee' } as const
   const query = () => [{ id: 'known:c', providerId: 'known', title: 'Ann Lee', score: 1, intent }]

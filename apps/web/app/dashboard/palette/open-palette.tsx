@@ -6,6 +6,7 @@ import { useMemo, useState, useSyncExternalStore } from 'react'
 import { usePathname } from '../navigation/router.ts'
 import { SnoozeTargetChip } from '../pieces/snooze-target-chip.tsx'
 import { getCurrentSelection, subscribeSelection } from '../shell-signals/current-selection.ts'
+import { noteMentionQuery } from '../shell-signals/mention-picker.ts'
 import type { OpenPaletteRequest } from '../shell-signals/signals.ts'
 import type { SnoozeTarget } from '../shell-signals/snooze-target.ts'
 import type { CommandIntent, PaletteProvider } from './intents/command-intent.ts'
@@ -20,10 +21,11 @@ export interface OpenPaletteProps {
   registry: CommandRegistry<PaletteProvider>
   request: OpenPaletteRequest
   onChoose: (intent: CommandIntent) => void
+  onClose: () => void
 }
 
 /** The palette from one opening to its close: it begins without a query and without rows. */
-export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPaletteProps) {
+export function OpenPalette({ workspaceId, registry, request, onChoose, onClose }: OpenPaletteProps) {
   const { mode, mentionCompanies = false } = request
   const target = mode === 'snooze' ? request.target : undefined
   const [query, setQuery] = useState('')
@@ -44,11 +46,19 @@ export function OpenPalette({ workspaceId, registry, request, onChoose }: OpenPa
   const rows = answer.groups.flatMap(({ items }) => items)
   const { activeId, moveTo, choose } = useChoice({ question, rows, isCurrent, onChoose })
 
+  function type(typed: string) {
+    setQuery(typed)
+    if (mode !== 'mention') return
+    noteMentionQuery(typed)
+    // As in "lunch @ 12:30".
+    if (typed.startsWith(' ')) onClose()
+  }
+
   return (
     <CommandPalette
       mode={mode}
       query={query}
-      onQueryChange={setQuery}
+      onQueryChange={type}
       groups={answer.groups}
       isCurrent={isCurrent}
       activeId={activeId}

@@ -61,6 +61,7 @@ export function PaletteDialog({ workspaceId, opening: { number, isOpen, request 
           registry={commandRegistry}
           request={request}
           onChoose={choose}
+          onClose={close}
         />
       </DialogContent>
     </Dialog>
