@@ -1,4 +1,5 @@
 import { Pill } from '@zenqo/ui/buttons/pill.tsx'
+import { onSingleClick } from '@zenqo/ui/buttons/single-click.ts'
 import { Checkbox } from '@zenqo/ui/forms/checkbox.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
@@ -141,7 +142,7 @@ function LeadCell({ id, title, subtitle, dotColor }: InboxRowProps) {
         <Checkbox
           aria-label={COPY.select(title, subtitle)}
           checked={selection.selected.has(id)}
-          onClick={event => selection.toggle(id, event.shiftKey)}
+          onClick={onSingleClick((event: MouseEvent) => selection.toggle(id, event.shiftKey))}
           className={cn(
             'relative border-ink-4 after:absolute after:-inset-2.5',
             !isTicking && 'opacity-0 row-engaged:opacity-100 touch:invisible',

@@ -101,7 +101,8 @@ export function EditorFields({ mode, initial, values, companies, onChange }: Edi
         </>
       )}
       {/* These stand between the fields, but are last for Tab: what is typed for the next field would press them. */}
-      <div className="flex flex-col gap-1.5">
+      {/* As at the form's buttons, a press must not close the company's matches, and so move what is clicked. */}
+      <div onMouseDown={event => event.preventDefault()} className="flex flex-col gap-1.5">
         <span className="text-sm font-medium text-ink-2">Relationship</span>
         <SelectedPillRow
           ariaLabel="Relationship"
