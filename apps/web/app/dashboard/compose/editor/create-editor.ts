@@ -5,6 +5,7 @@ import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule }
 import { StarterKit } from '@tiptap/starter-kit'
 import { CopiedLines, isBeforeText } from './copied-lines.ts'
 import { CorrectedLinks } from './corrected-links.ts'
+import { KeptMarks } from './kept-marks.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -123,6 +124,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       TypedLists,
       CopiedLines,
       CorrectedLinks,
+      KeptMarks,
       UndoSteps,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),

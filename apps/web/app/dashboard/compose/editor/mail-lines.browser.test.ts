@@ -153,7 +153,11 @@ const wordLine = (line: string) => {
 test.each([
   ['Hi{Enter}', ['1 1. a', '1 2. b', 'so', '1 3) c', '1 · d'], 'Hi<ol>(a)(b)</ol>so<ol start="3">(c)</ol><ul>(d)</ul>'],
   ['Hi{Enter}', ['1 1. a', '2 ü x', '3 § y', '2 o z', '1 2. b'], 'Hi<ol>(a<ul>(x<ul>(y)</ul>)(z)</ul>)(b)</ol>'],
-  ['Hi{Enter}', ['2 o x', '1 2. b', '2 2.1 y', '2 2.2. z'], 'Hi<ul>(x)</ul><ol start="2">(b<ol>(y)(z)</ol>)</ol>'],
+  [
+    'Hi{Enter}',
+    ['2 o x', '1 2. b', '2 2.1 y', '1 3. c'],
+    'Hi<ul>(x)</ul><ol start="2">(b)</ol>2.1&nbsp;&nbsp; y<ol start="3">(c)</ol>',
+  ],
   [
     'Hi{Enter}',
     ['1 1. a', '2 a. x', '3 i) y', '3 ii) z'],
@@ -185,6 +189,25 @@ test('letters of a list show as the recipient will see them', () => {
   // The page's style sheet has numbers for every list.
   expect(editor.view.dom.querySelector('ol')!.style.listStyleType).toBe('upper-alpha')
 })
+
+test.each([
+  ['*- rent*, heat', '<ul>(<b>rent</b>, heat)</ul>'],
+  ['*2. rent*, heat', '<ol start="2">(<b>rent</b>, heat)</ol>'],
+  ['- roof{Enter}*{Tab}rent*, heat', '<ul>(roof<ul>(<b>rent</b>, heat)</ul>)</ul>'],
+  ['- roof{Enter}*{Enter}rent*, heat', '<ul>(roof)</ul><b>rent</b>, heat'],
+  ['*rent{Backspace>4/}heat*, light', '<b>heat</b>, light'],
+])(
+  'bold stays on while its line is empty, also when that becomes a point or ceases to be one: %s',
+  async (keys, expected) => {
+    const { editor } = openForTyping()
+    await userEvent.keyboard(keys.replaceAll('*', '{Control>}b{/Control}'))
+    const html = editor
+      .getHTML()
+      .replaceAll(/<\/?p>/g, '')
+      .replaceAll('strong>', 'b>')
+    expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
+  },
+)
 
 test('a price list and a form keep their signs', async () => {
   const { text } = openForTyping()

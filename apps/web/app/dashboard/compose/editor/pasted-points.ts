@@ -14,7 +14,7 @@ export function joinPoints(body: HTMLElement): void {
     const marker = line.querySelector(MARKER)!
     const label = marker.textContent.trim()
     // The text may refer to "1.2" or "b)", which a list of its own would not show.
-    if (!outer && /[\d.)]$/.test(label) && !LIST_NUMBER.test(label)) continue
+    if (/\d\.\d/.test(label) || (!outer && /[\d.)]$/.test(label) && !LIST_NUMBER.test(label))) continue
     marker.remove()
 
     const [, number, letter] = /(\d+)[.)]?$|^\(?([a-z])[a-z]*[.)]$/i.exec(label) ?? []
