@@ -23,8 +23,9 @@ function textWithBreaks(body: HTMLElement, blocks: string): string {
   for (const element of copy.querySelectorAll(UNREADABLE)) element.remove()
   // The last break of a block shows no line of its own.
   for (const lineBreak of copy.querySelectorAll('br')) if (!lineBreak.nextSibling) lineBreak.remove()
-  for (const list of copy.querySelectorAll('ol')) {
-    for (const [index, item] of [...list.children].entries()) item.prepend(`${list.start + index}. `)
+  for (const list of copy.querySelectorAll('ol, ul')) {
+    for (const [index, item] of [...list.children].entries())
+      item.prepend(list instanceof HTMLOListElement ? `${list.start + index}. ` : '- ')
   }
   for (const cell of copy.querySelectorAll('td, th')) if (cell.nextElementSibling) cell.append('\t')
   for (const element of copy.querySelectorAll(`br, ${blocks}`)) element.append('\n')

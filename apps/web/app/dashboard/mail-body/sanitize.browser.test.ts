@@ -43,11 +43,18 @@ test.each([
   expect(mailStyles(sheet, scheme)).toEqual({ css, dark })
 })
 
-test('a quote has the numbers, the blank lines and the columns that were seen', () => {
+test('a quote has the numbers, the dashes, the blank lines and the columns that were seen', () => {
   const table = '<table><tr><th>Urea</th><td>7.1</td></tr></table>'
-  const bodyHtml = `<ol start="15"><li>January</li><li>February</li></ol><p><br></p><p>Bye<br></p>${table}`
+  const bodyHtml = `<ol start="15"><li>January</li><li>February</li></ol><ul><li>noon</li></ul><p><br></p><p>Bye<br></p>${table}`
   const { text } = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
-  expect(text.split('\n').slice(1)).toEqual(['> 15. January', '> 16. February', '>', '> Bye', '> Urea\t7.1'])
+  expect(text.split('\n').slice(1)).toEqual([
+    '> 15. January',
+    '> 16. February',
+    '> - noon',
+    '>',
+    '> Bye',
+    '> Urea\t7.1',
+  ])
 })
 
 test('a CSS string can’t end its style element when the sheet is rewritten after sanitising', () => {
