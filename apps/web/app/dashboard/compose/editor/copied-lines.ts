@@ -34,30 +34,35 @@ function onlyTextBlock({ firstChild, childCount }: Fragment): Node | null {
 export const isBeforeText = ({ $from, empty }: Selection) =>
   empty && $from.parentOffset === 0 && $from.parent.content.size > 0
 
-/** Lines that are copied from a mail can be one paragraph with breaks. */
-function linesOf(paragraph: Node): Node[] {
+function linesOf(node: Node): Node[] {
+  if (!node.isTextblock) return [node.copy(partLines(node.content))]
   const lines: Node[][] = [[]]
-  paragraph.forEach(node => void (node.type.name === 'hardBreak' ? lines.push([]) : lines.at(-1)!.push(node)))
-  return lines.map(line => paragraph.copy(Fragment.from(line)))
+  node.forEach(part => void (part.type.name === 'hardBreak' ? lines.push([]) : lines.at(-1)!.push(part)))
+  return lines.map(line => node.copy(Fragment.from(line)))
 }
+/** Lines that are copied from a mail can be one paragraph with breaks. Here each can be marked, moved and counted by itself. */
+const partLines = ({ content }: Fragment): Fragment => Fragment.from(content.flatMap(linesOf))
 
 /** Lines that are pasted into a list are points of it. Returns null for anything else. */
 function asPoints({ content }: Slice, { $from }: Selection): Slice | null {
   const item = $from.depth > 1 ? $from.node(-1).type : null
   if (item?.name !== 'listItem' || $from.index(-1) > 0) return null
-  // Lines from within one paragraph come without it.
-  const blocks = content.firstChild?.isInline ? [$from.parent.copy(content)] : content.content
-  if (!blocks.every(({ type }) => type.name === 'paragraph')) return null
-  const lines = blocks.flatMap(linesOf)
+  const lines = content.content
+  if (lines.length < 2 || !lines.every(({ type }) => type.name === 'paragraph')) return null
   const points = lines.filter(line => line.content.size > 0).map(line => item.create(null, line))
-  return lines.length > 1 ? new Slice(Fragment.from(points), 2, 2) : null
+  return new Slice(Fragment.from(points), 2, 2)
 }
 
 /** A word of a heading or a list item must not change the line that it is pasted into. A whole line stays one before another. */
-function pastedSlice(slice: Slice, selection: Selection): Slice {
+function pastedSlice({ content, openStart, openEnd }: Slice, selection: Selection): Slice {
+  const { $from, $to } = selection
+  // Lines from within one paragraph come without it.
+  const isWithin = content.firstChild?.isInline && content.content.some(({ type }) => type.name === 'hardBreak')
+  const slice = isWithin
+    ? new Slice(partLines(Fragment.from($from.parent.copy(content))), 1, 1)
+    : new Slice(partLines(content), openStart, openEnd)
   const points = asPoints(slice, selection)
   if (points?.size) return points
-  const { $from, $to } = selection
   const open = Slice.maxOpen(slice.content)
   if (isBeforeText(selection)) {
     if (slice.openEnd < open.openEnd) return slice

@@ -5,7 +5,11 @@ import { page } from 'vitest/browser'
 import { createEditor, docProseText } from './create-editor.ts'
 import { ComposeToolbar } from './format-controls.tsx'
 
-test('each selected line becomes a point, also those of one paragraph', async () => {
+test.each([
+  [15, 27, '1. Paul\n2. Mary\n3. John'],
+  [15, 24, '1. Paul\n2. Mary\nJohn'],
+  [19, 19, '1. Paul\nMary\nJohn'],
+])('each selected line becomes a point, also those of one paragraph: %i to %i', async (from, to, points) => {
   const html = '<p>New members:</p><p>Paul<br><b>Mary<br>John</b></p><p>Bye</p>'
   const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })
   onTestFinished(() => editor.destroy())
@@ -16,10 +20,10 @@ test('each selected line becomes a point, also those of one paragraph', async ()
     </>,
   )
   const text = () => docProseText(editor.state.doc)
-  editor.commands.setTextSelection({ from: 15, to: 27 })
+  editor.commands.setTextSelection({ from, to })
   const button = page.getByRole('button', { name: 'Numbered list' })
   await button.click()
-  expect(text()).toBe('New members:\n1. Paul\n2. Mary\n3. John\nBye')
+  expect(text()).toBe(`New members:\n${points}\nBye`)
   await button.click()
   expect(text()).toBe('New members:\nPaul\nMary\nJohn\nBye')
 })

@@ -27,14 +27,15 @@ interface Format {
 
 const focused = (editor: Editor) => editor.chain().focus()
 
-/** Lines that are copied from a mail can be one paragraph. In a list each is a point. */
+/** Lines of another program's draft can be one paragraph. In a list each is a point. */
 function splitLines({ tr }: { tr: Transaction }) {
   const { $from, $to } = tr.selection
   const breaks: number[] = []
   tr.doc.nodesBetween($from.start(), $to.end(), ({ type }, place) => {
     if (type.name === 'hardBreak') breaks.unshift(place)
   })
-  for (const place of breaks) tr.delete(place, place + 1).split(place)
+  // A cursor before a break stays in its line.
+  for (const place of breaks) tr.split(place + 1).delete(place, place + 1)
   return true
 }
 

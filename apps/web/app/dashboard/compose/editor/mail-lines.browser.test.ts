@@ -175,6 +175,14 @@ test.each([
   expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
 })
 
+test('copied lines of one paragraph are pasted as lines that can be marked by themselves', () => {
+  const { editor } = open('<p>from to</p>')
+  editor.commands.setTextSelection(6)
+  editor.view.pasteHTML('<b>Oslo</b><br>Bergen')
+  editor.view.pasteHTML('<div>9<br><br>10</div>')
+  expect(editor.getHTML()).toBe('<p>from <strong>Oslo</strong></p><p>Bergen9</p><p></p><p>10to</p>')
+})
+
 test('a line that is put between those of one paragraph leaves them as they are', async () => {
   const { editor } = openForTyping()
   editor.commands.setContent('<p>When?<br>Where?<br>Who?</p>')
