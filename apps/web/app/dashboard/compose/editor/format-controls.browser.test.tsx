@@ -9,6 +9,8 @@ test.each([
   [15, 27, '1. Paul\n2. Mary\n3. John'],
   [15, 24, '1. Paul\n2. Mary\nJohn'],
   [19, 19, '1. Paul\nMary\nJohn'],
+  [15, 20, '1. Paul\nMary\nJohn'],
+  [15, 31, '1. Paul\n2. Mary\n3. John'],
 ])('each selected line becomes a point, also those of one paragraph: %i to %i', async (from, to, points) => {
   const html = '<p>New members:</p><p>Paul<br><b>Mary<br>John</b></p><p>Bye</p>'
   const editor = createEditor({ html, className: '', placeholder: () => '', onChange() {} })

@@ -1,4 +1,4 @@
-import type { Transaction } from '@tiptap/pm/state'
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { type Editor, useEditorState } from '@tiptap/react'
 import { BubbleMenu } from '@tiptap/react/menus'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
@@ -11,13 +11,6 @@ const BUBBLE_PLACEMENT = { placement: 'top', offset: 8, strategy: 'fixed' } as c
 
 const headingLevel = (editor: Editor) => HEADING_LEVELS.find(level => editor.isActive('heading', { level }))
 
-export function cycleHeading(editor: Editor): void {
-  const level = HEADING_LEVELS.at(headingLevel(editor) ?? 0)
-  const chain = editor.chain().focus()
-  if (level) chain.setHeading({ level }).run()
-  else chain.setParagraph().run()
-}
-
 interface Format {
   label: string
   tooltip?: string
@@ -26,6 +19,14 @@ interface Format {
 }
 
 const focused = (editor: Editor) => editor.chain().focus()
+
+/** Who marks whole lines often ends at the start of the next one, which stays as it is. */
+function leaveNextLine({ tr }: { tr: Transaction }) {
+  const { $from, $to } = tr.selection
+  if ($to.parentOffset === 0 && $to.pos > $from.end())
+    tr.setSelection(TextSelection.between($from, Selection.near(tr.doc.resolve($to.before()), -1).$to))
+  return true
+}
 
 /** Lines of another program's draft can be one paragraph. In a list each is a point. */
 function splitLines({ tr }: { tr: Transaction }) {
@@ -37,6 +38,15 @@ function splitLines({ tr }: { tr: Transaction }) {
   // A cursor before a break stays in its line.
   for (const place of breaks) tr.split(place + 1).delete(place, place + 1)
   return true
+}
+
+const lines = (editor: Editor) => focused(editor).command(splitLines).command(leaveNextLine)
+
+export function cycleHeading(editor: Editor): void {
+  const level = HEADING_LEVELS.at(headingLevel(editor) ?? 0)
+  const chain = lines(editor)
+  if (level) chain.setHeading({ level }).run()
+  else chain.setParagraph().run()
 }
 
 /** By the name of the mark or block. */
@@ -58,12 +68,12 @@ const FORMATS = {
   bulletList: {
     label: 'Bulleted list',
     icon: 'format.list',
-    run: editor => focused(editor).command(splitLines).toggleBulletList().run(),
+    run: editor => lines(editor).toggleBulletList().run(),
   },
   orderedList: {
     label: 'Numbered list',
     icon: 'format.hash',
-    run: editor => focused(editor).command(splitLines).toggleOrderedList().run(),
+    run: editor => lines(editor).toggleOrderedList().run(),
   },
   link: { label: 'Link', tooltip: 'Link (⌘K)', icon: 'action.link', run: promptLink },
 } satisfies Record<string, Format>
