@@ -167,6 +167,15 @@ test('edits without a From account keep the composer open, but not the session o
   expect(environment.onClose).not.toHaveBeenCalled()
 })
 
+test('a mail that is not sent after all keeps the session once, so that the user hears of it', async () => {
+  const { composer, time } = open()
+  await composer.prepareSend()
+  const isLeaving = composer.prepareDeparture()
+  composer.cancelSend()
+  await time.advance(100)
+  expect([await isLeaving, await composer.prepareDeparture()]).toEqual([false, true])
+})
+
 test('a press of Send says what is missing while the button is inactive', async () => {
   const { composer } = open({ ...READY, subject: '' })
   await composer.explainInactiveSend()

@@ -253,10 +253,13 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     /** Before a sign-out. False keeps the session. The user has agreed to lose what can't be saved. */
     async prepareDeparture(): Promise<boolean> {
       const deadline = time.monotonic() + DEPARTURE_SEND_TIMEOUT_MS
+      const wasSending = state().stage === 'sending'
       while (state().stage === 'sending') {
         if (time.monotonic() >= deadline) return false
         await sleep(time, DEPARTURE_POLL_MS)
       }
+      // The user would take the mail for sent.
+      if (wasSending && state().stage === 'editing') return false
       await attachments.settled()
       return hasUnsavable() || flush()
     },
