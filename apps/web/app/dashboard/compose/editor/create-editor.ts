@@ -9,6 +9,7 @@ import { KeptMarks } from './kept-marks.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
+import { PlainLinks } from './plain-links.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 import { UndoSteps } from './undo-steps.ts'
 
@@ -125,6 +126,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
       CopiedLines,
       CorrectedLinks,
       KeptMarks,
+      PlainLinks,
       UndoSteps,
       Image.configure({ inline: true, allowBase64: true }),
       Placeholder.configure({ placeholder }),

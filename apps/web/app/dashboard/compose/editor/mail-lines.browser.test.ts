@@ -331,6 +331,21 @@ test.each([
   expect([opened.text(), opened.editor.view.dom.querySelector('a')?.getAttribute('href')]).toEqual(sent)
 })
 
+test.each([
+  `<a href="${PAGE}" style="text-decoration: underline">the plan</a>`,
+  `<u><a href="${PAGE}">the plan</a></u>`,
+  `<style>a:link {text-decoration:underline}</style><p>See <a href="${PAGE}"><b>the plan</b></a></p>`,
+  `<a href="${PAGE}" style="text-decoration:none"><span style="text-decoration:underline">the plan</span></a>`,
+])('what is typed behind a pasted link is not underlined: %s', async html => {
+  const { editor } = openForTyping()
+  editor.view.pasteHTML(html)
+  await userEvent.keyboard(' soon{Enter}Bye')
+  expect([editor.view.dom.querySelector('u'), editor.view.dom.querySelector('a')?.textContent]).toEqual([
+    null,
+    'the plan',
+  ])
+})
+
 test('without formats, the address of a link stands behind its text', () => {
   const { editor, text } = open(`<p>See <a href="${PAGE}">the <b>plan</b></a> or <a href="${PAGE}">${PAGE}</a>.</p>`)
   writeOutLinks(editor)
