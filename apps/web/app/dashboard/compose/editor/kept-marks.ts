@@ -2,15 +2,19 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin } from '@tiptap/pm/state'
 import { Extension } from '@tiptap/react'
 
-/** Bold stays on while its line is empty, also when that becomes a point or ceases to be one. */
+/**
+ * Bold stays on while its line is empty, also when that becomes a point or ceases to be one. What is typed behind a pasted text
+ * has the marks from before.
+ */
 const keepMarks = new Plugin({
   appendTransaction(edits, { selection, storedMarks }, { selection: { $from }, storedMarks: kept, tr }) {
-    if (kept || $from.parent.content.size > 0 || !selection.empty || !edits.some(({ docChanged }) => docChanged))
-      return null
-    if (edits.some(edit => isHistoryTransaction(edit) || edit.mapping.mapResult(selection.from).deletedAcross))
-      return null
     const marks = storedMarks ?? selection.$from.marks()
-    return marks.length > 0 ? tr.setStoredMarks(marks) : null
+    if (edits.some(edit => edit.getMeta('paste'))) return tr.setStoredMarks(marks)
+    if (kept || marks.length === 0 || $from.parent.content.size > 0 || !selection.empty) return null
+    const isOther = edits.some(
+      edit => isHistoryTransaction(edit) || edit.mapping.mapResult(selection.from).deletedAcross,
+    )
+    return isOther || !edits.some(({ docChanged }) => docChanged) ? null : tr.setStoredMarks(marks)
   },
 })
 

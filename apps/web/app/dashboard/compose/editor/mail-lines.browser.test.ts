@@ -346,6 +346,15 @@ test.each([
   ])
 })
 
+test('what is typed behind a pasted text is as before', async () => {
+  const { editor } = openForTyping()
+  editor.view.pasteHTML('<style>h1 {font-weight:600}</style><h1>Moorings<span style="font-weight:500"> are</span></h1>')
+  await userEvent.keyboard(' close{Enter}{Control>}b{/Control}Fees: ')
+  paste(editor, '', '12')
+  await userEvent.keyboard(' EUR')
+  expect(editor.getHTML()).toBe('<h1><strong>Moorings</strong> are close</h1><p><strong>Fees: 12 EUR</strong></p>')
+})
+
 test('without formats, the address of a link stands behind its text', () => {
   const { editor, text } = open(`<p>See <a href="${PAGE}">the <b>plan</b></a> or <a href="${PAGE}">${PAGE}</a>.</p>`)
   writeOutLinks(editor)

@@ -29,6 +29,12 @@ export function removeHidden(body: HTMLElement): void {
     if (isHidden(element)) element.remove()
 }
 
+/** The editor would take the medium weight of a whole page for bold. */
+export function thinMedium(body: HTMLElement): void {
+  for (const { style } of body.querySelectorAll<HTMLElement>('[style*="font-weight"]'))
+    if (style.fontWeight === '500') style.fontWeight = '400'
+}
+
 /** The editor doesn't know every style for a struck-out price, and none of a cell. */
 export function markStruck(body: HTMLElement): void {
   for (const element of body.querySelectorAll<HTMLElement>(`[style*="line-through"]:not(:has(${LINE_ENDS}))`)) {
