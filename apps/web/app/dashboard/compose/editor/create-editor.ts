@@ -1,11 +1,11 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import type { Selection } from '@tiptap/pm/state'
 import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { CopiedLines, isBeforeText } from './copied-lines.ts'
 import { CorrectedLinks } from './corrected-links.ts'
 import { KeptMarks } from './kept-marks.ts'
+import { belowLine, isPoint, lowerPoint } from './list-lines.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
@@ -72,13 +72,23 @@ const showLetters = (list: Node) =>
 /** Delete above a list would select it without a sign of that, and the next key would replace it. */
 const unselectable = (list: Node) => list.extend({ selectable: false })
 
-/** Within an item, Tab sets words apart as in any other line. */
+/** Within an item, Tab sets words apart as in any other line. At its start it lowers that line alone. */
 const indentAtStart = (item: Node) =>
   item.extend({
     addKeyboardShortcuts() {
       const keys = this.parent?.() ?? {}
-      const isWithin = ({ $from, empty }: Selection) => empty && $from.parentOffset > 0
-      return { ...keys, Tab: press => !isWithin(press.editor.state.selection) && keys['Tab']!(press) }
+      return {
+        ...keys,
+        Tab(press) {
+          const { state, view } = press.editor
+          const { $from, empty } = state.selection
+          if (empty && $from.parentOffset > 0) return false
+          const lower = isPoint($from) && $from.index(-2) > 0 && belowLine($from).firstChild?.type
+          if (!empty || !lower || !lower.name.endsWith('List')) return keys['Tab']!(press)
+          view.dispatch(lowerPoint(state.tr, $from, lower).scrollIntoView())
+          return true
+        },
+      }
     },
   })
 

@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { Fragment, type Node, type NodeType, type ResolvedPos } from '@tiptap/pm/model'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
@@ -11,6 +11,14 @@ export const isPoint = (place: ResolvedPos) => place.node(-1)?.type.name === 'li
 /** What stands below a line in its point. */
 export const belowLine = (place: ResolvedPos) =>
   isPoint(place) ? place.node(-1).content.cut(place.parent.nodeSize) : Fragment.empty
+
+/** Puts a point below the one above it, beside the points that it may have taken over from there. */
+export function lowerPoint(tr: Transaction, place: ResolvedPos, list: NodeType, line = place.parent): Transaction {
+  const [point, start] = [place.node(-1), place.before(-1)]
+  const lower = list.create(null, point.type.create(null, line))
+  tr.delete(start, start + point.nodeSize).insert(start - 1, Fragment.from(lower).append(belowLine(place)))
+  return tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
+}
 
 export const endsList = (place: ResolvedPos) => place.end(1) - place.end() === place.depth - 1
 

@@ -120,6 +120,7 @@ test.each([
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}{Tab}- x', '1. a\n- xb\n2. c'],
   ['1. a{Enter}{Enter}so{Enter}2. c{Enter}d{ArrowUp>2/}{ArrowUp}{End}{Enter}b', '1. a\n2. b\nso\n3. c\n4. d'],
   ['1. a{Enter}3. b{Enter}4. c{ArrowUp>2/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
+  ['1. a{Enter}- x{Enter}y{ArrowUp>2/}{End}{Enter}{Tab}w', '1. a\n- w\n- x\n- y'],
   ['1. a{Enter}b{Enter}c{ArrowUp}{End}{Enter>2/}y{ArrowUp>3/}{End}{Enter>2/}x', '1. a\nx\n2. b\ny\n3. c'],
   [
     '1. a{Enter}{Enter}x{Enter}2. c{Enter}{Enter}y{Enter}3. d{ArrowUp>3/}{End}{Enter}2. b{Enter>2/}z',

@@ -1,7 +1,7 @@
-import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { type Editor, Extension, InputRule } from '@tiptap/react'
-import { belowLine, endsList, isPoint, listLines } from './list-lines.ts'
+import { endsList, isPoint, listLines, lowerPoint } from './list-lines.ts'
 
 /** A typed "15. January" is a list too, and must not lose its day. */
 export function markOf({ type, attrs }: Node, index: number): string {
@@ -51,11 +51,7 @@ const bulletBelowNumber = new InputRule({
       if (place.depth < 5 || place.node(-2).childCount > 1) return null
       return void chain().deleteRange(range).toggleBulletList().run()
     }
-    const [point, start] = [place.node(-1), place.before(-1)]
-    const line = place.parent.cut(range.to - range.from)
-    const dash = schema.nodes['bulletList']!.create(null, point.type.create(null, line))
-    tr.delete(start, start + point.nodeSize).insert(start - 1, Fragment.from(dash).append(belowLine(place)))
-    tr.setSelection(Selection.near(tr.doc.resolve(start + 2)))
+    lowerPoint(tr, place, schema.nodes['bulletList']!, place.parent.cut(range.to - range.from))
   },
 })
 
