@@ -9,6 +9,7 @@ import { belowLine, isPoint, lowerPoint } from './list-lines.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
+import { beginsList } from './number-lists.ts'
 import { PlainLinks } from './plain-links.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 import { UndoSteps } from './undo-steps.ts'
@@ -48,6 +49,18 @@ const listByDash = (list: Node) =>
   list.extend({
     addInputRules() {
       return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+    },
+  })
+
+const listByNumber = (list: Node) =>
+  list.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? []
+      return rules.map(({ find, handler }) => {
+        const begin: typeof handler = found =>
+          beginsList(found.state.doc, found.range.from, Number(found.match[1])) ? handler(found) : null
+        return new InputRule({ find, handler: begin })
+      })
     },
   })
 
@@ -96,7 +109,7 @@ const MailKit = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map(part => {
       if (part.name === 'paragraph') return keepSpaces(part as Node)
-      if (part.name === 'orderedList') return unselectable(showLetters(part as Node))
+      if (part.name === 'orderedList') return unselectable(showLetters(listByNumber(part as Node)))
       if (part.name === 'bulletList') return unselectable(listByDash(part as Node))
       if (part.name === 'listItem') return indentAtStart(part as Node)
       if (TYPED_AS_TEXT.includes(part.name)) return (part as Node).extend({ addInputRules: () => [] })

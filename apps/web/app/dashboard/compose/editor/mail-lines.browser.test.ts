@@ -82,7 +82,7 @@ test('a typed day that became a list keeps its number in plain text', () => {
 
 test('who marks each line finds no mark twice, and dashes below their number', async () => {
   const { editor, text } = openForTyping()
-  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}8. June{Enter}{Enter}- one{Enter}- two')
+  await userEvent.keyboard('1. Rent{Enter}2. Keys{Enter}7. May works{Enter}8. June{Enter}- one{Enter}- two')
   expect(text()).toBe('1. Rent\n2. Keys\n7. May works\n8. June\n- one\n- two')
 
   editor.commands.clearContent()
@@ -114,12 +114,14 @@ test.each([
   ['1. a{Enter}- x{Enter}y{Backspace>2/}!', '1. a\n- x!'],
   ['1. a{Enter}b{Enter}c{Enter}d{ArrowUp>2/}{Shift>}{Tab}{/Shift}', '1. a\nb\n2. c\n3. d'],
   ['1. a{Enter}{Enter}{Enter}1. b{ArrowUp}{Delete}', '1. a\n2. b'],
-  ['18. a{Enter}{Enter}1. b{Enter}c', '18. a\n1. b\n2. c'],
+  ['18. a{Enter}1. b{Enter}c', '18. a\n1. b\n2. c'],
   ['1. a{Enter}{Enter}2. b{Enter}{Enter}1. c', '1. a\n2. b\n1. c'],
+  ['12. May{Enter}13. May{Enter}14. May{ArrowUp}{End}{Shift>}{Home}{/Shift}{Backspace>2/}', '12. May\n14. May'],
+  ['1. a{Enter}b{Enter}12. May{Enter}{ArrowUp>2/}{End}{Backspace>3/}', '1. a\n12. May'],
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}- x', '1. a\n- xb\n2. c'],
   ['1. ab{Enter}c{ArrowUp}{End}{ArrowLeft}{Enter}{Tab}- x', '1. a\n- xb\n2. c'],
   ['1. a{Enter}{Enter}so{Enter}2. c{Enter}d{ArrowUp>2/}{ArrowUp}{End}{Enter}b', '1. a\n2. b\nso\n3. c\n4. d'],
-  ['1. a{Enter}3. b{Enter}4. c{ArrowUp>2/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
+  ['1. a{Enter}3. b{Enter}4. c{ArrowUp>3/}{End}{Enter}{Backspace>2/}!', '1. a!\n3. b\n4. c'],
   ['1. a{Enter}- x{Enter}y{ArrowUp>2/}{End}{Enter}{Tab}w', '1. a\n- w\n- x\n- y'],
   ['1. a{Enter}b{Enter}c{ArrowUp}{End}{Enter>2/}y{ArrowUp>3/}{End}{Enter>2/}x', '1. a\nx\n2. b\ny\n3. c'],
   [
@@ -201,7 +203,7 @@ test('letters of a list show as the recipient will see them', () => {
 
 test.each([
   ['*- rent*, heat', '<ul>(<b>rent</b>, heat)</ul>'],
-  ['*2. rent*, heat', '<ol start="2">(<b>rent</b>, heat)</ol>'],
+  ['*1. rent*, heat', '<ol>(<b>rent</b>, heat)</ol>'],
   ['- roof{Enter}*{Tab}rent*, heat', '<ul>(roof<ul>(<b>rent</b>, heat)</ul>)</ul>'],
   ['- roof{Enter}*{Enter}rent*, heat', '<ul>(roof)</ul><b>rent</b>, heat'],
   ['*rent{Backspace>4/}heat*, light', '<b>heat</b>, light'],

@@ -21,6 +21,10 @@ function numberedLists(doc: Node): NumberedList[] {
   return lists
 }
 
+/** Whether a number that is typed before a line begins a list. Any other one may be a day, which no deletion above may change. */
+export const beginsList = (doc: Node, place: number, number: number) =>
+  number === 1 || numberedLists(doc).findLast(({ start }) => start < place)?.next === number
+
 /**
  * A list that went on with the numbers of the one above, or was split from it, still does so after a change. `back` leads to
  * places in the old document.

@@ -2,8 +2,9 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { type Editor, Extension, InputRule } from '@tiptap/react'
 import { endsList, isPoint, listLines, lowerPoint } from './list-lines.ts'
+import { beginsList } from './number-lists.ts'
 
-/** A typed "15. January" is a list too, and must not lose its day. */
+/** A stored draft may have "15. January" as a list, which must not lose its day. */
 export function markOf({ type, attrs }: Node, index: number): string {
   if (type.name === 'orderedList') return `${attrs['start'] + index}. `
   return type.name === 'bulletList' ? '- ' : ''
@@ -21,17 +22,17 @@ const dropTypedMarker = new InputRule({
   },
 })
 
-/** Another number than the next one begins a list of its own, as in an answer to the questions 1, 3 and 4. */
+/** Another number than the next one leaves the list, or changes the number of a line that is written already. */
 const otherNumber = new InputRule({
   find: /^(\d+)\.\s$/,
-  handler({ state, range, match }) {
+  handler({ state, range, match, chain }) {
     const place = state.doc.resolve(range.from)
     const [list, item] = [place.node(-2), place.index(-2)]
     if (list?.type.name !== 'orderedList' || place.index(-1) > 0) return
-    // Before the text of the first point it changes that one's number, as for a part of a list that begins again.
+    const isWritten = place.parent.content.size > range.to - range.from
+    if (!isWritten && place.depth === 3) return void chain().liftListItem('listItem').run()
     if (item === 0) {
-      if (place.parent.content.size > range.to - range.from)
-        state.tr.delete(range.from, range.to).setNodeAttribute(place.before(-2), 'start', Number(match[1]))
+      if (isWritten) state.tr.delete(range.from, range.to).setNodeAttribute(place.before(-2), 'start', Number(match[1]))
       return
     }
     const end = place.before(-1)
@@ -62,6 +63,7 @@ const numberAboveBullets = new InputRule({
     const line = tr.doc.resolve(range.from)
     const dashes = tr.doc.nodeAt(line.after())
     if (line.depth > 1 || line.parent.type.name !== 'paragraph' || dashes?.type.name !== 'bulletList') return null
+    if (!beginsList(tr.doc, range.from, Number(match[1]))) return null
     const block = line.blockRange(tr.doc.resolve(line.after() + 1))!
     const list = { type: schema.nodes['orderedList']!, attrs: { start: Number(match[1]) } }
     tr.wrap(block, [list, { type: schema.nodes['listItem']! }]).delete(range.from + 2, range.to + 2)
