@@ -153,6 +153,9 @@ const LAST_DAY = new RegExp(
 /** "5/1" and "5/1/2027", where they are in January. The library takes the month first. */
 const DAY_BEFORE_MONTH = /(?<![\d./])(\d\d?)\/(\d\d?)(?=(?:\/\d\d(?:\d\d)?)?(?![\d/]))/g
 
+/** As in "5. January". The library would see the end of a sentence. "Room 3. May be late" has one. */
+const DAY_DOT = new RegExp(String.raw`(?<=(?<![\d.:])\d\d?)\.(?=\s${MONTH}\b(?!\s(?:be|I|we|you)\b))`, 'gi')
+
 /** "15.1. at 10" and "8.1.2027", where the library takes the month first, but not "pay 12.5." */
 const DOTTED_DAY = new RegExp(
   String.raw`(?<![\d.])(\d\d?)\.(0?\d|1[0-2])(?=\.(?:\d\d(?:\d\d)?(?![\d.])|\s+(?:at\s+\d|${TIME})))`,
@@ -196,6 +199,7 @@ const withKnownWords = (text: string, language: string) =>
     .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
     .replace(DAY_BEFORE_MONTH, isMonthFirst(language) ? '$&' : '$2/$1')
     .replace(DOTTED_DAY, '$2/$1')
+    .replace(DAY_DOT, ' ')
     .replace(DOTTED_HOUR, ':')
     .replace(SEAM, '∙')
     .replace(BEFORE_TIME, word => 'at'.padEnd(word.length))
