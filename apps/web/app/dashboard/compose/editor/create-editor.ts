@@ -1,15 +1,14 @@
 import { Image } from '@tiptap/extension-image'
 import { Placeholder } from '@tiptap/extensions'
-import { Editor, InputRule, type Mark, type Node, PasteRule, wrappingInputRule } from '@tiptap/react'
+import { Editor, InputRule, type Mark, type Node, PasteRule } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
 import { CopiedLines, isBeforeText } from './copied-lines.ts'
 import { CorrectedLinks } from './corrected-links.ts'
 import { KeptMarks } from './kept-marks.ts'
-import { belowLine, isPoint, lowerPoint } from './list-lines.ts'
+import { indentAtStart, listByDash, listByNumber, showLetters, unselectable } from './list-kit.ts'
 import { editableHtml } from './mail-lines.ts'
 import { separateColumns } from './pasted-columns.ts'
 import { pastedHtml, pastedLines, pastedPlain } from './pasted-content.ts'
-import { beginsList } from './number-lists.ts'
 import { PlainLinks } from './plain-links.ts'
 import { markOf, TypedLists } from './typed-lists.ts'
 import { UndoSteps } from './undo-steps.ts'
@@ -43,67 +42,6 @@ const SIGNED = ['bold', 'code', 'italic', 'strike']
 
 /** A sign that begins a line belongs to the text, as in "> 20 guests", "# 3" and "----- cut here -----". */
 const TYPED_AS_TEXT = ['blockquote', 'heading', 'horizontalRule']
-
-/** Any other sign than a dash or a star belongs to the text, as in "+ 5 EUR". */
-const listByDash = (list: Node) =>
-  list.extend({
-    addInputRules() {
-      return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
-    },
-  })
-
-const listByNumber = (list: Node) =>
-  list.extend({
-    addInputRules() {
-      const rules = this.parent?.() ?? []
-      return rules.map(({ find, handler }) => {
-        const begin: typeof handler = found =>
-          beginsList(found.state.doc, found.range.from, Number(found.match[1])) ? handler(found) : null
-        return new InputRule({ find, handler: begin })
-      })
-    },
-  })
-
-const NUMBERS: Partial<Record<string, string>> = {
-  a: 'lower-alpha',
-  A: 'upper-alpha',
-  i: 'lower-roman',
-  I: 'upper-roman',
-}
-
-/** The page's own style for lists hides the letters, which the recipient will see. */
-const showLetters = (list: Node) =>
-  list.extend({
-    addAttributes() {
-      const attributes = this.parent?.() as Record<string, object>
-      const renderHTML = ({ type }: { type: string | null }) =>
-        type && { type, ...(NUMBERS[type] && { style: `list-style-type: ${NUMBERS[type]}` }) }
-      return { ...attributes, type: { ...attributes['type'], renderHTML } }
-    },
-  })
-
-/** Delete above a list would select it without a sign of that, and the next key would replace it. */
-const unselectable = (list: Node) => list.extend({ selectable: false })
-
-/** Within an item, Tab sets words apart as in any other line. At its start it lowers that line alone. */
-const indentAtStart = (item: Node) =>
-  item.extend({
-    addKeyboardShortcuts() {
-      const keys = this.parent?.() ?? {}
-      return {
-        ...keys,
-        Tab(press) {
-          const { state, view } = press.editor
-          const { $from, empty } = state.selection
-          if (empty && $from.parentOffset > 0) return false
-          const lower = isPoint($from) && $from.index(-2) > 0 && belowLine($from).firstChild?.type
-          if (!empty || !lower || !lower.name.endsWith('List')) return keys['Tab']!(press)
-          view.dispatch(lowerPoint(state.tr, $from, lower).scrollIntoView())
-          return true
-        },
-      }
-    },
-  })
 
 const MailKit = StarterKit.extend({
   addExtensions() {

@@ -85,7 +85,7 @@ const numberAfterBullets = new InputRule({
 })
 
 /** Begins a line between two of one paragraph, as in answers to copied questions. Those below would belong to it otherwise. */
-function partLines({ state, view }: Editor): true {
+function splitAtBreak({ state, view }: Editor): true {
   const { pos } = state.selection.$from
   const tr = state.tr
     .delete(pos, pos + 1)
@@ -105,7 +105,7 @@ export const TypedLists = Extension.create({
   addKeyboardShortcuts: () => ({
     Enter({ editor }) {
       const { $from, empty } = editor.state.selection
-      if (empty && $from.depth === 1 && $from.nodeAfter?.type.name === 'hardBreak') return partLines(editor)
+      if (empty && $from.depth === 1 && $from.nodeAfter?.type.name === 'hardBreak') return splitAtBreak(editor)
       if (!empty || $from.parent.content.size > 0 || !isPoint($from)) return false
       if ($from.depth === 3) return editor.commands.liftListItem('listItem')
       // In the middle of the points, another number follows the dashes.
