@@ -20,6 +20,9 @@ export interface DetectedDate {
 const NAMED_BY_WEEKDAY =
   /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|how|if|in|morning|night|not|on|or|that|then|to|until|what|when|whether|while|who|why|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
+/** Before the last day of something: "return due 31 January, start tomorrow", "accounts to 31 March". */
+const BEFORE_DEADLINE = /\b(?:due|deadline|to)(?: (?:on|by))?\W*$/i
+
 /** "Tomorrow" and "5 jan", but neither "3/4" nor "for 4pm" nor "until noon". */
 const DAY_IN_WORDS = /\b(?!(?:for|from|till|until|before|noon|midday|midnight)\b)[a-z]{3}/i
 
@@ -39,7 +42,8 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   const end = first.raw.offset + first.raw.length
   const days = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text) && raw.offset >= end)
   const others = days.filter(({ raw }) => !itsName.test(raw.text))
-  const isForAnEvent = /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text)
+  const isForLater =
+    /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text) || BEFORE_DEADLINE.test(text.slice(0, first.raw.offset))
   // "Flat 3/1 viewing tomorrow"
   const isFraction = /^\d\/\d\D*$/.test(phrase) && first.raw.offset > 0
   // "Book the flight 5 jan tomorrow", but not "call Ann on 5 jan, she is back Sunday"
@@ -49,7 +53,7 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   })
   const found =
     dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
-    (isForAnEvent ? others.find(({ at }) => at! < first.at!) : undefined) ??
+    (isForLater ? others.find(({ at }) => at! < first.at!) : undefined) ??
     (next && (next.at! < first.at! || SLASHED.test(phrase)) ? next : first)
   const match = found.raw.text
   return { at: found.at!, label: found.label, match, isNeeded: found.kind === 'range' || SLASHED.test(match) }
