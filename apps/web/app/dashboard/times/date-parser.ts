@@ -60,6 +60,7 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   // "At 1845 tomorrow", but neither "look at 2025 figures" nor "sell the bike at 1500".
   { phrase: String.raw`(?<!\blook\s+|\b(?:rent|sell)\b.*)at ([01]\d|2[0-3])([0-5]\d)${AFTER_HOUR}`, as: 'at $1:$2' },
   { phrase: String.raw`in (\w+) wks?`, as: 'in $1 weeks' },
+  { phrase: String.raw`in (\w+\s+(?:day|week|month)s?)['’]?s? time`, as: 'in $1' },
   { phrase: String.raw`(\d\d?)h?-(1[2-9]|2[0-3])h`, as: 'from $1:00 to $2:00' },
   {
     phrase: String.raw`(${WEEKDAY}) week(?=$|[,:;!?]|\s+at\b|\s+\d\d?(?:[:.]\d\d|\s*[ap]m)\b)`,
@@ -150,8 +151,8 @@ const LAST_DAY = new RegExp(
   'gi',
 )
 
-/** "5/1" and "5/1/2027", where they are in January. The library takes the month first. */
-const DAY_BEFORE_MONTH = /(?<![\d./])(\d\d?)\/(\d\d?)(?=(?:\/\d\d(?:\d\d)?)?(?![\d/]))/g
+/** "5/1", "5/1/2027" and "5-1-2027", where they are in January. The library takes the month first. */
+const DAY_BEFORE_MONTH = /(?<![\d./])(\d\d?)([/-])(\d\d?)(?=\2\d\d(?:\d\d)?(?!\d|\2)|(?<=\/\d\d?)(?![\d/]))/g
 
 /** As in "5. January". The library would see the end of a sentence. "Room 3. May be late" has one. */
 const DAY_DOT = new RegExp(String.raw`(?<=(?<![\d.:])\d\d?)\.(?=\s${MONTH}\b(?!\s(?:be|I|we|you)\b))`, 'gi')
@@ -197,7 +198,7 @@ const withKnownWords = (text: string, language: string) =>
     .replace(EVENING_HOUR, words => 'pm'.padStart(words.length))
     .replace(FULL_EVENING_HOUR, words => 'at night'.padStart(words.length))
     .replace(PART_OF_DAY, words => '∙'.padEnd(words.length))
-    .replace(DAY_BEFORE_MONTH, isMonthFirst(language) ? '$&' : '$2/$1')
+    .replace(DAY_BEFORE_MONTH, isMonthFirst(language) ? '$&' : '$3$2$1')
     .replace(DOTTED_DAY, '$2/$1')
     .replace(DAY_DOT, ' ')
     .replace(DOTTED_HOUR, ':')

@@ -9,7 +9,7 @@ const LOOKALIKES = [
   // Web and mail addresses, file names.
   /(?<!\S)\S*(?:\w\.[a-z]{2,}|:\/\/)\S*/gi,
   // "Tuesday's notes"
-  /\b(?!(?:year|valentine)['’]s (?:day|eve)\b)\w+['’]s\b/gi,
+  /\b(?!(?:(?:year|valentine)['’]s (?:day|eve)|(?:week|month)['’]s time)\b)\w+['’]s\b/gi,
   // "INV-2026-03-11", "$12.30", "#12", "v2.10"
   /\b[A-Z]{2,}-\d[\w-]*/g,
   /(?:[$€£#]|\bv)\s?\d[\d.,]*/gi,

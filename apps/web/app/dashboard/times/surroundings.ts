@@ -7,7 +7,7 @@ const BEFORE_DAY = [
   /\b(?:at|(?:after|at|before|between|by|during|for|from|in|on|over|until)\s+the|^the)\s+(?=\|)/i,
   /\bon\s+(?=\|(?:\d|new year|nye|christmas|[a-z]{3,9}\.?\s+\d\d?(?:st|nd|rd|th)?\b))/i,
   /\b(?:after|before|(?<!\b(?:come|drop|go|pass|stop|swing)\s)by|for|from|till|until)\s+(?=\|(?!(?:at|in|on)\b))/i,
-  /\b(?:later|no later than|first thing|(?:(?:the|this)\s+)?coming)\s+(?=\|)/i,
+  /\b(?:later|no later than|first thing|w\/c|week commencing|(?:(?:the|this)\s+)?coming)\s+(?=\|)/i,
 ]
 const BEFORE_MONTH = [
   MARK,

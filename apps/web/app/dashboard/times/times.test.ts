@@ -275,6 +275,9 @@ const SENTENCES: Record<string, Sentence[]> = {
     ['call Tom tomorrow 15h30', 'Tue Dec 29 15:30', 'call Tom'],
     ['call Tom in 1h30', 'Mon Dec 28 11:30', 'call Tom'],
     ['call Tom in 3 wks', 'Mon Jan 18 09:00', 'call Tom'],
+    ["call Tom in 3 weeks' time", 'Mon Jan 18 09:00', 'call Tom'],
+    ["call Tom in a week's time re the flat", 'Mon Jan 4 09:00', 'call Tom re the flat'],
+    ['prepare the forecast w/c 4 January', 'Mon Jan 4 09:00', 'prepare the forecast'],
     ['call Tom at 1845 tomorrow', 'Tue Dec 29 18:45', 'call Tom'],
     ['taxi at 0600 on 7 January', 'Thu Jan 7 06:00', 'taxi'],
     ['look at 2025 figures tomorrow', 'Tue Dec 29 09:00', 'look at 2025 figures'],
@@ -464,6 +467,8 @@ test('a day stands before its month where the language writes it so', async () =
   const read = (text: string) => detect(text, { language: 'en-GB' })
   expect(await read('review 5/4 at 14:30')).toMatchObject([{ at: '2026-04-05T12:30:00.000Z' }])
   expect(await read('VAT return by 7/4/2026')).toMatchObject([{ at: '2026-04-07T07:00:00.000Z' }])
+  expect(await read('VAT return 07-04-2026')).toMatchObject([{ at: '2026-04-07T07:00:00.000Z' }])
+  expect(await read('VAT return 2026-04-07')).toMatchObject([{ at: '2026-04-07T07:00:00.000Z' }])
   expect(await read('review 5.4.2026')).toMatchObject([{ at: '2026-04-05T07:00:00.000Z' }])
 })
 
