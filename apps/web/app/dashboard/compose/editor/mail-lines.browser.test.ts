@@ -274,6 +274,7 @@ test.each([
     '',
     '€ 24⁹⁹*, 18.50, 9⁷⁵ €',
   ],
+  ['<p>Wine</p><p><o:p>&nbsp;</o:p></p><p>Water</p>', '', 'Wine\n\nWater'],
   [ROW, 'Morel\n2019\n24.50 net', 'Morel\u20032019\u200324.50 net'],
   [
     `<div style="display:flex"><b>Single:</b><i>€ 10</i><i>€</i><i>9</i><sup>50</sup></div><p><i>1</i><i>.</i><i>299</i><i>,-</i></p>
@@ -308,10 +309,11 @@ test.each([
   '<span style="text-decoration-line: line-through">€ 14</span> € 11',
   '<table><tr><td style="text-decoration:line-through">€ 14</td><td>€ 11</td></tr></table>',
   '<style>.x {text-decoration:line-through}</style><table><tr><td class=x>€ 14</td><td>€ 11</td></tr></table>',
-])('a struck-out price stays so when it is pasted: %s', html => {
+  '<table><tr><td style="font-weight:700">€ 14</td><td>€ 11</td></tr></table>',
+])('a struck-out or bold price stays so when it is pasted: %s', html => {
   const { editor } = open('')
   editor.view.pasteHTML(html)
-  expect(editor.view.dom.querySelector('s')?.textContent).toBe('€ 14')
+  expect(editor.view.dom.querySelector('s, strong')?.textContent).toBe('€ 14')
 })
 
 const PAGE = 'https://x.example/2026'

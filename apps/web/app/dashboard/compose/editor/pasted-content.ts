@@ -3,7 +3,7 @@ import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { editableHtml, textToLines } from './mail-lines.ts'
 import { joinPoints } from './pasted-points.ts'
-import { markStruck, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
+import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
 
 /** What a word processor adds to a text that somebody has commented. */
 const COMMENTS = '.MsoCommentReference, [style*="mso-element:comment-list"]'
@@ -23,10 +23,11 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   }
   removeHidden(body)
   for (const comment of body.querySelectorAll(COMMENTS)) comment.remove()
+  emptyLines(body)
   joinPoints(body)
   inlineMarks(body)
   thinMedium(body)
-  markStruck(body)
+  markWords(body)
   raiseDigits(body)
   // The browser adds that one to a copied line, which stays a line of its own before another one.
   for (const end of body.querySelectorAll('.Apple-interchange-newline'))

@@ -29,19 +29,30 @@ export function removeHidden(body: HTMLElement): void {
     if (isHidden(element)) element.remove()
 }
 
+/** What some programs copy as an empty line has a space in it, before which no list can be begun. */
+export function emptyLines(body: HTMLElement): void {
+  for (const line of body.querySelectorAll('p, div'))
+    if (line.textContent === '\u00a0' && !line.querySelector('img')) line.innerHTML = '<br>'
+}
+
 /** The editor would take the medium weight of a whole page for bold. */
 export function thinMedium(body: HTMLElement): void {
   for (const { style } of body.querySelectorAll<HTMLElement>('[style*="font-weight"]'))
     if (style.fontWeight === '500') style.fontWeight = '400'
 }
 
+function wrapWords(element: Element, tag: string) {
+  const words = element.ownerDocument.createElement(tag)
+  words.append(...element.childNodes)
+  element.append(words)
+}
+
 /** The editor doesn't know every style for a struck-out price, and none of a cell. */
-export function markStruck(body: HTMLElement): void {
-  for (const element of body.querySelectorAll<HTMLElement>(`[style*="line-through"]:not(:has(${LINE_ENDS}))`)) {
-    if (!element.style.textDecorationLine.includes('line-through')) continue
-    const struck = body.ownerDocument.createElement('s')
-    struck.append(...element.childNodes)
-    element.append(struck)
+export function markWords(body: HTMLElement): void {
+  for (const element of body.querySelectorAll<HTMLElement>(`[style]:not(:has(${LINE_ENDS}))`)) {
+    const { textDecorationLine, fontWeight } = element.style
+    if (textDecorationLine.includes('line-through')) wrapWords(element, 's')
+    if (element.matches('td, th') && (fontWeight === 'bold' || Number(fontWeight) > 500)) wrapWords(element, 'b')
   }
 }
 
