@@ -18,11 +18,18 @@ const UNREADABLE = 'style, script, template, head, title'
 const PREVIEW_BLOCKS = 'div, p, tr, li, blockquote, h1, h2, h3'
 export const BLOCK_TAGS = `${PREVIEW_BLOCKS}, h4, h5, h6, pre, table, section, article, header, footer, address, aside, figcaption, dt, dd`
 
+/** As in `Hi<div>there</div>`, where a line begins without the end of another. */
+function isBehindText({ previousSibling }: Element): boolean {
+  const isLineEnd = previousSibling instanceof Element && previousSibling.matches(`br, ul, ol, ${BLOCK_TAGS}`)
+  return !isLineEnd && Boolean(previousSibling?.textContent?.trim())
+}
+
 function textWithBreaks(body: HTMLElement, blocks: string): string {
   const copy = body.cloneNode(true) as HTMLElement
   for (const element of copy.querySelectorAll(UNREADABLE)) element.remove()
   // The last break of a block shows no line of its own.
   for (const lineBreak of copy.querySelectorAll('br')) if (!lineBreak.nextSibling) lineBreak.remove()
+  for (const block of copy.querySelectorAll(`ul, ol, ${blocks}`)) if (isBehindText(block)) block.before('\n')
   for (const list of copy.querySelectorAll('ol, ul')) {
     for (const [index, item] of [...list.children].entries())
       item.prepend(list instanceof HTMLOListElement ? `${list.start + index}. ` : '- ')

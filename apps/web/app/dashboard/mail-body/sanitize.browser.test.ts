@@ -127,8 +127,14 @@ test.each([
     'Yes',
     '>\n> Old\n> Older',
   ],
+  [
+    'lines behind bare text',
+    '<p>Yes</p><div class="gmail_quote">Hi<div><br></div>Who?<ul><li>Ann<ul><li>Bo</li></ul></li></ul></div>',
+    'Yes',
+    '> Hi\n>\n> Who?\n> - Ann\n> - Bo',
+  ],
   ['nothing but a quote', '<div class="gmail_quote">Old</div>', 'Old', ''],
-  ['a nested marker', '<div>Yes <blockquote type="cite" data-zenqo-quote>Old</blockquote></div>', 'Yes Old', ''],
+  ['a nested marker', '<div>Yes <blockquote type="cite" data-zenqo-quote>Old</blockquote></div>', 'Yes\nOld', ''],
   ['an image that shadows the body', '<img name="body">Yes<p class="moz-cite-prefix">Old</p>', 'Yes', '> Old'],
 ])('a draft with %s is split', (_, html, prose, quoted) => {
   const { proseText, quote } = splitDraftBody(html)
