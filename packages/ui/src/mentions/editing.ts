@@ -80,14 +80,28 @@ function findTriggerRangeBefore(range: Range): Range | null {
   return trigger
 }
 
-/** Removes the pill and its space at once, if the caret stands right behind that. */
-export function backspaceAtPill(editor: HTMLElement): boolean {
+/** The text that begins with a pill's own space, if the caret stands right behind that. */
+function textBehindPill(editor: HTMLElement): Text | null {
   const range = selectedRange(editor)
   const text = range?.startContainer
-  const pill = text?.previousSibling
-  if (!range?.collapsed || range.startOffset !== 1 || !(text instanceof Text)) return false
-  if (text.data[0] !== TRAILING_SPACE || !isMentionPill(pill)) return false
-  text.deleteData(0, 1)
-  pill.remove()
-  return true
+  if (!range?.collapsed || range.startOffset !== 1 || !(text instanceof Text)) return null
+  return text.data[0] === TRAILING_SPACE && isMentionPill(text.previousSibling) ? text : null
+}
+
+/** Removes the pill and its space at once. */
+export function backspaceAtPill(editor: HTMLElement): boolean {
+  const text = textBehindPill(editor)
+  text?.previousSibling?.remove()
+  text?.deleteData(0, 1)
+  return text !== null
+}
+
+/** "Ann, Bo and Carl's dog": these take the place of the pill's own space, as does a typed one. */
+const BEHIND_NAME = /^[\s,.;:!?)'’]$/
+
+export function typeAtPill(editor: HTMLElement, key: string): boolean {
+  const text = BEHIND_NAME.test(key) ? textBehindPill(editor) : null
+  text?.replaceData(0, 1, key)
+  if (text) getSelection()?.collapse(text, 1)
+  return text !== null
 }

@@ -53,6 +53,19 @@ test('a text with two mentions is typed, deleted and typed again', async () => {
   expect(reported.at(-1)).toEqual(value())
 })
 
+test.each([
+  [', Bo', '@Ann Lee, Bo'],
+  ["'s dog", "@Ann Lee's dog"],
+  [' (ill) is in', '@Ann Lee (ill) is in'],
+  ['.{Backspace}  - away', '@Ann Lee  - away'],
+])('behind a mention, "%s" is typed as behind any name', async (keys, text) => {
+  const { value } = show([ANN])
+  await userEvent.keyboard('@')
+  await expect.element(pill()).toBeInTheDocument()
+  await userEvent.keyboard(keys)
+  expect(value().plainText).toBe(text)
+})
+
 test('a "@" that meant nobody stays with the words behind it', async () => {
   const { value } = show([' '])
   await userEvent.keyboard('Lunch @')

@@ -13,7 +13,15 @@ import { cn } from '../styles/class-names.ts'
 import { composeInText } from './compose-in-text.ts'
 import { deleteByScript } from './delete-by-script.ts'
 import { createEditHistory } from './edit-history.ts'
-import { backspaceAtPill, insertMention, insertText, isBehindWord, moveText, selectedText } from './editing.ts'
+import {
+  backspaceAtPill,
+  insertMention,
+  insertText,
+  isBehindWord,
+  moveText,
+  selectedText,
+  typeAtPill,
+} from './editing.ts'
 import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import { isMentionPill, type MentionToken } from './pill-element.ts'
@@ -156,6 +164,7 @@ export function MentionInput({
     const direction = { ArrowDown: 'forward', ArrowUp: 'backward' }[key]
     if (direction && !metaKey && !ctrlKey && !altKey && moveFromLineStart(editor, direction, shiftKey)) return true
     if (key === 'Backspace' && change(() => backspaceAtPill(editor))) return true
+    if (!metaKey && !ctrlKey && change(() => typeAtPill(editor, key))) return true
     if (key !== TRIGGER_CHAR || !onRequestPicker || isBehindWord(editor)) return false
     void requestMention(editor)
     return true
