@@ -135,7 +135,7 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
     const firstCaret = initial.chatHandoff?.draft.revision === 1 ? 'start' : 'end'
     // Later, as after an undone send, the caret stays where the user last wrote.
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
-    else core.editor?.commands.focus(isFirst ? firstCaret : null)
+    else core.editor?.commands.focus(isFirst ? firstCaret : core.editor.state.selection.to)
   })
   const opened = useRef<object>(null)
   useEffect(() => {
