@@ -351,6 +351,14 @@ test.each([
   ])
 })
 
+test('copied words keep the space at their ends', async () => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('Tell')
+  editor.view.pasteHTML('<meta charset="utf-8"><span> Mr\n  <b>Lund</b><span> </span></span>\n')
+  await userEvent.keyboard('today')
+  expect(text()).toBe('Tell Mr Lund today')
+})
+
 test('what is typed behind a pasted text is as before', async () => {
   const { editor } = openForTyping()
   editor.view.pasteHTML('<style>h1 {font-weight:600}</style><h1>Moorings<span style="font-weight:500"> are</span></h1>')

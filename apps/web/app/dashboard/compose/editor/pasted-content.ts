@@ -1,7 +1,7 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
-import { editableHtml, textToLines } from './mail-lines.ts'
+import { editableHtml, LINE_ENDS, textToLines } from './mail-lines.ts'
 import { joinPoints } from './pasted-points.ts'
 import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
 
@@ -11,6 +11,10 @@ const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
+
+/** Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. */
+const wordsHtml = (html: string) =>
+  `<p style="white-space:pre-wrap">${html.replace(/\s*\n\s*$/, '').replaceAll(/[ \t\r\n]+/g, ' ')}</p>`
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string, isBeforeText: boolean): string {
@@ -32,6 +36,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   // The browser adds that one to a copied line, which stays a line of its own before another one.
   for (const end of body.querySelectorAll('.Apple-interchange-newline'))
     end.replaceWith(isBeforeText ? body.ownerDocument.createElement('p') : '')
+  if (!body.querySelector(`[data-pm-slice], br, ${LINE_ENDS}`)) return wordsHtml(body.innerHTML)
   // What comes from an editor like this one has no break without a line.
   const isEditable = body.querySelector('[data-pm-slice]') && !body.querySelector('table')
   const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)
