@@ -2,7 +2,8 @@ import { COMPOSER, hasText, isTypingTarget, TIME_FIELD } from './typing-target.t
 
 /** Mails, replies and Home's question: people look things up, ask and note them in the middle of one. */
 const QUESTION = 'main [data-composer=question] *'
-const TEXTS = `[data-thread-reader] ${COMPOSER} *, [data-compose-layout] *, ${QUESTION}`
+const READER = '[data-thread-reader]'
+const TEXTS = `${READER} ${COMPOSER} *, [data-compose-layout] *, ${QUESTION}`
 /** The focus on one means that the user has gone on to something else. */
 const ROWS = 'main [data-interactive-row]'
 
@@ -11,9 +12,12 @@ let written: HTMLElement[] = []
 /** Those that are mails. One that is hidden has no place any more by which to tell. */
 const mails = new WeakSet<Element>()
 /** The mail that was open beside each of them. */
-const readers = new WeakMap<Element, Element | null>()
-const openReader = () =>
-  [...document.querySelectorAll('[data-thread-reader]')].find(each => each.checkVisibility()) ?? null
+const openMails = new WeakMap<Element, string | null>()
+/** The mail with the answer that was written last. That is another element once the mail is opened again. */
+let answered: string | null = null
+const openMail = () =>
+  [...document.querySelectorAll<HTMLElement>(READER)].find(each => each.checkVisibility())?.dataset['threadReader'] ??
+  null
 
 function take(target: EventTarget | null) {
   const text = target as HTMLElement
@@ -21,10 +25,13 @@ function take(target: EventTarget | null) {
   if (!isTypingTarget(text) || text.matches(TIME_FIELD) || !text.closest(COMPOSER) || !isInSight(text)) return
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
-  if (text.matches(TEXTS)) mails.add(text)
+  if (text.matches(TEXTS)) {
+    mails.add(text)
+    answered = text.closest(READER) && openMail()
+  }
   // A question on Home is asked in the middle of a mail as well.
   written = mails.has(text) && !text.matches(QUESTION) ? [text] : [text, ...others]
-  readers.set(text, openReader())
+  openMails.set(text, openMail())
 }
 
 /** Whether the Tab key is down. An empty text to which it leads from elsewhere is none that the user writes. */
@@ -57,10 +64,11 @@ export function openText(): HTMLElement | 'unclear' | null {
   // There it may be the next question.
   if (document.querySelector('main [data-conversation]')?.checkVisibility()) return null
   const last = lastWritten()
-  const reader = openReader()
+  const mail = openMail()
   // Among the reminders it may be the next one, for which only one of the tabs has a field.
   const isForReminder = last && mails.has(last) && location.pathname === '/dashboard/reminders'
-  if (last && hasText(last) && !isForReminder && (!reader || reader === readers.get(last))) return last
+  if (last && hasText(last) && !isForReminder && (!mail || mail === openMails.get(last))) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
-  return [...texts].some(text => isInSight(text) && hasText(text)) ? 'unclear' : null
+  const [text, other] = [...texts].filter(each => isInSight(each) && hasText(each))
+  return text && !other && text.closest(READER) && mail === answered ? text : text ? 'unclear' : null
 }

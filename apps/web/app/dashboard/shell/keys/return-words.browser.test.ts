@@ -41,6 +41,22 @@ test.each([
   },
 )
 
+test.each([
+  ['a', 'Dear Ann, every year'],
+  ['b', 'Dear Ann, '],
+])('once mail %s is open after the half-written answer to mail a, it reads "%s"', async (mail, written) => {
+  onTestFinished(returnWords())
+  const place = document.body.appendChild(document.createElement('main'))
+  onTestFinished(() => place.remove())
+  place.innerHTML = `<div data-thread-reader="a">${editor('Dear&nbsp;')}</div>`
+  place.querySelector<HTMLElement>('[contenteditable]')!.focus()
+  await userEvent.keyboard('{End}Ann,')
+  place.innerHTML = `<div data-thread-reader="${mail}"><h1 tabindex="-1">Open</h1>${editor('Dear Ann,&nbsp;')}</div>`
+  place.querySelector('h1')!.focus()
+  await userEvent.keyboard('every year')
+  await expect.poll(() => place.querySelector('[contenteditable]')!.textContent.replaceAll('\u00a0', ' ')).toBe(written)
+})
+
 test.each(['a nice', 'I like'])(
   'after a dialog has closed beside a half-written text, "%s" goes on there',
   async words => {
