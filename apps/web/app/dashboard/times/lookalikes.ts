@@ -31,9 +31,9 @@ const LOOKALIKES = [
   // "12 May Street", "3/4 inch"
   /(?<![\d:.])\b\d+[a-z]?\s+\w+\s+(?:[Ss]t(?:reet)?|[Rr]oad|[Rr]d|[Aa]ve(?:nue)?|[Ll]ane)\b/g,
   // "At 5 Old Mill Lane"
-  /(?<![\d:.])\b\d+[a-z]?(?:\s+[A-Z][\w'’]*){1,3}\s+(?:St(?:reet)?|Road|Rd|Ave(?:nue)?|Lane|Close|Court|Crescent|Drive|Gardens|Mews|Place|Rise|Square|Terrace|Way)\b/g,
+  /(?<![\d:.])\b\d+[a-z]?(?:\s+[A-Z][\w'’]*){1,3}\s+(?:St(?:reet)?|Road|Rd|Ave(?:nue)?|Lane|Close|Cottage|Court|Crescent|Drive|Gardens|Grove|Mews|Place|Rise|Square|Terrace|View|Way)\b/g,
   // "At 5 Oakwood on Monday at 10"
-  /(?<=\bat )\d+[a-z]?(?= (?!(?:[AP]M|Sun|Mon|Tue|Wed|Thu|Fri|Sat|Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec))[A-Z].*(?:\bat \d|\d\s?[ap]m\b|\d:\d\d|\d-\d))/g,
+  /(?<=\bat )\d+[a-z]?(?= (?!(?:[AP]M|Sun|Mon|Tue|Wed|Thu|Fri|Sat|Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec))[A-Z].*(?:\b(?:at|by) \d|\d\s?[ap]m\b|\d:\d\d|\d-\d))/g,
   /\b(?:1\/2\s+day|\d\/\d\s+(?:inch|cups?|dozen|(?:an )?hour|kg|kilos?|lbs?|lit(?:er|re)s?|pints?|pounds?|(?:bed|bath)?rooms?|beds?|of|price))\b/gi,
   // "A waltz in 3/4", "practise Book 1/2", but neither "check in 1/8" nor "book 1/8 at Luigi's"
   /\b(?:(?:(?<!^\s*|\bto\s+)book|grade|volume)\s+\d\/\d|in\s+(?:[2-4]\/4|[69]\/8))\b/gi,
