@@ -274,6 +274,7 @@ test.each([
     '',
     '€ 24⁹⁹*, 18.50, 9⁷⁵ €',
   ],
+  ['<span style="white-space: pre-wrap">Wine\nWater\nBeer</span>', '', 'Wine\nWater\nBeer'],
   ['<p>Wine</p><p><o:p>&nbsp;</o:p></p><p>Water</p>', '', 'Wine\n\nWater'],
   [ROW, 'Morel\n2019\n24.50 net', 'Morel\u20032019\u200324.50 net'],
   [

@@ -1,6 +1,7 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
+import { textNodes } from '../../mail-body/text-nodes.ts'
 import { editableHtml, LINE_ENDS, textToLines } from './mail-lines.ts'
 import { joinPoints } from './pasted-points.ts'
 import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
@@ -15,6 +16,15 @@ const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWit
 /** Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. */
 const wordsHtml = (html: string) =>
   `<p style="white-space:pre-wrap">${html.replace(/\s*\n\s*$/, '').replaceAll(/[ \t\r\n]+/g, ' ')}</p>`
+
+/** Some plain text is copied with its line ends, which its style keeps. */
+function hasLines(body: HTMLElement): boolean {
+  if (body.querySelector(`br, ${LINE_ENDS}`)) return true
+  const styleOf = ({ parentElement }: Text) => parentElement?.closest<HTMLElement>('[style*="white-space"]')?.style
+  return [...textNodes(body)].some(
+    text => text.data.includes('\n') && /^(?:pre|break)/.test(styleOf(text)?.whiteSpace ?? ''),
+  )
+}
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string, isBeforeText: boolean): string {
@@ -36,7 +46,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   // The browser adds that one to a copied line, which stays a line of its own before another one.
   for (const end of body.querySelectorAll('.Apple-interchange-newline'))
     end.replaceWith(isBeforeText ? body.ownerDocument.createElement('p') : '')
-  if (!body.querySelector(`[data-pm-slice], br, ${LINE_ENDS}`)) return wordsHtml(body.innerHTML)
+  if (!body.querySelector('[data-pm-slice]') && !hasLines(body)) return wordsHtml(body.innerHTML)
   // What comes from an editor like this one has no break without a line.
   const isEditable = body.querySelector('[data-pm-slice]') && !body.querySelector('table')
   const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)
