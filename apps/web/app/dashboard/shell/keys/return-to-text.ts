@@ -64,9 +64,12 @@ const isCovered = ({ field }: LeftText) => {
   return layer ? !layer.contains(field) : false
 }
 
+const isPaste = ({ key, metaKey, ctrlKey }: KeyboardEvent) => (metaKey || ctrlKey) && key.toLowerCase() === 'v'
+
 /** Who has selected words may want to copy them, and who has clicked into a mail's frame may want to select or find some. */
-function isForSelection({ key, target, metaKey, ctrlKey }: KeyboardEvent, { field }: LeftText): boolean {
-  if (!(metaKey || ctrlKey) || key.toLowerCase() === 'v') return false
+function isForSelection(event: KeyboardEvent, { field }: LeftText): boolean {
+  const { key, target, metaKey, ctrlKey } = event
+  if (!(metaKey || ctrlKey) || isPaste(event)) return false
   if (target instanceof HTMLIFrameElement) return /^[^z]$/i.test(key)
   const selection = getSelection()
   return selection !== null && !selection.isCollapsed && !field.contains(selection.anchorNode)
@@ -145,7 +148,7 @@ export function returnToText(): Stop {
     if (key === 'Tab' && element?.matches(`${COMPOSER} :is([contenteditable], textarea)`))
       tabbed = element as HTMLElement
     else if (isTyping) tabbed = null
-    else if (tabbed?.closest(COMPOSER)?.contains(element) && isLetter(event))
+    else if (tabbed?.closest(COMPOSER)?.contains(element) && (isLetter(event) || isPaste(event)))
       left = { field: tabbed, isNear: true, atMs: event.timeStamp }
     if (!left || key === 'Shift' || element?.closest(MENU) || isForSelection(event, left)) return
     if (key === 'Tab' || isTyping) left = null
