@@ -13,8 +13,9 @@ let written: HTMLElement[] = []
 const mails = new WeakSet<Element>()
 /** The mail that was open beside each of them. */
 const openMails = new WeakMap<Element, string | null>()
-/** The mail with the answer that was written last. That is another element once the mail is opened again. */
-let answered: string | null = null
+/** The mails with a half-written answer, the last one at the end. It is another element once its mail is opened again. */
+const answered = new Set<string>()
+export const forgetAnswer = (mail: string) => void answered.delete(mail)
 const openMail = () =>
   [...document.querySelectorAll<HTMLElement>(READER)].find(each => each.checkVisibility())?.dataset['threadReader'] ??
   null
@@ -25,10 +26,10 @@ function take(target: EventTarget | null) {
   if (!isTypingTarget(text) || text.matches(TIME_FIELD) || !text.closest(COMPOSER) || !isInSight(text)) return
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
-  if (text.matches(TEXTS)) {
-    mails.add(text)
-    answered = text.closest(READER) && openMail()
-  }
+  if (text.matches(TEXTS)) mails.add(text)
+  const mail = text.isContentEditable && text.closest(READER) && openMail()
+  if (mail) answered.delete(mail)
+  if (mail && hasText(text)) answered.add(mail)
   // A question on Home is asked in the middle of a mail as well.
   written = mails.has(text) && !text.matches(QUESTION) ? [text] : [text, ...others]
   openMails.set(text, openMail())
@@ -70,5 +71,6 @@ export function openText(): HTMLElement | 'unclear' | null {
   if (last && hasText(last) && !isForReminder && (!mail || mail === openMails.get(last))) return last
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   const [text, other] = [...texts].filter(each => isInSight(each) && hasText(each))
-  return text && !other && text.closest(READER) && mail === answered ? text : text ? 'unclear' : null
+  if (!text) return null
+  return !other && text.closest(READER) && mail === [...answered].at(-1) ? text : 'unclear'
 }

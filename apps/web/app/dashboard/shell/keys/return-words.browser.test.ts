@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { forgetAnswer } from '../../shell-signals/half-written.ts'
 import { returnToText } from './return-to-text.ts'
 import { returnWords } from './return-words.ts'
 
@@ -48,9 +49,16 @@ test.each([
   onTestFinished(returnWords())
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
-  place.innerHTML = `<div data-thread-reader="a">${editor('Dear&nbsp;')}</div>`
-  place.querySelector<HTMLElement>('[contenteditable]')!.focus()
-  await userEvent.keyboard('{End}Ann,')
+  for (const [answered, keys] of [
+    ['a', '{End}Ann,'],
+    ['c', '{End}Tom,'],
+  ]) {
+    place.innerHTML = `<div data-thread-reader="${answered}">${editor('Dear&nbsp;')}</div>`
+    place.querySelector<HTMLElement>('[contenteditable]')!.focus()
+    await userEvent.keyboard(keys!)
+  }
+  // It was sent.
+  forgetAnswer('c')
   place.innerHTML = `<div data-thread-reader="${mail}"><h1 tabindex="-1">Open</h1>${editor('Dear Ann,&nbsp;')}</div>`
   place.querySelector('h1')!.focus()
   await userEvent.keyboard('every year')
