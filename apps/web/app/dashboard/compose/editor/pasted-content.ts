@@ -15,7 +15,7 @@ const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWit
 
 /** Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. */
 const wordsHtml = (html: string) =>
-  `<p style="white-space:pre-wrap">${html.replace(/\s*\n\s*$/, '').replaceAll(/[ \t\r\n]+/g, ' ')}</p>`
+  `<p style="white-space:pre-wrap">${html.replace(/\s*\n\s*$/, '').replaceAll(/\s*\n\s*/g, ' ')}</p>`
 
 /** Some plain text is copied with its line ends, which its style keeps. */
 function hasLines(body: HTMLElement): boolean {
