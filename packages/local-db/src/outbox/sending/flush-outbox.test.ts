@@ -307,6 +307,33 @@ test('a text from elsewhere that a change replaces after a short outage is kept'
   ).toEqual([{ code: 'REPLACED', payload: { id: edits[0]!.payload.id, content: 'Theirs' } }])
 })
 
+test('a text is replaced only once it was read', async () => {
+  const id = crypto.randomUUID()
+  serverNotes.set(id, { content: 'Theirs' })
+  let endOutage = () => {}
+  unreadable.set('contact_notes', new Promise<void>(resolve => (endOutage = resolve)))
+  await enqueue({
+    op: 'note.update',
+    payload: { id, content: 'Mine' },
+    targets: [{ table: 'contact_notes', id, replacedText: 'Before' }],
+    createdAt: time.now() - 5000,
+  })
+  const { sent, handler } = startFlusher(() => ({ kind: 'success' }))
+  await vi.waitFor(async () => {
+    await time.advance(1000)
+    expect(await read('SELECT attempts, last_error FROM _outbox')).toEqual([
+      { attempts: 1, last_error: 'replaced text: timeout' },
+    ])
+  })
+  expect(sent).toEqual([])
+  endOutage()
+  handler.online?.()
+  await untilRead('SELECT FROM _outbox', [])
+  expect(await read(`SELECT dropped_payload #>> '{op,payload,content}' AS content FROM _conflict_log`)).toEqual([
+    { content: 'Theirs' },
+  ])
+})
+
 test('a change that waits for a session is sent as soon as there is one', async () => {
   await enqueue({ status: 'failed' }, {})
   let outcome: SendOutcome = { kind: 'transient', message: 'auth 401', retryReason: 'AUTH_REQUIRED' }

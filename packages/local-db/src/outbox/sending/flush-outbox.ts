@@ -24,6 +24,8 @@ import type { SendOutcome, Verdict } from './send-outcome.ts'
 const IDLE_INTERVAL_MS = 15_000
 /** How long the queue waits for the rows of a change. */
 const REFRESH_TIMEOUT_MS = 5000
+/** After so many attempts, a change is sent though the text that it replaces can't be read. */
+const MAX_READING_ATTEMPTS = 10
 
 export interface FlusherOptions {
   db: AdmittedDb
@@ -125,10 +127,16 @@ export async function flushOutbox(
 
   async function sendNow(op: OutboxOp, isOrdered: boolean) {
     if (isOrdered) {
-      const keeping = keepReplacedText(db, delivery, op, time.now()).catch((error: unknown) =>
-        logger.warn('outbox.replaced-text-unknown', { op: op.op, error: asError(error).message }),
+      let failure: string | null = 'timeout'
+      const keeping = keepReplacedText(db, delivery, op, time.now()).then(
+        () => void (failure = null),
+        (error: unknown) => void (failure = asError(error).message),
       )
       await untilOver(keeping)
+      if (signal.aborted) return
+      if (failure && op.attempts < MAX_READING_ATTEMPTS) {
+        return postpone(db, op, { kind: 'transient', message: `replaced text: ${failure}` }, time.now())
+      }
     }
     const outcome = await send(op, signal).catch((error): SendOutcome => ({
       kind: 'transient',
