@@ -13,9 +13,6 @@ let written: HTMLElement[] = []
 const mails = new WeakSet<Element>()
 /** The mail that was open beside each of them. */
 const openMails = new WeakMap<Element, string | null>()
-/** The mails with a half-written answer, the last one at the end. It is another element once its mail is opened again. */
-const answered = new Set<string>()
-export const forgetAnswer = (mail: string) => void answered.delete(mail)
 const openMail = () =>
   [...document.querySelectorAll<HTMLElement>(READER)].find(each => each.checkVisibility())?.dataset['threadReader'] ??
   null
@@ -27,9 +24,6 @@ function take(target: EventTarget | null) {
   // In the middle of a mail a note or a question is written, but not another mail. The mail's page may be hidden meanwhile.
   const others = written.filter(other => other !== text && (other.isConnected || mails.has(other)))
   if (text.matches(TEXTS)) mails.add(text)
-  const mail = text.isContentEditable && text.closest(READER) && openMail()
-  if (mail) answered.delete(mail)
-  if (mail && hasText(text)) answered.add(mail)
   // A question on Home is asked in the middle of a mail as well.
   written = mails.has(text) && !text.matches(QUESTION) ? [text] : [text, ...others]
   openMails.set(text, openMail())
@@ -72,5 +66,6 @@ export function openText(): HTMLElement | 'unclear' | null {
   const texts = document.querySelectorAll<HTMLElement>(`${COMPOSER} :is([contenteditable=true], textarea)`)
   const [text, other] = [...texts].filter(each => isInSight(each) && hasText(each))
   if (!text) return null
-  return !other && text.closest(READER) && mail === [...answered].at(-1) ? text : 'unclear'
+  // The answer to the open mail is another element each time that this is opened.
+  return !other && text.closest(READER) ? text : 'unclear'
 }

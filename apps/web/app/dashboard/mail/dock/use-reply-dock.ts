@@ -21,7 +21,6 @@ import {
   type ReplyMode,
   seedFor,
 } from './reply-prefill.ts'
-import { forgetAnswer } from '../../shell-signals/half-written.ts'
 import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
@@ -136,7 +135,6 @@ export function useReplyDock(props: ReplyDockProps) {
   const isBlank = mode !== 'forward' && core.proseText.trim() === '' && core.attachments.length === 0
   // What is typed after Send is for the next reply, and must not go out with this one.
   const isCleared = core.sending || sending.isHolding || discarding.isDiscarding
-  useEffect(() => void (isCleared && forgetAnswer(props.openedId)), [isCleared, props.openedId])
   const isForward = mode === 'forward'
   const lead = replyLead(core.to, parent.row, props.contactFirstName)
   const currentPrompt = isForward ? 'Add a note' : promptFor(lead, core.to.length + core.cc.length - 1)

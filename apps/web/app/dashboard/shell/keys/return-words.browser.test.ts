@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { forgetAnswer } from '../../shell-signals/half-written.ts'
 import { returnToText } from './return-to-text.ts'
 import { returnWords } from './return-words.ts'
 
@@ -43,23 +42,14 @@ test.each([
 )
 
 test.each([
-  ['a', 'Dear Ann, every year'],
-  ['b', 'Dear Ann, '],
-])('once mail %s is open after the half-written answer to mail a, it reads "%s"', async (mail, written) => {
+  ['', 'Dear every year'],
+  // The words could be for that one.
+  [`<div data-compose-layout>${editor('Hello')}</div>`, 'Dear '],
+])('once its mail is open again, a half-written answer beside "%s" reads "%s"', async (beside, written) => {
   onTestFinished(returnWords())
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
-  for (const [answered, keys] of [
-    ['a', '{End}Ann,'],
-    ['c', '{End}Tom,'],
-  ]) {
-    place.innerHTML = `<div data-thread-reader="${answered}">${editor('Dear&nbsp;')}</div>`
-    place.querySelector<HTMLElement>('[contenteditable]')!.focus()
-    await userEvent.keyboard(keys!)
-  }
-  // It was sent.
-  forgetAnswer('c')
-  place.innerHTML = `<div data-thread-reader="${mail}"><h1 tabindex="-1">Open</h1>${editor('Dear Ann,&nbsp;')}</div>`
+  place.innerHTML = `<div data-thread-reader="a"><h1 tabindex="-1">Open</h1>${HALF_WRITTEN}</div>${beside}`
   place.querySelector('h1')!.focus()
   await userEvent.keyboard('every year')
   await expect.poll(() => place.querySelector('[contenteditable]')!.textContent.replaceAll('\u00a0', ' ')).toBe(written)
