@@ -88,6 +88,17 @@ test('a text goes on where it was left, after something else was clicked', async
   expect(value().plainText).toBe('Half a note and more')
 })
 
+test('who comes back by a click to a text that was copied goes on in it', async () => {
+  const { value } = show([], { defaultValue: { plainText: 'Half a note', mentions: [] } })
+  const elsewhere = document.body.appendChild(document.createElement('p'))
+  elsewhere.textContent = 'Elsewhere'
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await userEvent.click(elsewhere)
+  await userEvent.click(box())
+  await userEvent.keyboard(' more')
+  expect(value().plainText).toBe('Half a note more')
+})
+
 test('an address is typed as it is', async () => {
   const { value } = show([ANN, ACME], { defaultValue: { plainText: 'Write to ann', mentions: [] } })
   await userEvent.keyboard('@firm.example or tom@firm.example and @')

@@ -200,6 +200,8 @@ export function MentionInput({
   }
 
   function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
+    // The browser would take a click on what was selected for the start of a drag, and the next key would replace it all.
+    left.current?.collapse(false)
     const pill = event.target as Node
     if (!isMentionPill(pill) || disabled || event.button !== 0) return
     event.preventDefault()
