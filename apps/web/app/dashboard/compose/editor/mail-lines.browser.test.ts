@@ -355,9 +355,11 @@ test.each([
 test('copied words keep the space at their ends', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('Tell')
-  editor.view.pasteHTML('<meta charset="utf-8"><span> Mr\n  <b>Lund</b><span> </span></span>\n')
+  editor.view.pasteHTML(
+    '<meta charset="utf-8"><span> Mr\n  <b>Lund</b><img alt="🙂" src="blob:x"><span> </span></span>\n',
+  )
   await userEvent.keyboard('today')
-  expect(text()).toBe('Tell Mr Lund today')
+  expect(text()).toBe('Tell Mr Lund🙂 today')
 })
 
 test('what is typed behind a pasted text is as before', async () => {

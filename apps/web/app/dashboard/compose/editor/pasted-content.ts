@@ -30,7 +30,9 @@ function hasLines(body: HTMLElement): boolean {
 export function pastedHtml(html: string, isBeforeText: boolean): string {
   const body = bodyFrom(html)
   for (const image of body.querySelectorAll('img')) {
-    if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
+    // It would be as large as its file.
+    if (/^\p{Extended_Pictographic}/u.test(image.alt)) image.replaceWith(image.alt)
+    else if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
   }
   for (const link of body.querySelectorAll('a')) {
     if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
