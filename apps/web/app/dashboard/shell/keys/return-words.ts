@@ -5,8 +5,8 @@ import { openText } from '../../shell-signals/half-written.ts'
 import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 import { takeKey } from './take-key.ts'
 
-/** The letters of a word follow each other faster than this. */
-const WORD_MS = 300
+/** The letters of a word follow each other faster than this, also when two fingers type. */
+const WORD_MS = 450
 /** Between two sentences. */
 const PAUSE_MS = 1500
 /** A user who sees that a shortcut did nothing presses it again, but no sooner. */
