@@ -196,7 +196,7 @@ test('a line that is put between those of one paragraph leaves them as they are'
 
 test('letters of a list show as the recipient will see them', () => {
   const { editor } = openForTyping()
-  editor.view.pasteHTML('<ol type="A"><li>a</li></ol>')
+  editor.view.pasteHTML('<ol type="A"><li>a</li><li>b</li></ol>')
   // The page's style sheet has numbers for every list.
   expect(editor.view.dom.querySelector('ol')!.style.listStyleType).toBe('upper-alpha')
 })
@@ -350,6 +350,15 @@ test.each([
     null,
     'the plan',
   ])
+})
+
+test('a single question copied from a list is a line of its own', async () => {
+  const { editor } = openForTyping()
+  for (const question of ['Who?', '<p>When?</p>']) {
+    editor.view.pasteHTML(`<meta charset="utf-8"><ol><li>${question}</li></ol>`)
+    await userEvent.keyboard('{Enter}Me{Enter}')
+  }
+  expect(editor.getHTML()).toBe('<p>Who?</p><p>Me</p><p>When?</p><p>Me</p><p></p>')
 })
 
 test('copied words keep the space at their ends', async () => {

@@ -26,6 +26,13 @@ function hasLines(body: HTMLElement): boolean {
   )
 }
 
+/** Of a single point the browser copies no number, and it would begin a list. */
+function freePoint(body: HTMLElement): void {
+  const [point, other] = body.querySelectorAll('li')
+  const isAll = point && !other && point.textContent.trim() === body.textContent.trim()
+  if (isAll && !body.querySelector('[data-pm-slice]')) body.replaceChildren(...point.childNodes)
+}
+
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string, isBeforeText: boolean): string {
   const body = bodyFrom(html)
@@ -40,6 +47,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   removeHidden(body)
   for (const comment of body.querySelectorAll(COMMENTS)) comment.remove()
   emptyLines(body)
+  freePoint(body)
   joinPoints(body)
   inlineMarks(body)
   thinMedium(body)
