@@ -8,6 +8,7 @@ import { DockHead, SheetHead } from './dock-head.tsx'
 import { MODE_LOOKS } from './mode-looks.ts'
 import { useDockFocus } from './use-dock-focus.ts'
 import { useDockKeys } from './use-dock-keys.ts'
+import { uncoverDock } from './uncover-dock.ts'
 import { type Dock, type ReplyDockProps, useReplyDock } from './use-reply-dock.ts'
 
 /** Toasts stand above the anchors. No room is left above a sheet, so there they only clear its footer. */
@@ -77,6 +78,9 @@ export function ReplyDock(props: ReplyDockProps) {
           SHAPES[shape],
         )}
         onKeyDown={event => tabToField(event.nativeEvent, event.currentTarget)}
+        // Not on focus: it comes before the click, which would miss its button when the reply moves up for the pill.
+        onClick={({ currentTarget }) => uncoverDock(currentTarget)}
+        onInput={({ currentTarget }) => uncoverDock(currentTarget)}
         onFocus={({ target, currentTarget, relatedTarget }: FocusEvent) => {
           reportFocus(shape !== 'bar')
           // A click beside the text is meant for it. Who was writing in here goes on at the cursor.
