@@ -361,6 +361,21 @@ test('a single question copied from a list is a line of its own', async () => {
   expect(editor.getHTML()).toBe('<p>Who?</p><p>Me</p><p>When?</p><p>Me</p><p></p>')
 })
 
+test.each([
+  '<ul><li><p>Jonas: rack</p></li><li></li></ul>',
+  '<p>Jonas: rack</p><ul></ul>',
+  '<h2>Jonas: rack</h2><blockquote><div></div></blockquote>',
+  '<div>Jonas: rack</div><div><br></div>',
+])('a line marked by a triple click is pasted without the start of the next one: %s', async html => {
+  const { editor, text } = openForTyping()
+  await userEvent.keyboard('- Petra: keys{Enter}')
+  editor.view.pasteHTML(html)
+  await userEvent.keyboard(', late{Enter}Tom{Enter}{Enter}Do ""{ArrowLeft}')
+  editor.view.pasteHTML(html)
+  await userEvent.keyboard(' now')
+  expect(text()).toBe('- Petra: keys\n- Jonas: rack, late\n- Tom\nDo "Jonas: rack now"')
+})
+
 test('copied words keep the space at their ends', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('Tell')

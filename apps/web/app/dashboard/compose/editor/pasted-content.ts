@@ -3,6 +3,7 @@ import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { textNodes } from '../../mail-body/text-nodes.ts'
 import { editableHtml, LINE_ENDS, textToLines } from './mail-lines.ts'
+import { dropNextLine, freePoint } from './marked-lines.ts'
 import { joinPoints } from './pasted-points.ts'
 import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
 
@@ -26,13 +27,6 @@ function hasLines(body: HTMLElement): boolean {
   )
 }
 
-/** Of a single point the browser copies no number, and it would begin a list. */
-function freePoint(body: HTMLElement): void {
-  const [point, other] = body.querySelectorAll('li')
-  const isAll = point && !other && point.textContent.trim() === body.textContent.trim()
-  if (isAll && !body.querySelector('[data-pm-slice]')) body.replaceChildren(...point.childNodes)
-}
-
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
 export function pastedHtml(html: string, isBeforeText: boolean): string {
   const body = bodyFrom(html)
@@ -46,20 +40,24 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   }
   removeHidden(body)
   for (const comment of body.querySelectorAll(COMMENTS)) comment.remove()
+  // What comes from an editor like this one.
+  const isSlice = body.querySelector('[data-pm-slice]') !== null
+  const isLine = !isSlice && dropNextLine(body)
+  if (!isSlice) freePoint(body)
   emptyLines(body)
-  freePoint(body)
   joinPoints(body)
   inlineMarks(body)
   thinMedium(body)
   markWords(body)
   raiseDigits(body)
-  // The browser adds that one to a copied line, which stays a line of its own before another one.
-  for (const end of body.querySelectorAll('.Apple-interchange-newline'))
-    end.replaceWith(isBeforeText ? body.ownerDocument.createElement('p') : '')
-  if (!body.querySelector('[data-pm-slice]') && !hasLines(body)) return wordsHtml(body.innerHTML)
-  // What comes from an editor like this one has no break without a line.
-  const isEditable = body.querySelector('[data-pm-slice]') && !body.querySelector('table')
-  const editable = isEditable ? body.innerHTML : editableHtml(body.innerHTML)
+  // The browser adds that one to a copied line.
+  const ends = body.querySelectorAll('.Apple-interchange-newline')
+  for (const end of ends) end.remove()
+  // It stays a line of its own before another one.
+  if (isBeforeText && (isLine || ends.length > 0)) body.append(body.ownerDocument.createElement('p'))
+  if (!isSlice && !hasLines(body)) return wordsHtml(body.innerHTML)
+  // There, no break is without a line.
+  const editable = isSlice && !body.querySelector('table') ? body.innerHTML : editableHtml(body.innerHTML)
   // The editor would drop a break at the end of a pasted block, unless something follows.
   return editable.replaceAll(/<br>(?=<\/|$)/g, '$&<!---->')
 }
