@@ -401,7 +401,9 @@ test(
     await report.getByRole('button', { name: 'Open' }).click()
     await page.keyboard.type('!')
     await soon(() => editor().innerText()).toBe('Refused as well!')
-    await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
+    // It would lie over the reply's own "Send".
+    await composeWindow.waitFor({ state: 'hidden' })
+    await page.getByRole('button', { name: 'Close draft' }).last().click()
     await openThread(OTHER_THREADS[1]!)
     await report.getByRole('button', { name: 'Open' }).click()
     const hasFocus = () => editor().evaluate(text => text === document.activeElement)
