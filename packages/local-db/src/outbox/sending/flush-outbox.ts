@@ -125,23 +125,27 @@ export async function flushOutbox(
     await sendNow(op, isOrdered)
   }
 
-  async function sendNow(op: OutboxOp, isOrdered: boolean) {
-    if (isOrdered) {
-      let failure: string | null = 'timeout'
-      const keeping = keepReplacedText(db, delivery, op, time.now()).then(
-        () => void (failure = null),
-        (error: unknown) => void (failure = asError(error).message),
-      )
-      await untilOver(keeping)
-      if (signal.aborted) return
-      if (failure && op.attempts < MAX_READING_ATTEMPTS) {
-        return postpone(db, op, { kind: 'transient', message: `replaced text: ${failure}` }, time.now())
-      }
+  /** Returns why the text that the change replaces can't be read. */
+  async function keepReplaced(op: OutboxOp): Promise<string | null> {
+    let failure: string | null = 'timeout'
+    const keeping = keepReplacedText(db, delivery, op, time.now()).then(
+      () => void (failure = null),
+      (error: unknown) => void (failure = asError(error).message),
+    )
+    await untilOver(keeping)
+    return failure
+  }
+
+  async function trySend(op: OutboxOp, isOrdered: boolean): Promise<SendOutcome> {
+    const failure = isOrdered ? await keepReplaced(op) : null
+    if (failure && op.attempts < MAX_READING_ATTEMPTS) {
+      return { kind: 'transient', message: `replaced text: ${failure}` }
     }
-    const outcome = await send(op, signal).catch((error): SendOutcome => ({
-      kind: 'transient',
-      message: asError(error).message,
-    }))
+    return send(op, signal).catch((error): SendOutcome => ({ kind: 'transient', message: asError(error).message }))
+  }
+
+  async function sendNow(op: OutboxOp, isOrdered: boolean) {
+    const outcome = await trySend(op, isOrdered)
     if (signal.aborted) return
     if (outcome.kind === 'success' || outcome.kind === 'rejected') {
       return isOrdered ? refreshAndSettle(op, outcome) : settle(op, outcome)
