@@ -22,6 +22,8 @@ test.each([
   ['call Friday 4pm about it', 'Friday 4pm', undefined, 'call Friday 4pm about it'],
   ['book a table for Friday at 8', 'for Friday at 8', undefined, 'book a table for Friday at 8'],
   ['call tomorrow at 4 about it', 'tomorrow at 4', undefined, 'call about it'],
+  ['call Ann tomorrow, she is back', 'tomorrow', undefined, 'call Ann, she is back'],
+  ['tomorrow, call Ann', 'tomorrow', undefined, 'call Ann'],
   ['call in 3 days about it', 'in 3 days', undefined, 'call about it'],
   ['gym tomorrow 7-8', 'tomorrow 7-8', undefined, 'gym 7-8'],
   ['gym friday 7-8', 'friday 7-8', undefined, 'gym friday 7-8'],

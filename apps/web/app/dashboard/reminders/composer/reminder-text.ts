@@ -109,6 +109,10 @@ function tidySpaces(units: readonly Unit[]): Unit[] {
   for (const unit of units) {
     const isWordBehindMention = kept.at(-1)?.inMention && !unit.inMention && WORD_CHARACTER.test(unit.text)
     if (isWordBehindMention) kept.push({ text: ' ', offset: -1, inMention: false })
+    // "Call Ann tomorrow, she is back", "tomorrow, call Ann"
+    const isComma = unit.text === ',' && !unit.inMention
+    if (isComma && isSpace(kept.at(-1))) kept.pop()
+    if (isComma && kept.length === 0) continue
     if (!isSpace(unit)) kept.push(unit)
     else if (kept.length > 0 && !isSpace(kept.at(-1))) kept.push({ ...unit, text: ' ' })
   }

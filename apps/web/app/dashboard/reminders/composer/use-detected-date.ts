@@ -20,6 +20,9 @@ export interface DetectedDate {
 const NAMED_BY_WEEKDAY =
   /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\s+(?!(?:about|after|afternoon|and|at|because|before|but|by|evening|for|from|how|if|in|morning|night|not|on|or|that|then|to|until|what|when|whether|while|who|why|with)\b)[a-z]{3,}\b[\w\s'’]*\b(?:today|tonight|tomorrow|(?<!^\s*(?:on\s+)?\w+day\b.*)\w+day)\b/i
 
+/** "Copy by 8 january, remind me on the 6th" */
+const REMINDS = /^\s*(?:[^\w\s]|remind|chase)/i
+
 /** Before the last day of something: "return due 31 January, start tomorrow", "accounts to 31 March". */
 const BEFORE_DEADLINE = /\b(?:due|deadline|to)(?: (?:on|by))?\W*$/i
 
@@ -43,7 +46,10 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
   const days = dates.filter(({ raw }) => DAY_IN_WORDS.test(raw.text) && raw.offset >= end)
   const others = days.filter(({ raw }) => !itsName.test(raw.text))
   const isForLater =
-    /^for\b/i.test(phrase) || NAMED_BY_WEEKDAY.test(text) || BEFORE_DEADLINE.test(text.slice(0, first.raw.offset))
+    /^for\b/i.test(phrase) ||
+    (/^by\b/i.test(phrase) && REMINDS.test(text.slice(end))) ||
+    NAMED_BY_WEEKDAY.test(text) ||
+    BEFORE_DEADLINE.test(text.slice(0, first.raw.offset))
   // "Flat 3/1 viewing tomorrow"
   const isFraction = /^\d\/\d\D*$/.test(phrase) && first.raw.offset > 0
   // "Book the flight 5 jan tomorrow", but not "call Ann on 5 jan, she is back Sunday"
@@ -52,8 +58,8 @@ async function detectDate(text: string, tz: string): Promise<DetectedDate | null
     return between ? isFraction && at! < first.at! && !/[^\w\s]/.test(between) : !itsName.test(raw.text)
   })
   const found =
-    dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
     (isForLater ? others.find(({ at }) => at! < first.at!) : undefined) ??
+    dates.find(({ raw }) => /^by\b/i.test(raw.text)) ??
     (next && (next.at! < first.at! || SLASHED.test(phrase)) ? next : first)
   const match = found.raw.text
   return { at: found.at!, label: found.label, match, isNeeded: found.kind === 'range' || SLASHED.test(match) }
