@@ -43,11 +43,13 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
   if (differs('fullName')) changes.fullName = values.fullName.trim()
   for (const field of CLEARABLE_FIELDS.filter(differs)) changes[field] = values[field].trim() || null
   // Mail goes to the primary address, which is mostly one of the two that are shown.
-  for (const field of ['workEmail', 'personalEmail'] as const) {
-    const isPrimary = initial.primaryEmail !== '' && isSame(initial[field], initial.primaryEmail)
-    if (!isPrimary || !differs(field) || differs('primaryEmail')) continue
-    const shown = [values[field], values.workEmail, values.personalEmail].map(address => address.trim())
-    changes.primaryEmail = shown.find(Boolean) ?? null
+  const addresses = [values.workEmail, values.personalEmail].map(address => address.trim())
+  const primary = (['workEmail', 'personalEmail'] as const).find(
+    field => differs(field) && isSame(initial[field], initial.primaryEmail),
+  )
+  if (primary && !differs('primaryEmail')) {
+    const successor = initial.primaryEmail && values[primary].trim()
+    changes.primaryEmail = [successor, ...addresses].find(Boolean) ?? null
   }
   // The company's name and its link always travel together.
   if (differs('currentCompanyName') || values.currentCompanyGid !== initial.currentCompanyGid) {

@@ -52,6 +52,17 @@ test('a person’s only address can be corrected also beside a personal one', ()
   expect(holdsValues({ ...record, ...changes }, values)).toBe(true)
 })
 
+test.each([
+  ['workEmail', {}],
+  ['personalEmail', {}],
+  ['personalEmail', { workEmail: 'ann@quay.example' }],
+] as const)('an address in "%s" is the one to write to if there was none', (field, held) => {
+  const record = { ...RECORD, primaryEmail: null, ...held }
+  const values = { ...valuesFromContact(record), [field]: 'ann@home.example' }
+  const primaryEmail = record.workEmail ?? 'ann@home.example'
+  expect(changesToSave(values, record)).toEqual({ [field]: 'ann@home.example', primaryEmail })
+})
+
 test('an unplaced location is sent again without a change', () => {
   const record = { ...RECORD, latitude: null, longitude: null }
   expect(changesToSave(valuesFromContact(record), record)).toEqual({ locationName: 'Oslo' })
