@@ -382,8 +382,13 @@ test('copied words keep the space at their ends', async () => {
   editor.view.pasteHTML(
     '<meta charset="utf-8"><span> Mr\n  <b>Lund</b><img alt="🙂" src="blob:x"><span> </span></span>\n',
   )
-  await userEvent.keyboard('today')
-  expect(text()).toBe('Tell Mr Lund🙂 today')
+  await userEvent.keyboard('today (')
+  // As a word processor copies them.
+  editor.view.pasteHTML(
+    '<html><head>\n<meta charset="utf-8">\n<style>\np {margin:0}\n</style>\n</head>\n<body>\n<!--StartFragment--><span>at\nnoon</span><!--EndFragment-->\n</body>\n</html>',
+  )
+  await userEvent.keyboard(')')
+  expect(text()).toBe('Tell Mr Lund🙂 today (at noon)')
 })
 
 test('what is typed behind a pasted text is as before', async () => {

@@ -14,9 +14,14 @@ const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
 
-/** Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. */
-const wordsHtml = (html: string) =>
-  `<p style="white-space:pre-wrap">${html.replace(/\s*\n\s*$/, '').replaceAll(/\s*\n\s*/g, ' ')}</p>`
+/**
+ * Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. Word
+ * processors copy them within a whole document.
+ */
+function wordsHtml(html: string): string {
+  const words = html.replace(/^[^]*<!--StartFragment-->|\s*\n\s*$/g, '')
+  return `<p style="white-space:pre-wrap">${words.replaceAll(/\s*\n\s*/g, ' ')}</p>`
+}
 
 /** Some plain text is copied with its line ends, which its style keeps. */
 function hasLines(body: HTMLElement): boolean {
