@@ -13,11 +13,11 @@ test('recents skip archived, empty and malformed conversations, and show a previ
         id: 'kept',
         title: null,
         updatedAt,
-        preview: '## **Two** leads\n- [Ann](https://a.example)\n2. https://b.example',
+        preview: '## **Two** leads\n- [Ann](https://a.example) \\| Quay\n2. https://b.example',
       },
     ],
   })
   expect(homeRecents(conversations)).toEqual([
-    { id: 'kept', title: 'Untitled conversation', line: 'Two leads Ann b.example', updatedAt },
+    { id: 'kept', title: 'Untitled conversation', line: 'Two leads Ann | Quay b.example', updatedAt },
   ])
 })

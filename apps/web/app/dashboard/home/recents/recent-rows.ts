@@ -15,7 +15,7 @@ export const previewLine = (preview: string | null | undefined): string =>
     .replaceAll(/\[([^\]]+)\]\([^)]*\)/g, '$1')
     .replaceAll(/https?:\/\//g, '')
     .replaceAll(/^(\s{0,3})(?:#{1,6}|>|[-*+]|\d+\.)(?=\s)/gm, '$1')
-    .replaceAll(/[*_~`]+/g, '')
+    .replaceAll(/[*_~`]+|\\(?=[^\w\s])/g, '')
     .replaceAll(/\s+/g, ' ')
     .trim()
 
