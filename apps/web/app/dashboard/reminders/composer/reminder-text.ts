@@ -68,7 +68,10 @@ export function prepareReminderText(
     withoutPriority,
     isDateNeeded ? relative : dateMatch,
     (before, after) =>
-      relative !== '' || !hasWords(before) || !(hasWords(after) || /^(?:for|from|till|until)\b/i.test(dateMatch)),
+      relative !== '' ||
+      !hasWords(before) ||
+      // "Choir moved to Tuesday"
+      !(hasWords(after) || /\bto\s*$/i.test(before) || /^(?:for|from|till|until)\b/i.test(dateMatch)),
   )
   const title = tidySpaces(textOf(cut).trim() ? cut : typed)
   return {
