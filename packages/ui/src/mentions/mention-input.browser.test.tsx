@@ -133,19 +133,32 @@ test('emptied at once with a mention in it, it is empty', async () => {
   expect(box().childNodes).toHaveLength(0)
 })
 
-test('a pasted text is plain, and its "@" becomes the mention that is asked for behind it', async () => {
-  const { value } = show([ANN])
+function paste(text: string) {
   const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'From\nme to @')
+  clipboardData.setData('text/plain', text)
   clipboardData.setData('text/html', '<b>bold</b>')
   page
     .getByRole('textbox')
     .element()
     .dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+}
+
+test('a pasted text is plain, and its "@" becomes the mention that is asked for behind it', async () => {
+  const { value } = show([ANN])
+  paste('From\nme to @')
   expect(value()).toEqual({ plainText: 'From\nme to @', mentions: [] })
   await userEvent.keyboard('@')
   await expect.element(pill()).toBeInTheDocument()
   expect(value().plainText).toBe('From\nme to @Ann Lee ')
+})
+
+test('a line copied with its end stays one before another, and breaks no sentence', async () => {
+  const { value } = show([ANN])
+  await userEvent.keyboard('Chair: ')
+  paste('Helen\n')
+  await userEvent.keyboard(', new{Home}')
+  paste('Board\n')
+  expect(value().plainText).toBe('Board\nChair: Helen, new')
 })
 
 test('a selection stays behind the mention', async () => {

@@ -25,7 +25,7 @@ import {
 import { markSelectedMentions } from './mark-selected.ts'
 import { EMPTY_VALUE, type MentionValue, TRIGGER_CHAR } from './mention-value.ts'
 import { isMentionPill, type MentionToken } from './pill-element.ts'
-import { moveFromLineStart, selectedRange, selectFrom, selectLine } from './selecting.ts'
+import { isBeforeLine, moveFromLineStart, selectedRange, selectFrom, selectLine } from './selecting.ts'
 import { dropLastBreak, extractValue, hydrateFromValue } from './surface.ts'
 
 export interface MentionInputHandle {
@@ -181,8 +181,10 @@ export function MentionInput({
 
   function handlePaste(event: ClipboardEvent<HTMLDivElement>) {
     event.preventDefault()
-    const text = event.clipboardData.getData('text/plain')
-    if (!text || disabled) return
+    const copied = event.clipboardData.getData('text/plain')
+    if (!copied || disabled) return
+    // A triple click copies a line with its end, which would break the sentence that it is pasted into.
+    const text = isBeforeLine(event.currentTarget) ? copied : copied.replace(/\r?\n$/, '')
     change(() => insertText(event.currentTarget, text))
   }
 

@@ -35,6 +35,12 @@ const nodeBehind = (node: Node, offset: number): Node | null | undefined =>
 
 const beginsLine = (before: Node | null | undefined) => !before || before instanceof HTMLBRElement
 
+export function isBeforeLine(editor: HTMLElement): boolean {
+  const range = selectedRange(editor)
+  if (!range || !beginsLine(nodeBefore(range.startContainer, range.startOffset))) return false
+  return !beginsLine(nodeBehind(range.endContainer, range.endOffset))
+}
+
 /** From the start of a line to that of the one below or above. The browser would pass over a mention there. */
 export function moveFromLineStart(editor: HTMLElement, direction: string, isSelecting: boolean): boolean {
   const selection = getSelection()
