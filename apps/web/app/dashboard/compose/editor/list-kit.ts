@@ -32,6 +32,12 @@ const NUMBERS: Partial<Record<string, string>> = {
   I: 'upper-roman',
 }
 
+/** Some editors copy letters as a style of the list or of its points. */
+function typeOf(list: HTMLElement): string | null {
+  const style = list.style.listStyleType || list.querySelector('li')?.style.listStyleType
+  return list.getAttribute('type') ?? Object.keys(NUMBERS).find(type => NUMBERS[type] === style) ?? null
+}
+
 /** The page's own style for lists hides the letters, which the recipient will see. */
 export const showLetters = (list: Node) =>
   list.extend({
@@ -39,7 +45,7 @@ export const showLetters = (list: Node) =>
       const attributes = this.parent?.() as Record<string, object>
       const renderHTML = ({ type }: { type: string | null }) =>
         type && { type, ...(NUMBERS[type] && { style: `list-style-type: ${NUMBERS[type]}` }) }
-      return { ...attributes, type: { ...attributes['type'], renderHTML } }
+      return { ...attributes, type: { ...attributes['type'], parseHTML: typeOf, renderHTML } }
     },
   })
 

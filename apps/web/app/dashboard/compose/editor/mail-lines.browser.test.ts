@@ -178,6 +178,21 @@ test.each([
   expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(expected)
 })
 
+test('points that a word processor in the browser copies as lists of their own are pasted as one', () => {
+  const { editor } = open('')
+  const lines = ['1 ol a', '2 ol x', '2 ol y', '1 ol b', '2 ul z', '- so', '2 ul c', '1 ul d'].map(line => {
+    const [level, tag, text] = line.split(' ')
+    if (level === '-') return `<div><p>${tag}</p></div>`
+    const style = tag === 'ol' && level === '2' ? 'list-style-type: lower-alpha' : ''
+    return `<div><${tag}><li data-aria-level="${level}" style="${style}"><p>${text}</p></li></${tag}></div>`
+  })
+  editor.view.pasteHTML(lines.join(''))
+  const html = editor.getHTML().replaceAll(/<\/?p>| style="[^"]*"/g, '')
+  expect(html.replaceAll('<li>', '(').replaceAll('</li>', ')')).toBe(
+    '<ol>(a<ol type="a">(x)(y)</ol>)(b<ul>(z)</ul>)</ol>so<ul>(c)(d)</ul>',
+  )
+})
+
 test('copied lines of one paragraph are pasted as lines that can be marked by themselves', () => {
   const { editor } = open('<p>from to</p>')
   editor.commands.setTextSelection(6)

@@ -4,7 +4,7 @@ import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { textNodes } from '../../mail-body/text-nodes.ts'
 import { editableHtml, LINE_ENDS, textToLines } from './mail-lines.ts'
 import { dropNextLine, freePoint } from './marked-lines.ts'
-import { joinPoints } from './pasted-points.ts'
+import { joinPoints, nestPoints } from './pasted-points.ts'
 import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
 
 /** What a word processor adds to a text that somebody has commented. */
@@ -51,6 +51,7 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
   if (!isSlice) freePoint(body)
   emptyLines(body)
   joinPoints(body)
+  nestPoints(body)
   inlineMarks(body)
   thinMedium(body)
   markWords(body)

@@ -31,3 +31,22 @@ export function joinPoints(body: HTMLElement): void {
     list.appendChild(body.ownerDocument.createElement('li')).append(line)
   }
 }
+
+/** A word processor in the browser copies each point as a list of its own that tells its level. */
+export function nestPoints(body: HTMLElement): void {
+  /** The last point of each level, from the outermost. */
+  let points: HTMLElement[] = []
+  let end: Element | null = null
+  for (const point of body.querySelectorAll<HTMLElement>('li[data-aria-level]')) {
+    const list = point.parentElement!
+    const block = list.parentElement === body ? list : list.parentElement!
+    if (block.previousElementSibling !== end) points = []
+    points.splice(Number(point.dataset['ariaLevel']) - 1)
+    const outer = points.at(-1)
+    if (outer?.lastElementChild?.localName === list.localName) outer.lastElementChild.append(point)
+    else outer?.append(list)
+    points.push(point)
+    if (outer) block.remove()
+    else end = block
+  }
+}
