@@ -18,11 +18,10 @@ export function ThreadHeading({ subject, participants, whole }: ThreadHeadingPro
   const [isSubjectOpen, setSubjectOpen] = useState(false)
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => {
-    // A retained reader that is shown again has its focus back already, perhaps in the dock.
-    const reader = heading.current?.closest('[data-thread-reader]')
-    // Qiro's panel stays beside a mail that is opened from its answer, and takes the next question.
-    const isInAnswer = document.activeElement?.closest('[data-role=assistant]')?.checkVisibility()
-    if (!isInAnswer && !reader?.contains(document.activeElement)) heading.current?.focus({ preventScroll: true })
+    // Qiro's panel stays beside a mail that is opened from its answer, and takes the next question. A retained reader that is
+    // shown again has its focus back already. That is for the reply, not for the button that had closed the mail.
+    const kept = document.activeElement?.closest('[data-role=assistant], [data-thread-reader] [data-composer]')
+    if (!kept?.checkVisibility()) heading.current?.focus({ preventScroll: true })
   }, [])
 
   const text = threadHeadingSubject(subject)

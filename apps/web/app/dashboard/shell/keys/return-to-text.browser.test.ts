@@ -106,6 +106,27 @@ test.each([
   expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
 })
 
+test('after a palette over a mail, a sentence goes on in the reply, and presses no button of the mail', async () => {
+  const place = openPlace(
+    `<div data-thread-reader><button>More</button><p data-composer><i contenteditable="true"></i></p></div>
+    <p role="dialog"><input></p>`,
+  )
+  const reply = place.querySelector('i')!
+  reply.focus()
+  await userEvent.keyboard('The cot is')
+  const palette = place.querySelector('input')!
+  palette.focus()
+  await userEvent.keyboard('tomorrow 9')
+  palette.parentElement!.remove()
+  const more = place.querySelector('button')!
+  const press = vi.fn()
+  more.addEventListener('click', press)
+  more.focus()
+  await userEvent.keyboard(' ready')
+  expect(reply.textContent.replace('\u00a0', ' ')).toBe('The cot is ready')
+  expect(press).not.toHaveBeenCalled()
+})
+
 test.each([
   ['x', {}, 'at x', true],
   ['v', { metaKey: true }, 'at ', true],

@@ -138,7 +138,9 @@ export function returnToText(): Stop {
     } else if (WALKING_KEYS.test(key)) leftLayerOn = null
     if (!left?.field.checkVisibility() || left.field.closest('[inert]')) left = null
     // After a menu of the open mail, "r" answers that mail. In another one the answer would go to somebody else.
-    const isBack = leftLayerOn === location.href && !element?.closest('[data-thread-reader]')
+    const reader = element?.closest('[data-thread-reader]')
+    const isBack =
+      leftLayerOn === location.href && (!reader || (MARKS.test(key) && reader.contains(lastWritten() ?? null)))
     // After a saved note, Enter presses the button for the next one, and must not send the mail.
     const goesOn =
       composer?.checkVisibility() === false
