@@ -11,7 +11,8 @@ export function promptLink(editor: Editor | null): void {
 
 /** A mail program would take an address without its scheme for a file beside the mail. */
 export function completeHref(typed: string): string {
-  const address = typed.trim()
+  // Who clicks into the field pastes behind the "https://" that stands there.
+  const address = typed.trim().replace(/^https?:\/\/(?=https?:|mailto:|tel:|[^/]+@[^/]+$)/i, '')
   if (/^(?:https?:\/\/)?$/i.test(address)) return ''
   if (isMailAddress(address)) return `mailto:${address}`
   // What is followed by a digit is a port: `harbour:8080`.
