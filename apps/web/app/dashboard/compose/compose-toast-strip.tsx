@@ -15,11 +15,16 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 /** From the page's right edge, in pixels. Beside the rows' buttons: in a series of clicks on them, one would press "Undo". */
 const RIGHT = { edge: 160, besideAppToasts: 384, besideWindow: 592 }
 
-/** Takes a click that was meant for a toast which has just gone: it would press what lies underneath. */
+const ABOVE_ALL = 2 ** 31 - 1
+
+/**
+ * Takes a click that was meant for a toast which has just gone: it would press what lies underneath, or Qiro's card, which
+ * moves there.
+ */
 const keepPlace = (toast: HTMLElement | null) => () => {
   const { left, top, width, height } = toast!.getBoundingClientRect()
   const shield = document.createElement('div')
-  shield.style.cssText = `position: fixed; z-index: 50; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
+  shield.style.cssText = `position: fixed; z-index: ${ABOVE_ALL}; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
   // Who is writing goes on.
   shield.addEventListener('mousedown', event => event.preventDefault())
   document.body.append(shield)
