@@ -35,7 +35,10 @@ function textWithBreaks(body: HTMLElement, blocks: string): string {
       item.prepend(list instanceof HTMLOListElement ? `${list.start + index}. ` : '- ')
   }
   for (const cell of copy.querySelectorAll('td, th')) if (cell.nextElementSibling) cell.append('\t')
-  for (const element of copy.querySelectorAll(`br, ${blocks}`)) element.append('\n')
+  for (const element of copy.querySelectorAll(`br, ${blocks}`)) {
+    // The last line of a point has its end already.
+    if (!element.matches('li:has(> :is(p, ul, ol):last-child)')) element.append('\n')
+  }
   return copy.textContent
 }
 

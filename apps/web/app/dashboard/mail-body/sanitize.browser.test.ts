@@ -45,12 +45,13 @@ test.each([
 
 test('a quote has the numbers, the dashes, the blank lines and the columns that were seen', () => {
   const table = '<table><tr><th>Urea</th><td>7.1</td></tr></table>'
-  const bodyHtml = `<ol start="15"><li>January</li><li>February</li></ol><ul><li>noon</li></ul><p><br></p><p>Bye<br></p>${table}`
+  const bodyHtml = `<ol start="15"><li>January</li><li>February</li></ol><ul><li><p>noon</p></li><li><p>one</p></li></ul><p><br></p><p>Bye<br></p>${table}`
   const { text } = buildQuoteBlock({ ...SOURCE, bodyHtml }, 'UTC')
   expect(text.split('\n').slice(1)).toEqual([
     '> 15. January',
     '> 16. February',
     '> - noon',
+    '> - one',
     '>',
     '> Bye',
     '> Urea\t7.1',
