@@ -1,6 +1,7 @@
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import { Extension } from '@tiptap/react'
+import { markLength } from './typed-lists.ts'
 
 interface OpenContent {
   content: Fragment
@@ -49,7 +50,9 @@ function asPoints({ content }: Slice, { $from }: Selection): Slice | null {
   if (item?.name !== 'listItem' || $from.index(-1) > 0) return null
   const lines = content.content
   if (lines.length < 2 || !lines.every(({ type }) => type.name === 'paragraph')) return null
-  const points = lines.filter(line => line.content.size > 0).map(line => item.create(null, line))
+  const points = lines
+    .filter(line => line.content.size > 0)
+    .map((line, index) => item.create(null, line.cut(markLength(line, $from.node(-2), $from.index(-2) + index))))
   return new Slice(Fragment.from(points), 2, 2)
 }
 

@@ -137,7 +137,7 @@ test.each([
 test('lines that are pasted into a list are points of it', async () => {
   const { editor, text } = openForTyping()
   await userEvent.keyboard('- Wine{Enter}')
-  editor.view.pasteText('Prosecco\n\nWater\nBeer')
+  editor.view.pasteText('Prosecco\n\n- Water\n• Beer')
   await userEvent.keyboard(' and{Enter}')
   editor.view.pasteHTML('<p>Tea</p><p>Gin<br><b>Rum</b></p>')
   await userEvent.keyboard('{Enter}')

@@ -10,6 +10,12 @@ export function markOf({ type, attrs }: Node, index: number): string {
   return type.name === 'bulletList' ? '- ' : ''
 }
 
+/** The length of the marker with which a line begins, if the list shows that by itself. */
+export function markLength({ textContent }: Node, list: Node, index: number): number {
+  const mark = markOf(list, index)
+  return textContent.replace(/^[*•]\s/, '- ').startsWith(mark) ? mark.length : 0
+}
+
 /** Who types the marker of each line gets a list with the first, which marks the others by itself. */
 const dropTypedMarker = new InputRule({
   find: /^(\d+\.|[-*])\s$/,
