@@ -13,6 +13,9 @@ export const hasText = (field: Element): boolean =>
 export const isLetter = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
   key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
 
+export const isPaste = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
+  (metaKey || ctrlKey) && key.toLowerCase() === 'v'
+
 /** They have the keys while the focus is in them. */
 export const LAYERS = '[role=dialog], [role=alertdialog], [role=listbox], [role=menu]'
 

@@ -3,7 +3,15 @@ import { isNestedInteractiveTarget } from '@zenqo/ui/rows/interactive-row.tsx'
 import { CELL_GAP } from '../../mail-body/html-text.ts'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { lastWritten } from '../../shell-signals/half-written.ts'
-import { COMPOSER, hasText, isLetter, isTypingTarget, LAYERS, TIME_FIELD } from '../../shell-signals/typing-target.ts'
+import {
+  COMPOSER,
+  hasText,
+  isLetter,
+  isPaste,
+  isTypingTarget,
+  LAYERS,
+  TIME_FIELD,
+} from '../../shell-signals/typing-target.ts'
 
 /** A text that was being written when the user clicked on something else. */
 interface LeftText {
@@ -63,8 +71,6 @@ const isCovered = ({ field }: LeftText) => {
   const layer = document.activeElement?.closest(LAYERS)
   return layer ? !layer.contains(field) : false
 }
-
-const isPaste = ({ key, metaKey, ctrlKey }: KeyboardEvent) => (metaKey || ctrlKey) && key.toLowerCase() === 'v'
 
 /** Who has selected words may want to copy them, and who has clicked into a mail's frame may want to select or find some. */
 function isForSelection(event: KeyboardEvent, { field }: LeftText): boolean {

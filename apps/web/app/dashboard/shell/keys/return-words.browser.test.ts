@@ -52,7 +52,11 @@ test.each([
   place.innerHTML = `<div data-thread-reader="a"><h1 tabindex="-1">Open</h1>${HALF_WRITTEN}</div>${beside}`
   place.querySelector('h1')!.focus()
   await userEvent.keyboard('every year')
-  await expect.poll(() => place.querySelector('[contenteditable]')!.textContent.replaceAll('\u00a0', ' ')).toBe(written)
+  const answer = place.querySelector('[contenteditable]')!
+  await expect.poll(() => answer.textContent.replaceAll('\u00a0', ' ')).toBe(written)
+  place.querySelector('h1')!.focus()
+  await userEvent.keyboard('{Control>}v{/Control}')
+  expect(document.activeElement === answer).toBe(!beside)
 })
 
 test.each(['a nice', 'I like'])(

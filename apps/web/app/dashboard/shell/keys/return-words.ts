@@ -2,7 +2,7 @@ import type { Stop } from '@zenqo/contracts/time.ts'
 import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { openText } from '../../shell-signals/half-written.ts'
-import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
+import { isPaste, isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 import { takeKey } from './take-key.ts'
 
 /** The letters of a word follow each other faster than this, also when two fingers type. */
@@ -61,8 +61,13 @@ export function returnWords(): Stop {
       held = null
       return
     }
-    const isWriting = key.length === 1 && !repeat && !metaKey && !ctrlKey
-    const isStray = isWriting && takesShortcuts(target) && !(target as Element).closest(LAYERS)
+    const isElsewhere = takesShortcuts(target) && !(target as Element).closest(LAYERS)
+    if (isPaste(event) && isElsewhere) {
+      const text = openText()
+      if (text instanceof HTMLElement) focusAgain(text)
+      return
+    }
+    const isStray = key.length === 1 && !repeat && !metaKey && !ctrlKey && isElsewhere
     const text = isStray && !areShortcuts ? openText() : null
     if (isStray && atMs - lost.atMs < PAUSE_MS) {
       const isAgain = key === lost.key && (/[jk]/.test(key) || atMs - lost.atMs >= AGAIN_MS)
