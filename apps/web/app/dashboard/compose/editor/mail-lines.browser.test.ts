@@ -402,8 +402,9 @@ test('copied words keep the space at their ends', async () => {
   editor.view.pasteHTML(
     '<html><head>\n<meta charset="utf-8">\n<style>\np {margin:0}\n</style>\n</head>\n<body>\n<!--StartFragment--><span>at\nnoon</span><!--EndFragment-->\n</body>\n</html>',
   )
+  editor.view.pasteText(' or 1\r\n')
   await userEvent.keyboard(')')
-  expect(text()).toBe('Tell Mr Lund🙂 today (at noon)')
+  expect(text()).toBe('Tell Mr Lund🙂 today (at noon or 1)')
 })
 
 test('what is typed behind a pasted text is as before', async () => {

@@ -84,6 +84,8 @@ export function pastedLines(text: string, $context: ResolvedPos): Slice {
   const { schema } = $context.doc.type
   const marks = $context.marks()
   const lines = text.split(/\r\n?|\n/)
+  // A spreadsheet ends its cells like lines.
+  if (lines.length === 2 && !lines[1]) lines.pop()
   const paragraphs = lines.map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
   return new Slice(Fragment.from(paragraphs), 1, 1)
 }
