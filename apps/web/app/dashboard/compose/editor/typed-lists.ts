@@ -11,9 +11,11 @@ export function markOf({ type, attrs }: Node, index: number): string {
 }
 
 /** The length of the marker with which a line begins, if the list shows that by itself. */
-export function markLength({ textContent }: Node, list: Node, index: number): number {
+export function markLength(line: Node, list: Node, index: number): number {
   const mark = markOf(list, index)
-  return textContent.replace(/^[*•]\s/, '- ').startsWith(mark) ? mark.length : 0
+  // With a sign for each image, so that the marker can be cut from the line.
+  const text = line.textBetween(0, line.content.size, '', '\ufffc').replace(/^[*•]\s/, '- ')
+  return text.startsWith(mark) ? mark.length : 0
 }
 
 /** Who types the marker of each line gets a list with the first, which marks the others by itself. */
