@@ -24,8 +24,10 @@ export function ContactChannel({ row, onEmail }: { row: ChannelRow; onEmail: (ad
       if (event.detail === 0 || Math.abs(event.clientX - pressedX.current) < DRAG_PIXELS) return
       event.preventDefault()
       event.stopPropagation()
-      // The drag began beside the text.
-      if (getSelection()?.isCollapsed) getSelection()?.selectAllChildren(value.current!)
+      // A drag that began beside the text leaves what was marked before.
+      const selection = getSelection()!
+      const isMarked = !selection.isCollapsed && selection.containsNode(value.current!, true)
+      if (!isMarked) selection.selectAllChildren(value.current!)
     },
   }
   const content = (
