@@ -5,6 +5,7 @@ import type { AdmittedDb } from '@zenqo/local-db/replication/admitted-db.ts'
 import { openBroadcastBus } from '@zenqo/local-db/replication/broadcast-bus.ts'
 import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { useLocalDb } from '../local-db-provider/use-local-db.ts'
+import { noteOwnChange } from './own-changes.ts'
 import { LocalActionsContext } from './use-local-actions.ts'
 
 export interface LocalActionsProviderProps {
@@ -32,7 +33,7 @@ function createHolder(db: AdmittedDb, logger: StructuredLogger) {
     subscribe(listener: () => void) {
       const controller = new AbortController()
       const bus = openBroadcastBus(localDbName(db.admission.admission.userId))
-      actions = createLocalActions({ db, bus, logger, signal: controller.signal })
+      actions = createLocalActions({ db, bus, logger, onChange: noteOwnChange, signal: controller.signal })
       listener()
       return () => {
         controller.abort()

@@ -30,6 +30,8 @@ export interface LocalMutationDeps {
   db: AdmittedDb
   bus: BroadcastBus
   logger: StructuredLogger
+  /** Called with the ids of the rows that a change touches, before any view can show it. */
+  onChange?: (rowIds: readonly string[]) => void
   /** Nothing more is changed once it aborts. */
   signal?: AbortSignal
   time?: Time
@@ -37,7 +39,7 @@ export interface LocalMutationDeps {
 
 /** Makes changes in the mirror and queues them for the server, both or neither. */
 export const createLocalMutationFactory =
-  ({ db, bus, logger, signal, time = systemTime }: LocalMutationDeps) =>
+  ({ db, bus, logger, onChange, signal, time = systemTime }: LocalMutationDeps) =>
   <Input, Payload, Value>(operation: Operation<Input, Payload, Value>): LocalMutationDescriptor<Input, Value> => {
     const { name, schema } = operation
 
@@ -51,6 +53,7 @@ export const createLocalMutationFactory =
       const targets = replacedText === undefined ? touched : touched.map(row => ({ ...row, replacedText }))
       const made = makeOp({ op: name, payload: outboxPayload, workspaceId }, intentCreatedAt)
       const { id } = await enqueueOp(transaction, made, { ...scope, targets })
+      onChange?.(touched.map(row => row.id))
       return { id, value }
     }
 

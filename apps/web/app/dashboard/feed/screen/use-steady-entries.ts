@@ -14,18 +14,13 @@ interface LoadedFeed extends Pick<FeedWindowSnapshot, 'rows' | 'total' | 'target
   offset: number
 }
 
-/** The feed's entries, which keep their places and headings while the pointer moves over them. */
+/** The feed's entries, which keep their places while the pointer moves over them. */
 export function useSteadyEntries({ rows, offset, total, target_index: targetIndex }: LoadedFeed) {
   const items = useMemo(
     () => rows.map((row): PlacedEntry => ({ id: `${row.entry_key} ${row.is_pinned}`, row, isPinned: row.is_pinned })),
     [rows],
   )
-  function keepPinned(entry: PlacedEntry) {
-    // A pin takes the change out of its run, and so gives it another key.
-    const row = rows.find(({ id }) => id === entry.row.id)
-    return row && { ...entry, row }
-  }
-  const steady = useSteadyWindow({ items, offset, total }, false, keepPinned)
+  const steady = useSteadyWindow({ items, offset, total }, { rowId: ({ row }) => row.id })
   const target = targetIndex === null ? undefined : rows[targetIndex - offset]
   const targetPlace = steady.items.findIndex(({ row }) => row.entry_key === target?.entry_key)
   return { ...steady, targetIndex: targetPlace < 0 ? targetIndex : steady.offset + targetPlace }

@@ -15,5 +15,14 @@ test.each([
 ])('when %s, the rows %s become %s, shown as %s', (_, before, next, shown) => {
   // An upper-case id is that of a row that has moved elsewhere.
   const keepGone = (row: { id: string }) => (next.includes(row.id.toUpperCase()) ? row : undefined)
-  expect(holdPlaces(rows(before), rows(next), keepGone).items.map(({ id }) => id)).toEqual([...shown])
+  expect(holdPlaces(rows(before), rows(next), { keepGone }).items.map(({ id }) => id)).toEqual([...shown])
+})
+
+test.each([
+  ['made', 'abc', 'xaobc', 'aobc'],
+  ['moved to the top', 'abco', 'oxabc', 'oabc'],
+  ['brought back, behind one that has arrived', 'abc', 'abxoc', 'aboc'],
+])('a row that the user has %s shows in its place at once, and what arrives waits', (_, before, next, shown) => {
+  const isOwn = ({ id }: { id: string }) => id === 'o'
+  expect(holdPlaces(rows(before), rows(next), { isOwn }).items.map(({ id }) => id)).toEqual([...shown])
 })

@@ -45,7 +45,10 @@ export function VirtualMailList<Row extends MailListRow>(props: VirtualMailListP
 function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Row> & { accountId: string | null }) {
   const { listKey, accountId, window, describeRow, header } = props
   const { hasMore, loading, error, loadMore } = window
-  const steady = useSteadyWindow({ items: props.rows, offset: window.offset, total: window.total })
+  const steady = useSteadyWindow(
+    { items: props.rows, offset: window.offset, total: window.total },
+    { rowId: ({ id, messageId }) => messageId ?? id },
+  )
   const { items: rows, offset, total, pointerHandlers, onPointerLeave } = steady
   const list = useRef<VirtualListHandle>(null)
   const [selection, setSelection] = useState(NO_SELECTION)

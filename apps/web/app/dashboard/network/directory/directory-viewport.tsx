@@ -28,7 +28,7 @@ const useColumns = () => 1 + Number(useMediaQuery('(min-width: 768px)')) + Numbe
 export function DirectoryViewport<Item extends { id: string }>(props: DirectoryViewportProps<Item>) {
   const { name, onRangeChange, renderCard } = props
   const [openCount, setOpenCount] = useState(0)
-  const { items, offset, total, keepStill, pointerHandlers } = useSteadyWindow(props, openCount > 0)
+  const { items, offset, total, keepStill, pointerHandlers } = useSteadyWindow(props, { isInUse: openCount > 0 })
   const countOpen: Dispatch<SetStateAction<number>> = useCallback(
     count => {
       setOpenCount(count)

@@ -1,3 +1,5 @@
+import { LocalActionsProvider } from '@zenqo/hooks/local-actions/local-actions-provider.tsx'
+import { useDispatchCreateTask } from '@zenqo/hooks/local-actions/work.ts'
 import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { useReminders } from './use-reminders.ts'
@@ -35,4 +37,17 @@ test('reminders that arrive or are finished move no row until the pointer has le
   await expect.poll(finished).toEqual([true, false])
   view.result.pointerHandlers.onPointerLeave()
   await expect.poll(titles).toEqual(['Call Ann'])
+})
+
+test('a reminder that the user makes shows at once, also while the pointer moves over the list', async () => {
+  const useView = () => ({ reminders: useReminders('active', null), create: useDispatchCreateTask() })
+  const view = page.use(useView, null, LocalActionsProvider)
+  await expect.poll(() => view.result.reminders.taskRead.isLoading).toBe(false)
+  view.result.reminders.pointerHandlers.onPointerMove()
+  expect(await view.result.create({ title: 'Call Cleo' })).toMatchObject({ ok: true })
+  const titles = () => {
+    view.result.reminders.pointerHandlers.onPointerMove()
+    return view.result.reminders.rows.map(row => row.kind === 'task' && row.task.title)
+  }
+  await expect.poll(titles).toEqual(['Call Cleo'])
 })

@@ -37,7 +37,7 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
     const task = row.kind === 'task' && tasks.find(({ id }) => id === row.id)
     return task ? { ...row, task } : undefined
   }
-  const steady = useSteadyWindow({ items: all, offset: 0, total: all.length }, false, keepFinished)
+  const steady = useSteadyWindow({ items: all, offset: 0, total: all.length }, { keepGone: keepFinished })
   const { items: rows, pointerHandlers, onPointerLeave } = steady
   const main = tab === 'snoozed' ? snoozeRead : taskRead
   usePrimaryViewReady(
