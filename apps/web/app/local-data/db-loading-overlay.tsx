@@ -4,11 +4,15 @@ import { useOnline } from '@zenqo/hooks/use-online.ts'
 import { AdmissionRequestError } from '@zenqo/local-db/engine/admission/request-admission.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { after } from '@zenqo/ui/loading/after.ts'
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { recheckAdmission } from '../session/admission-recheck.ts'
 import { useAppStartup } from '../window/startup-session.tsx'
-import { LocalDbErrorScreen } from './local-db-error-screen.tsx'
-import { StartupRecovery } from './startup-recovery.tsx'
+
+// Hardly any start needs them.
+const LocalDbErrorScreen = lazy(async () => ({
+  default: (await import('./local-db-error-screen.tsx')).LocalDbErrorScreen,
+}))
+const StartupRecovery = lazy(async () => ({ default: (await import('./startup-recovery.tsx')).StartupRecovery }))
 
 const STARTUP_RECOVERY_DELAY_MS = 30_000
 
@@ -29,7 +33,11 @@ export function DbLoadingOverlay() {
     const isRevoked =
       db?.admission.accessState === 'revoked' ||
       (error instanceof AdmissionRequestError && error.code === 'membership_revoked')
-    return scope && <LocalDbErrorScreen error={error} dbName={localDbName(scope.userId)} isRevoked={isRevoked} />
+    return (
+      <Suspense>
+        {scope && <LocalDbErrorScreen error={error} dbName={localDbName(scope.userId)} isRevoked={isRevoked} />}
+      </Suspense>
+    )
   }
   return startup?.ready === false && <HelpAfterAWhile />
 }
@@ -39,5 +47,5 @@ function HelpAfterAWhile() {
   const [isLate, setIsLate] = useState(false)
   const online = useOnline()
   useEffect(() => after(STARTUP_RECOVERY_DELAY_MS, () => setIsLate(true)), [])
-  return isLate && <StartupRecovery online={online} />
+  return <Suspense>{isLate && <StartupRecovery online={online} />}</Suspense>
 }
