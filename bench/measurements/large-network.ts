@@ -287,8 +287,10 @@ async function moveMap(page: Page) {
 
 /** The sample's portraits and logos are SVG drawings, each of which costs the page far more than a photo does. */
 async function showPhotos(page: Page, portraits: Locator) {
+  // Places, since the directory may replace the elements meanwhile.
+  const places = await portraits.evaluateAll(images => images.map(image => image.getBoundingClientRect().toJSON()))
   const photos: Buffer[] = []
-  for (let photo = 0; photo < PHOTOS; photo++) photos.push(await portraits.nth(photo).screenshot({ type: 'jpeg' }))
+  for (const clip of places.slice(0, PHOTOS)) photos.push(await page.screenshot({ type: 'jpeg', clip }))
   let shown = 0
   await page.route('**/sample/**', route =>
     route.fulfill({ contentType: 'image/jpeg', body: photos[shown++ % PHOTOS]! }),
