@@ -270,6 +270,36 @@ test('an answer to the sender alone, begun while one to all is on its way, chang
   await dock().getByRole('button', { name: 'Minimize' }).click()
 })
 
+test(
+  'a half-written answer to one person goes on after a look at another page, and "a" adds nobody',
+  LONG,
+  async () => {
+    const subject = 'Who brings what to the tender meeting'
+    await openThread(subject)
+    await press('r')
+    await page.keyboard.type('Between us')
+    const hasCursor = () => editor().evaluate(text => text === document.activeElement)
+    async function lookAtOtherPage() {
+      await page.getByRole('link', { name: 'Network', exact: true }).click()
+      await dock().waitFor({ state: 'hidden' })
+      await page.getByRole('link', { name: 'Inbox', exact: true }).click()
+      await dock().waitFor()
+    }
+    await page.getByRole('heading', { name: subject }).click()
+    await lookAtOtherPage()
+    await soon(hasCursor).toBe(true)
+
+    await press('Escape')
+    await lookAtOtherPage()
+    expect(await dock().getAttribute('data-layout')).toBe('bar')
+    await press('a')
+    await soon(hasCursor).toBe(true)
+    expect(await dock().getAttribute('data-mode')).toBe('reply')
+    expect(await editor().innerText()).toBe('Between us')
+    await press('Escape')
+  },
+)
+
 test('a forward waits for the mail that it forwards, as do the keys for it, and takes its files', LONG, async () => {
   await openThread(FORWARDED)
   await press('f')

@@ -2,26 +2,11 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
 import { promptLink } from '../../compose/link-prompt.ts'
 import { wrapTab } from '../../compose/wrap-tab.ts'
-import { shortcutKey } from '../../shell-signals/shortcut-key.ts'
-import { isTypingTarget, LAYERS, takesShortcuts } from '../../shell-signals/typing-target.ts'
 import type { Dock } from './use-reply-dock.ts'
 
 function stop(event: KeyboardEvent) {
   event.preventDefault()
   event.stopImmediatePropagation()
-}
-
-function handleBarKey(event: KeyboardEvent, { layout, mode, isBlank, isTouched, isCleared }: Dock) {
-  // The answer must not go to whom the mail is being forwarded.
-  if (mode === 'forward') return
-  const key = shortcutKey(event)
-  // "a" may begin the next word of an answer to one person, such as "and". The dock's menu makes it one to all.
-  const opensReply = (key === 'r' || (key === 'a' && !isBlank)) && !event.metaKey && !event.ctrlKey && !event.altKey
-  if (isCleared || !opensReply || !takesShortcuts(event.target) || isTypingTarget(document.activeElement)) return
-  if ((event.target as Element).closest(LAYERS)) return
-  layout.expand(true)
-  // An untouched dock lets the reader have the key too, which then asks for a plain reply to the message at its cursor.
-  if (isTouched) stop(event)
 }
 
 function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, shape, send }: Dock) {
@@ -55,9 +40,7 @@ function handleOpenKey(event: KeyboardEvent, root: HTMLElement, { core, layout, 
 /** Captures on the window, so that the dock has its keys before the editor and the reader. */
 export function useDockKeys(root: RefObject<HTMLElement | null>, dock: Dock) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!root.current || event.isComposing) return
-    if (dock.shape === 'bar') handleBarKey(event, dock)
-    else handleOpenKey(event, root.current, dock)
+    if (root.current && !event.isComposing && dock.shape !== 'bar') handleOpenKey(event, root.current, dock)
   })
   useEffect(() => {
     function listener(event: KeyboardEvent) {

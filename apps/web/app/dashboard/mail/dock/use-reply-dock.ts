@@ -7,9 +7,11 @@ import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { replyHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
+import { isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {
@@ -156,6 +158,12 @@ export function useReplyDock(props: ReplyDockProps) {
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
   const isOpen = layout.shape !== 'bar'
   useEffect(() => report({ type: 'shaped', isOpen }), [report, isOpen])
+  const resumeWriting = useEffectEvent(() => {
+    const isWriting = isTypingTarget(document.activeElement) && !isFocusLost()
+    if (isOpen && isTouched && !isCleared && !isWriting) layout.focus('text')
+  })
+  // Also when a hidden thread is shown again.
+  useEffect(() => resumeWriting(), [])
 
   function addressFor(next: ReplyMode) {
     const { to, cc } = readdress(core, parent.row, next, myEmails)
@@ -204,8 +212,8 @@ export function useReplyDock(props: ReplyDockProps) {
       return beginNext({ ...(fromMenu ? NO_INTENT : nextDock(next)), mode: next, parentId: to, focus: true })
     // The next dock takes the focus, and not from a text that is being written.
     layout.expand(!retarget)
-    // "r" leads into the written reply, which would lose the people in copy. The menus change its mode.
-    if (!fromMenu && next === 'reply' && mode === 'reply-all' && !isBlank) return layout.focus('text')
+    // Only the menus and the address fields change the people of what is written.
+    if (!fromMenu) return layout.focus('start')
     // What was written stays a draft, and the marked message itself is answered or forwarded.
     if (!retarget && next !== mode && (isForward || next === 'forward')) return restart(next, to)
     if (!retarget) return switchMode(next)

@@ -87,7 +87,7 @@ function ThreadReader(props: ThreadDetailProps) {
     o: atCursor(layout.toggleExpanded),
     O: layout.toggleAll,
     '#': () => actions.trashThread?.(),
-    // With a half-written reply in the dock, "r" and "a" turn that one, while a forward is of the message itself.
+    // With a half-written text in the dock, "r" and "a" lead into it, while a forward is of the message itself.
     r: () => answer('reply'),
     a: () => answer('reply-all'),
     f: atCursor(() => handoff.requestReply(forwardId, 'forward', true)),
