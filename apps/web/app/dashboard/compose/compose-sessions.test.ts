@@ -23,6 +23,15 @@ test('a draft has one session, which is not reopened while its send is held', ()
   expect([openCompose(request), phases()]).toEqual([id, ['holding', 'closing']])
 })
 
+test('a person gets another window while their last mail is being sent, and both come forward', () => {
+  const first = openCompose({ contactId: 'p' })
+  setComposePhase(first, 'holding')
+  const second = openCompose({ contactId: 'p' })
+  expect([openCompose({ contactId: 'p' }) === second, phases()]).toEqual([true, ['holding', 'open']])
+  restoreCompose(first)
+  expect(phases()).toEqual(['open', 'closing'])
+})
+
 test('a deleted draft ends its window, unless that is sending it', () => {
   const id = openCompose({ initial: { draftId: 'd' } })
   minimizeCompose(id)

@@ -126,7 +126,11 @@ export function closeDraftWindow(draftId: string): void {
 export function openCompose(request: ComposeRequest = {}): string {
   const key = requestKey(request)
   const draftId = request.initial?.draftId
-  const known = composeSessions().find(session => session.key === key) ?? findDraft(draftId)
+  // To a person, another mail can be written while the last one is being sent or deleted.
+  const isForPerson = !request.key && !draftId
+  const isWritten = ({ phase }: ComposeSession) => phase === 'open' || phase === 'minimized'
+  const known =
+    composeSessions().find(session => session.key === key && (!isForPerson || isWritten(session))) ?? findDraft(draftId)
   if (known) return bringForward(known)
   // A saved draft is read before it is written on.
   if (!draftId) keepTypeAhead()
