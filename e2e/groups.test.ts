@@ -69,7 +69,7 @@ test('undoing a new group with a taken name, or renaming one to it, leaves the g
   await card.getByRole('button', { name: 'Add to group' }).click()
   await button('New group').click()
   await page.getByLabel('New group name').fill('Investors')
-  await button('Done').click()
+  await page.keyboard.press('Enter')
   await shown('Added to Investors 2').waitFor()
   await button('Undo').click()
 

@@ -25,21 +25,13 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
   const [newName, setNewName] = useState<string | null>(null)
-  const [triedName, setTriedName] = useState<string>()
-  function finish() {
-    const name = newName?.trim()
-    // When that name has failed, "Done" only closes.
-    if (!name || busy || name === triedName) return onClose()
-    setTriedName(name)
-    createAndAdd(name, onClose)
-  }
   const needle = filter.trim().toLowerCase()
   const groups = directory.items.filter(({ name }) => name.toLowerCase().includes(needle))
   return (
     <>
       <header className="flex items-center justify-between pt-1.5 pr-1.5 pl-3">
         <h2 className="type-label text-ink-2">Add to groups</h2>
-        <Button variant="tertiary" size="sm" onClick={onSingleClick(finish)}>
+        <Button variant="tertiary" size="sm" onClick={onSingleClick(onClose)}>
           Done
         </Button>
       </header>
