@@ -7,7 +7,6 @@ import {
   useCompaniesList,
   useContactsList,
 } from '../../people/use-directory-lists.ts'
-import { CardNotes } from './card-notes.tsx'
 import { CompanyCard } from './company-card.tsx'
 import { ContactCard } from './contact-card.tsx'
 import { DirectoryGrid } from './directory-grid.tsx'
@@ -37,15 +36,13 @@ export function ContactsSurface() {
   // For the logos on the cards, which can wait until all people are there.
   useIdentityDirectory('user_companies', list.complete)
   return (
-    <CardNotes>
-      <DirectoryGrid
-        name="Contacts"
-        list={list}
-        empty={NO_CONTACTS}
-        onRangeChange={onRangeChange}
-        renderCard={renderContact}
-      />
-    </CardNotes>
+    <DirectoryGrid
+      name="Contacts"
+      list={list}
+      empty={NO_CONTACTS}
+      onRangeChange={onRangeChange}
+      renderCard={renderContact}
+    />
   )
 }
 
