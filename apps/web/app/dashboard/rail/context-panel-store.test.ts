@@ -13,9 +13,9 @@ const results = (heading: string, conversationId: string): ContextPanelView => (
   chatContext: { conversationId },
 })
 
-function setUp(isTypingInRail = () => false, isRecordingInRail = () => false, isPageInUse = () => false) {
+function setUp(isTypingInRail = () => false, isRecordingInRail = () => false) {
   const time = createFakeTime()
-  const store = createContextPanelStore(time, { isTypingInRail, isRecordingInRail, isPageInUse })
+  const store = createContextPanelStore(time, { isTypingInRail, isRecordingInRail })
   const panel = store.dispatch
   return {
     time,
@@ -89,58 +89,31 @@ describe('navigation', () => {
 })
 
 describe('hovers', () => {
-  // "+A" enters trigger A and "-A" leaves it, ">A" moves over it and "!A" over its button; a number waits that many milliseconds.
+  // "+A" points at trigger A and "-A" leaves it; a number waits that many milliseconds.
   test.each([
-    ['a quick pass shows only the last trigger', '+A 40 -A +B 500', 'B'],
-    ['a row that is only crossed opens no rail, since that moves the page', '+A 499 -A 500', 'empty'],
-    ['a preview lingers after leaving', 'select +A 50 -A 119', 'A'],
-    ['then it clears', 'select +A 50 -A 120', 'X'],
-    ['nor does one over which the pointer still moves', '+A 499 >A 499', 'empty'],
-    ['the rail opens once it rests', '+A 499 >A 500', 'A'],
-    ['but not on a button, which would move away', '+A 499 !A 5000', 'empty'],
-    ['the rail closes later', '+A 500 -A 1999', 'A'],
-    ['then it closes', '+A 500 -A 2000', 'empty'],
-    ['but not while the page is in use, since that would move', 'use +A 500 -A 9999', 'A'],
-    ['only once the user has left that', 'use +A 500 -A 3000 leave 1000', 'empty'],
-    ['a preview over the selection moves nothing, and clears', 'use select +A 50 -A 120', 'X'],
-    ['the rail holds it', '+A 500 -A 100 +rail 500', 'A'],
-    ['a late blur of the trigger leaves the held preview', '+A 500 +rail -A 500', 'A'],
-    ['leaving the rail clears it', 'select +A 50 -A +rail 500 -rail 120', 'X'],
-    ['the next trigger cancels the clearing', '+A 500 -A 100 +B 500', 'B'],
-    ['a late leave of the last trigger spares the next', '+A 500 +B -A 500', 'B'],
-    ['brushing another trigger does not strand the preview', 'select +A 50 -A +B 20 -B 120', 'X'],
-    ['brushing another trigger spares a held preview', '+A 500 -A +rail +B 20 -B 500', 'A'],
-    ['on the way to the rail, crossed rows give way to the selection', 'select +A 499 -A +B 60 -B +rail', 'X'],
-    ['or to the row that was rested on since', 'select +A 500 -A +B 60 -B +rail', 'A'],
-    ['but not to one rested on before', '+A 500 select -A +B 60 -B +rail', 'X'],
-    ['nor to one after which the selection was seen again', 'select +A 500 -A 500 +B 60 -B +rail', 'X'],
-    [
-      'with nothing chosen, crossed rows give way to the one that has opened the rail',
-      '+A 500 -A +B 60 -B +rail 5000',
-      'A',
-    ],
-    ['the agent layer cancels a running hover and refuses new ones', '+A 20 agent 100 +B 100', 'empty'],
+    ['a quick pass shows only the last trigger', '+A 49 -A +B 50', 'B'],
+    ['a trigger that is only crossed shows nothing', '+A 49 -A 500', 'empty'],
+    ['each move on a trigger starts the delay anew', '+A 49 +A 49', 'empty'],
+    ['a preview stays, also over the selection', 'select +A 50 -A 9999', 'A'],
+    ['a crossed trigger spares it', '+A 50 -A +B 49 -B 9999', 'A'],
+    ['a late leave of the last trigger spares the next', '+A 50 +B -A 50', 'B'],
+    ['closing it shows the selection again', 'select +A 50 close', 'X'],
+    ['with nothing selected, that closes the rail', '+A 50 close', 'empty'],
+    ['Escape closes both', 'select +A 50 escape', 'empty'],
     ['Escape also cancels a running hover', '+A 20 escape 100', 'empty'],
-    ['a pinned preview outlasts the pointer leaving the rail', '+A 500 -A +rail pin -rail 500', 'A'],
-    ['no hover covers a panel that is typed in', '+A 500 pin type -A +B 500', 'A'],
-    ['a sticky preview outlasts its trigger and the rail', 'sticky -S +rail -rail 500', 'S'],
+    ['the agent layer cancels a running hover and refuses new ones', '+A 20 agent 100 +B 100', 'empty'],
+    ['a pinned preview comes back after another one', '+A 50 pin +B 50 close', 'A'],
+    ['no hover covers a panel that is typed in', '+A 50 pin type -A +B 500', 'A'],
+    ['a sticky preview is closed by its owner', 'sticky close', 'S'],
     ['brushing another trigger spares a sticky preview', 'sticky +A 20 -A 500', 'S'],
   ])('%s', async (_, script, expected) => {
     let isTyping = false
-    let isInUse = false
-    const { time, panel, shown, hover } = setUp(
-      () => isTyping,
-      undefined,
-      () => isInUse,
-    )
+    const { time, panel, shown, hover } = setUp(() => isTyping)
     const named: Record<string, () => void> = {
       select: () => panel.select(task('X')),
       pin: panel.pinPreview,
       type: () => (isTyping = true),
-      use: () => (isInUse = true),
-      leave: () => (isInUse = false),
-      '+rail': panel.holdPreview,
-      '-rail': panel.releasePreview,
+      close: panel.closePreview,
       agent: panel.showAgent,
       escape: panel.escape,
       sticky: () => panel.preview(task('S'), 'S', { sticky: true }),
@@ -148,8 +121,7 @@ describe('hovers', () => {
     for (const step of script.split(' ')) {
       if (named[step]) named[step]()
       else if (step.startsWith('+')) hover(step.slice(1))
-      else if (step.startsWith('-')) panel.releasePreview(step.slice(1))
-      else if (/^[>!]/.test(step)) panel.movePointer(step.slice(1), step.startsWith('!'))
+      else if (step.startsWith('-')) panel.cancelScheduledHover(step.slice(1))
       else await time.advance(Number(step))
     }
     expect(shown()).toBe(expected)

@@ -3,7 +3,7 @@ import type { Time } from '@zenqo/contracts/time.ts'
 import type { PendingAgentAction } from '../shell-signals/agent-panel.ts'
 import { getDismissKey } from './view-keys.ts'
 import type { ContextPanelView, ResultsListItem, ResultsListView } from './views.ts'
-import { createHoverTimers } from './state/hover-timers.ts'
+import { createHoverTimer } from './state/hover-timer.ts'
 import {
   type AnchorOrigin,
   captureContextPanelRouteState,
@@ -60,46 +60,31 @@ interface StoreOptions {
   isTypingInRail?: () => boolean
   /** Qiro's panel stays open while this holds. */
   isRecordingInRail?: () => boolean
-  /** Whether a preview with nothing under it takes its room from the page. */
-  isBesidePage?: () => boolean
-  isPageInUse?: () => boolean
+  onOpenView?: () => void
 }
 
 /** The rail and its two layers. Operations apply at once, so several in one event see each other's effects. */
 export function createContextPanelStore(time: Time, options: StoreOptions = {}) {
-  const {
-    initialView,
-    isTypingInRail = () => false,
-    isRecordingInRail = () => false,
-    isBesidePage = () => true,
-    isPageInUse = () => false,
-  } = options
+  const { initialView, isTypingInRail = () => false, isRecordingInRail = () => false, onOpenView } = options
   let rail = createContextPanelRailState(initialView)
   let layers = NO_LAYERS
   const { getState, setState, subscribe } = createObservable(present(rail, layers))
-  const { onRailChange, onNavigate, ...hover } = createHoverTimers(time, {
-    getRail: () => rail,
-    showPreview: preview => apply({ type: 'preview', ...preview }),
-    clearPreview: triggerKey => apply({ type: 'clear-preview', triggerKey }),
-    isBesidePage,
-    isPageInUse,
-    isSuspended: () => layers.agent !== null || isTypingInRail(),
-  })
+  const hover = createHoverTimer(time, () => layers.agent !== null || isTypingInRail())
 
   const publish = () => setState(present(rail, layers))
   function apply(action: RailAction) {
     const next = contextPanelRailReducer(rail, action)
     if (next === rail) return
     rail = next
-    onRailChange()
     publish()
   }
   function setLayers(change: Partial<Layers>) {
     layers = { ...layers, ...change }
     publish()
   }
+  /** For what the user chose or closed: a hover that is still pending would cover it, or open the rail again. */
   function navigate(action: RailAction) {
-    onNavigate()
+    hover.cancelScheduledHover()
     apply(action)
   }
   const select = (view: ContextPanelView, origin?: AnchorOrigin) => navigate({ type: 'select', view, origin })
@@ -107,6 +92,7 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
   function openView(view: ContextPanelView, origin?: AnchorOrigin) {
     select(view, origin)
     hideIdleAgent()
+    onOpenView?.()
   }
   /** Keeps the panel while the user speaks in it, or a question waits there for the running answer: it would be lost. */
   function hideIdleAgent() {
@@ -128,7 +114,11 @@ export function createContextPanelStore(time: Time, options: StoreOptions = {}) 
     preview: (view: ContextPanelView, triggerKey: string, options: { sticky?: boolean } = {}) =>
       apply({ type: 'preview', view, triggerKey, ...options }),
     clearPreview: (triggerKey?: string) => apply({ type: 'clear-preview', triggerKey }),
-    /** Turns a preview into the selection, so that work begun in it outlasts the pointer leaving. */
+    /** A sticky preview is closed by its owner. */
+    closePreview() {
+      if (rail.preview && !rail.preview.sticky) navigate({ type: 'clear-preview' })
+    },
+    /** Turns a preview into the selection, so that work begun in it comes back after other previews. */
     pinPreview() {
       if (rail.preview) select(rail.preview.view)
     },

@@ -1,13 +1,11 @@
 import { cloneElement, type DOMAttributes, type ReactElement } from 'react'
 import { usePrepareContacts } from './contact-preparation.ts'
-import { type HoverOptions, useDebouncedHoverPanel } from './use-debounced-hover-panel.ts'
+import { useDebouncedHoverPanel } from './use-debounced-hover-panel.ts'
 import type { KnownHeader, KnownTask } from './views.ts'
 
-type Trigger = ReactElement<
-  Pick<DOMAttributes<Element>, 'onPointerEnter' | 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'>
->
+type Trigger = ReactElement<Pick<DOMAttributes<Element>, 'onPointerMove' | 'onPointerLeave' | 'onFocus' | 'onBlur'>>
 
-interface HoverProps extends HoverOptions {
+interface HoverProps {
   /** One element that passes pointer and focus handlers on to the DOM. */
   children: Trigger
 }
@@ -25,15 +23,15 @@ export interface HoverContactProps extends HoverProps {
 
 /** Previews a person in the rail while the child is hovered or focused. */
 export function HoverContact(props: HoverContactProps) {
-  const { children, source, email, contactId, name, knownHeader, onPreview, onPreviewEnd, delay } = props
-  const hover = useDebouncedHoverPanel({ delay })
+  const { children, source, email, contactId, name, knownHeader, onPreview, onPreviewEnd } = props
+  const hovers = useHovers()
   usePrepareContacts([contactId])
   if (!email && !contactId && !onPreview) return children
-  function enter() {
+  function preview(hover: Hover) {
     if (onPreview) hover.handlePreviewHover(onPreview)
     else hover.handleHover(email ?? '', contactId ?? undefined, name, source, knownHeader)
   }
-  return withHover(children, hover, enter, onPreviewEnd)
+  return withHover(children, hovers, preview, onPreviewEnd)
 }
 
 export interface HoverCompanyProps extends HoverProps {
@@ -41,10 +39,10 @@ export interface HoverCompanyProps extends HoverProps {
   companyName?: string | undefined
 }
 
-export function HoverCompany({ children, companyId, companyName, delay }: HoverCompanyProps) {
-  const hover = useDebouncedHoverPanel({ delay })
+export function HoverCompany({ children, companyId, companyName }: HoverCompanyProps) {
+  const hovers = useHovers()
   if (!companyId) return children
-  return withHover(children, hover, () => hover.handleCompanyHover(companyId, companyName))
+  return withHover(children, hovers, hover => hover.handleCompanyHover(companyId, companyName))
 }
 
 export interface HoverTaskProps extends HoverProps {
@@ -52,72 +50,66 @@ export interface HoverTaskProps extends HoverProps {
   known?: KnownTask | undefined
 }
 
-export function HoverTask({ children, taskId, known, delay }: HoverTaskProps) {
-  const hover = useDebouncedHoverPanel({ delay })
+export function HoverTask({ children, taskId, known }: HoverTaskProps) {
+  const hovers = useHovers()
   if (!taskId) return children
-  return withHover(children, hover, () => hover.handleTaskHover(taskId, 'tasks-shell', known))
+  return withHover(children, hovers, hover => hover.handleTaskHover(taskId, 'tasks-shell', known))
 }
 
-type Point = Pick<PointerEvent, 'clientX' | 'clientY'>
-/** A hand on the mouse never rests entirely. */
-const RESTING_PX = 4
-const isNear = (point: Point, other: Point | null) =>
-  other !== null && Math.hypot(point.clientX - other.clientX, point.clientY - other.clientY) <= RESTING_PX
-let lastPress: Point | null = null
-/** Where the pointer was when it last counted as moving. */
-let lastMove: Point | null = null
-globalThis.addEventListener?.('pointerdown', ({ clientX, clientY }) => (lastPress = { clientX, clientY }), {
-  capture: true,
-})
+/** A row that the pointer leaves sooner was only crossed on the way to something else. */
+const REST_MS = 500
 
-/** New rows, or a dialog that closes, can put another row under a pointer that rests where it has just chosen something. */
-const hasMoved = (point: Point) => !isNear(point, lastPress)
+type Hover = ReturnType<typeof useDebouncedHoverPanel>
+const useHovers = () => ({ pointer: useDebouncedHoverPanel({ delay: REST_MS }), keys: useDebouncedHoverPanel() })
 
-type RowPoint = Point & Pick<PointerEvent, 'target' | 'currentTarget'>
-
-/** Where the rail opens by itself, with the page's edge. */
-const RAIL_PX = 356
-
-/** Whether the rail, as it opens, would take a button of the row away from the pointer, or lie under it. */
-function isInTheWay({ target, currentTarget, clientX }: RowPoint): boolean {
-  const button = (target as Element).closest('button:not([data-row-primary-action])')
-  const isOnButton = button !== null && button !== currentTarget && (currentTarget as Element).contains(button)
-  return isOnButton || clientX > innerWidth - RAIL_PX
-}
-
+/** Each move of the pointer starts its rest anew. */
 function withHover(
   child: Trigger,
-  hover: ReturnType<typeof useDebouncedHoverPanel>,
-  enter: () => void,
+  { pointer, keys }: ReturnType<typeof useHovers>,
+  preview: (hover: Hover) => void,
   onEnd?: () => void,
 ) {
-  function leave() {
-    hover.cancelHover()
-    onEnd?.()
-  }
-  function point(event: RowPoint) {
-    if (!hasMoved(event)) return
-    enter()
-    if (isInTheWay(event)) hover.handleMove(true)
-  }
-  // React reports no enter for an element that replaces another under a resting pointer, as a loaded row does.
   function move(event: RowPoint) {
-    if (!hover.isHovering()) return point(event)
-    if (isNear(event, lastMove)) return
-    lastMove = { clientX: event.clientX, clientY: event.clientY }
-    hover.handleMove(isInTheWay(event))
+    // The events of a menu that was opened in the row arrive here too.
+    const isOnRow = (event.currentTarget as Element).contains(event.target as Element)
+    if (!isOnRow || isAtLastPress(event)) return
+    if (isInTheWay(event)) pointer.cancelHover()
+    else preview(pointer)
   }
   /** The focus of a click says only what was clicked. */
   function focus({ target }: Pick<FocusEvent, 'target'>) {
-    if ((target as Element).matches(':focus-visible')) enter()
+    if ((target as Element).matches(':focus-visible')) preview(keys)
+  }
+  const leave = (hover: Hover) => () => {
+    hover.cancelHover()
+    onEnd?.()
   }
   return cloneElement(child, {
-    onPointerEnter: chain(child.props.onPointerEnter, point),
     onPointerMove: chain(child.props.onPointerMove, move),
     onFocus: chain(child.props.onFocus, focus),
-    onPointerLeave: chain(child.props.onPointerLeave, leave),
-    onBlur: chain(child.props.onBlur, leave),
+    onPointerLeave: chain(child.props.onPointerLeave, leave(pointer)),
+    onBlur: chain(child.props.onBlur, leave(keys)),
   })
+}
+
+type RowPoint = Pick<PointerEvent, 'clientX' | 'clientY' | 'target' | 'currentTarget'>
+
+let lastPress = { x: NaN, y: NaN }
+globalThis.addEventListener?.('pointerdown', ({ clientX: x, clientY: y }) => (lastPress = { x, y }), { capture: true })
+
+/** After a press, new rows or a dialog that closes can put another row under the pointer, and a hand is never quite still. */
+const isAtLastPress = ({ clientX, clientY }: RowPoint) => Math.hypot(clientX - lastPress.x, clientY - lastPress.y) <= 4
+
+/** A row gets shorter as the rail opens, and its last button moves this far into the page. */
+const LAST_BUTTON_PX = 80
+
+/** Whether the rail, if it opened now, would lie under the pointer, or take a button of the row away from it. */
+function isInTheWay({ target, currentTarget, clientX }: RowPoint): boolean {
+  const rail = document.querySelector<HTMLElement>('[data-rail-class]')
+  if (!rail?.hidden) return false
+  const button = (target as Element).closest('button:not([data-row-primary-action])')
+  const isOnButton = button !== null && button !== currentTarget && (currentTarget as Element).contains(button)
+  return isOnButton || clientX > innerWidth - Number.parseFloat(rail.style.width) - LAST_BUTTON_PX
 }
 
 function chain<Event>(own: ((event: Event) => void) | undefined, then: (event: Event) => void) {

@@ -1,24 +1,24 @@
 import { useEffect, useMemo } from 'react'
 import { type ContextPanelDispatch, useContextPanelDispatch } from './context-panel.tsx'
-import { HOVER_OPEN_DELAY_MS } from './state/hover-timers.ts'
 import type { ContextPanelView, KnownHeader, KnownTask, ResultsListItem } from './views.ts'
 
-export interface HoverOptions {
+interface HoverOptions {
   /** In milliseconds. Default: 50. */
   delay?: number | undefined
 }
 
 let instances = 0
 
-/** Handlers that preview a view in the rail once the pointer has rested; `cancelHover` is for when it leaves. */
-export function useDebouncedHoverPanel({ delay = HOVER_OPEN_DELAY_MS }: HoverOptions = {}) {
+/** Handlers that preview a view in the rail after a delay, unless `cancelHover` is called before. */
+export function useDebouncedHoverPanel({ delay }: HoverOptions = {}) {
   const panel = useContextPanelDispatch()
-  const { handlers, dispose } = useMemo(() => createHoverHandlers(panel, delay), [panel, delay])
-  useEffect(() => dispose, [dispose])
+  const handlers = useMemo(() => createHoverHandlers(panel, delay), [panel, delay])
+  // A trigger that goes from under the pointer gets no leave event.
+  useEffect(() => handlers.cancelHover, [handlers])
   return handlers
 }
 
-function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
+function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number | undefined) {
   const instanceKey = `hover-${++instances}`
   let activeKey: string | null = null
 
@@ -29,7 +29,7 @@ function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
   }
   const preview = (subject: string, view: ContextPanelView) => schedule(subject, key => panel.preview(view, key))
 
-  const handlers = {
+  return {
     handleHover: (email: string, contactId?: string, name?: string, source = 'manual', knownHeader?: KnownHeader) =>
       preview(`profile:${contactId || email || name || 'unknown'}`, {
         type: 'profile',
@@ -49,19 +49,9 @@ function createHoverHandlers(panel: ContextPanelDispatch, delayMs: number) {
       preview(`meeting:${eventId}`, { type: 'event-details', eventId, source }),
     handleTaskHover: (taskId: string, source = 'tasks-shell', known?: KnownTask) =>
       preview(`task:${taskId}`, { type: 'task', taskId, source, known }),
-    isHovering: () => activeKey !== null,
-    handleMove(isInTheWay: boolean) {
-      if (activeKey) panel.movePointer(activeKey, isInTheWay)
-    },
     cancelHover() {
-      if (activeKey) panel.releasePreview(activeKey)
+      if (activeKey) panel.cancelScheduledHover(activeKey)
       activeKey = null
     },
   }
-  // A trigger that goes from under the pointer gets no leave event, and its preview would stay.
-  function dispose() {
-    if (activeKey) panel.cancelScheduledHover(activeKey)
-    handlers.cancelHover()
-  }
-  return { handlers, dispose }
 }

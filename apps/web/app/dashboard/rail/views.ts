@@ -140,6 +140,4 @@ export interface ThreadView {
 export interface DuplicateView {
   type: 'duplicate'
   itemId: string
-  /** The user clicked it, so pointing at another row doesn't change it. */
-  isChosen?: boolean
 }

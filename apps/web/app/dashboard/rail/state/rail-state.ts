@@ -13,7 +13,7 @@ export interface RailSnapshot {
 }
 
 export interface RailState extends RailSnapshot {
-  /** Shown over the anchor. A sticky one outlasts the pointer leaving its trigger. */
+  /** Shown over the anchor. A click on an empty place closes it, unless it is sticky. */
   preview: { view: ContextPanelView; triggerKey: string; sticky?: true } | null
 }
 

@@ -52,7 +52,7 @@ function show({ canWrite = true, senderId = () => null as string | null } = {}) 
         <HoverContact contactId={ANN} source="manual">
           <button type="button">Row</button>
         </HoverContact>
-        <p className="flex-1">Elsewhere</p>
+        <main className="flex-1">Elsewhere</main>
         <AgentChatContext value={NO_CHAT}>
           <UnifiedContextPanel />
         </AgentChatContext>
@@ -93,12 +93,38 @@ test('a panel whose code fails to load can be tried again', async () => {
   await expect.element(rail.getByText('A thread')).toBeVisible()
 })
 
-test('a hover previews a person until the pointer leaves', async () => {
+test('a hover previews a person until a click on an empty place, but not where text is marked', async () => {
   show()
   await button('Row').hover()
   await expect.element(heading('Ann Lee')).toBeVisible()
-  await page.getByText('Elsewhere').hover()
+  const page = document.querySelector('main')!
+  getSelection()!.selectAllChildren(page)
+  page.click()
+  await expect.element(heading('Ann Lee')).toBeVisible()
+  getSelection()!.removeAllRanges()
+  page.click()
   await expect.element(rail).not.toBeInTheDocument()
+})
+
+test('the rail opens neither under the pointer nor where it would bring a button there', async () => {
+  show()
+  const row = button('Row')
+  row.element().setAttribute('style', 'width: 1200px')
+  await row.hover({ position: { x: 1280 - 340 - 70, y: 9 } })
+  await new Promise(resolve => setTimeout(resolve, 700))
+  await expect.element(rail).not.toBeInTheDocument()
+  await row.hover({ position: { x: 1280 - 340 - 90, y: 9 } })
+  await expect.element(heading('Ann Lee')).toBeVisible()
+})
+
+test('Enter on a row leads into the rail', async () => {
+  const { panel } = show()
+  const row = button('Row').element() as HTMLElement
+  row.dataset['rowPrimaryAction'] = ''
+  row.addEventListener('click', () => panel.openView({ type: 'profile', email: '', contactId: ANN, source: 'manual' }))
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(rail).toHaveFocus()
 })
 
 test('a row that a closed layer uncovers is previewed once the pointer moves', async () => {
@@ -120,7 +146,7 @@ test('a row that a closed layer uncovers is previewed once the pointer moves', a
   await button('Choice').click()
   await expect.poll(() => entered.mock.calls.length).toBe(1)
   // A hover opens a preview sooner.
-  await new Promise(resolve => setTimeout(resolve, 150))
+  await new Promise(resolve => setTimeout(resolve, 700))
   await expect.element(rail).not.toBeInTheDocument()
   await button('Row').hover({ position: { x: 2, y: 2 } })
   await expect.element(heading('Ann Lee')).toBeVisible()

@@ -121,11 +121,6 @@ export function UnifiedContextPanel() {
         hasFloatingBack && '[--rail-top-inset:56px]',
         cover,
       )}
-      onPointerEnter={panel.holdPreview}
-      onPointerLeave={() => panel.releasePreview()}
-      // The rail has just opened over the row that is being clicked: this selects what the row would have. Not `onClick`,
-      // since the button may have been pressed on the row.
-      onPointerUp={event => event.target === event.currentTarget && panel.pinPreview()}
     >
       <ResizeHandle railClass={railClass} width={width} onResize={setWidth} />
       <div ref={frame} className="flex h-full flex-col overflow-hidden rounded-[inherit]">

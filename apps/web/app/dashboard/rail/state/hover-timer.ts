@@ -1,0 +1,26 @@
+import type { Time, Timer } from '@zenqo/contracts/time.ts'
+
+/** Delays what a hover shows. At most one timer is pending, however many rows the pointer crosses. */
+export function createHoverTimer(time: Time, isSuspended: () => boolean) {
+  let pending: { triggerKey: string; timer: Timer } | null = null
+
+  function cancelScheduledHover(triggerKey?: string) {
+    if (!pending || (triggerKey ?? pending.triggerKey) !== pending.triggerKey) return
+    pending.timer.cancel()
+    pending = null
+  }
+
+  return {
+    cancelScheduledHover,
+    scheduleHover(triggerKey: string, callback: () => void, delayMs = 50): void {
+      cancelScheduledHover()
+      if (isSuspended()) return
+      if (delayMs <= 0) return callback()
+      const timer = time.after(delayMs, () => {
+        pending = null
+        callback()
+      })
+      pending = { triggerKey, timer }
+    },
+  }
+}
