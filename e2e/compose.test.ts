@@ -199,7 +199,7 @@ test('an invite is edited from its toast and sent', LONG, async () => {
   await start.click()
   await page.keyboard.type('1/15/2030, 1:00 PM')
   await composer().getByRole('textbox', { name: 'Title' }).fill('Renamed invite')
-  expect(await start.inputValue()).toBe('Tue 1/15/2030, 1:00 PM')
+  expect(await start.inputValue()).toBe('Tue 15 Jan 2030, 13:00')
   const answered = page.locator('[data-compose-layout], [data-ask-id]')
   await button('Minimize').click()
   await page.getByRole('button', { name: 'Open draft' }).click()

@@ -1,101 +1,87 @@
+import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { expect, test } from 'vitest'
-import { formatTime, readTime, type TimeContext } from './read-time.ts'
+import { formatTime, readTime, type TimeContext, type TimePart } from './read-time.ts'
 
-const US = { language: 'en-US', now: '2026-12-28T12:00', former: '2026-12-30T15:00' }
+const zone = 'America/New_York'
+/** A Monday at noon. The field has another Wednesday. */
+const CONTEXT: TimeContext = {
+  part: 'both',
+  now: new Date('2026-12-28T12:00-05:00'),
+  zone,
+  language: 'en-US',
+  former: new Date('2027-01-20T15:30-05:00'),
+}
+
+const read = (text: string, context: Partial<TimeContext> = {}) => {
+  const time = readTime(text, { ...CONTEXT, ...context })
+  return time && formatInTz(time, zone, 'yyyy-MM-dd HH:mm')
+}
 
 test.each<[string, string | null, Partial<TimeContext>?]>([
-  ['1/14/2027, 9:30 AM', '2027-01-14T09:30'],
-  ['1/14 9:00', '2027-01-14T09:00'],
-  ['1/14 7:30 p.m.', '2027-01-14T19:30'],
-  ['1/14 at 2 pm', '2027-01-14T14:00'],
-  ['1/5/27', '2027-01-05T15:00'],
-  ['12/28', '2026-12-28T15:00'],
-  ['Thu 1/14/2027, ', '2027-01-14T15:00'],
-  ['1/14/2027 17.30', '2027-01-14T17:30'],
-  ['9', '2026-12-30T09:00'],
-  ['930', '2026-12-30T09:30'],
-  ['9.30', '2026-12-30T09:30'],
-  ['9h30', '2026-12-30T09:30'],
-  ['8.1. 10:00', '2027-01-08T10:00'],
-  ['12.01.2027 10:00', '2027-01-12T10:00'],
-  ['1.15.2027 10:00', '2027-01-15T10:00'],
-  ['1:30p', '2026-12-30T13:30'],
-  ['2pm', '2026-12-30T14:00'],
-  ['noon', '2026-12-30T12:00'],
-  ['12', '2026-12-30T12:00'],
-  ['12 am', '2026-12-30T00:00'],
-  // Without "AM" or "PM".
-  ['4:30', '2026-12-30T16:30'],
-  ['7:30', '2026-12-30T19:30'],
-  ['8:30', '2026-12-30T08:30'],
-  ['9:30', '2026-12-30T21:30', { former: '2026-12-30T19:00' }],
-  ['1/17 11', '2027-01-17T11:00', { former: '2026-12-30T19:00' }],
-  ['06:45', '2026-12-30T06:45'],
-  ['8', '2026-12-30T08:00', { former: '2026-12-30T19:00', entered: '2026-12-30T15:00' }],
-  ['1:30', '2026-12-30T01:30', { former: '2026-12-30T00:30' }],
-  ['6:45', '2026-12-30T18:45', { former: '2026-12-30T09:00' }],
-  ['6:45', '2026-12-30T06:45', { former: '2026-12-30T08:00', part: 'time' }],
-  ['8', '2026-12-28T20:00', { now: '2026-12-28T18:50', former: '2026-12-28T19:00', part: 'time' }],
-  ['4:30', '2026-12-30T04:30', { language: 'de' }],
-  ['4:30', '2026-12-30T16:30', { language: 'en-GB' }],
-  ['04:30', '2026-12-30T04:30', { language: 'en-GB' }],
-  ['02:30', '2026-12-30T14:30'],
-  ['10', '2026-12-30T10:00', { language: 'en-GB', former: '2026-12-30T19:00' }],
-  // Languages.
-  ['1/5/27, 2 PM', '2027-05-01T14:00', { language: 'en-GB' }],
-  ['15.1. 9.30', '2027-01-15T09:30', { language: 'de' }],
-  ['15.12', '2027-12-15T15:00', { language: 'de' }],
-  ['9.15', '2026-12-30T09:15', { language: 'de' }],
-  ['31.12', '2026-12-31T15:00', { language: 'de' }],
-  ['14/1', '2027-01-14T15:00', { language: 'sv' }],
-  ['1/14', '2027-01-14T15:00', { language: 'ja' }],
-  // One of them.
-  ['12/30 4:30 pm', '2026-12-30T16:30', { part: 'date', former: '2026-12-29T08:00' }],
-  ['1.15', '2027-01-15T15:00', { part: 'date' }],
-  ['15', null, { part: 'date' }],
-  // Today's or tomorrow's?
+  ['1/14/2027, 7:30', '2027-01-14 07:30'],
+  ['1/14 7:30 p.m.', '2027-01-14 19:30'],
+  ['2027-01-14 9:30', '2027-01-14 09:30'],
+  ['13.1. 9:00', '2027-01-13 09:00'],
+  ['12.01.2027 10:00', '2027-01-12 10:00'],
+  ['tomorrow 7pm', '2026-12-29 19:00'],
+  ['Friday 9:00', '2027-01-01 09:00'],
+  ['9:00 on Friday', '2027-01-01 09:00'],
+  ['3pm GMT', '2027-01-20 10:00'],
+  ['in 2 hours', '2026-12-28 14:00'],
+  // Without an hour, also on a weekend.
+  ['1/14', '2027-01-14 15:30'],
+  ['today', '2026-12-28 15:30'],
+  ['in 5 days', '2027-01-02 15:30'],
+  // Without a day.
+  ['9', '2027-01-20 09:00'],
+  ['930', '2027-01-20 09:30'],
+  ['17.30', '2027-01-20 17:30'],
+  ['4:30', '2027-01-20 16:30'],
+  ['04:30', '2027-01-20 04:30'],
+  ['8 pm', '2027-01-20 20:00'],
+  ['0:00', '2027-01-20 00:00'],
+  ['noon', '2027-01-20 12:00'],
+  ['friday 10', '2027-01-01 10:00'],
+  // The order of the language.
+  ['5/1/2027 14:00', '2027-05-01 14:00'],
+  ['5/1/2027 14:00', '2027-01-05 14:00', { language: 'en-GB' }],
+  // A field with one of them.
+  ['1/15/2027 4:30 pm', '2027-01-15 16:30', { part: 'date' }],
+  ['tomorrow', '2026-12-29 15:30', { part: 'date' }],
   ['5pm', null, { part: 'date' }],
-  ['1/15', null, { part: 'time' }],
-  // The end of an event.
-  ['1:00', '2026-12-31T01:00', { start: '2026-12-30T21:00', former: '2026-12-30T22:00' }],
-  ['12', '2026-12-31T00:00', { start: '2026-12-30T21:00', former: '2026-12-30T22:00' }],
-  ['11 pm', '2026-12-30T23:00', { start: '2026-12-30T21:00', former: '2026-12-31T01:00' }],
-  ['8:30', '2026-12-30T20:30', { start: '2026-12-30T15:00', former: '2026-12-30T16:00' }],
-  ['5', '2026-12-30T17:00', { start: '2026-12-30T09:00', former: '2026-12-30T10:00' }],
-  ['1/2 5', '2027-01-02T17:00', { start: '2026-12-30T09:00', former: '2026-12-30T10:00' }],
-  ['4', '2027-01-02T16:00', { start: '2026-12-30T09:00', former: '2027-01-02T17:00' }],
-  ['2 pm', '2026-12-30T14:00', { start: '2026-12-30T15:00', former: '2026-12-30T16:00' }],
-  // Unreadable.
+  ['15', null, { part: 'date' }],
+  ['7', '2027-01-20 07:00', { part: 'time' }],
+  ['tomorrow', null, { part: 'time' }],
+  // Not all of it can be read.
   ['', null],
+  ['1/', null],
   ['9:3', null],
   ['9:75', null],
   ['13 am', null],
-  ['1/', null],
-  ['9-10', null],
-  ['15/1/2027', null],
   ['2/30/2027', null],
-  ['1/14 9:0010:00', null],
-  ['Friday 9:00', null],
-  ['Fri 1/14', null],
+  ['9-10am', null],
+  ['Friday 9:00 or so', null],
+  ['every Friday 9:00', null],
+  ['call Ann tomorrow', null],
 ])('"%s" is %s %o', (text, time, context) => {
-  expect(readTime(text, { ...US, ...context })).toBe(time)
+  expect(read(text, context)).toBe(time)
 })
 
-test.each(['en-US', 'en-GB', 'de', 'fr', 'sv', 'ja', 'ko', 'ar'])(
-  'in %s, a time reads back from its text',
-  language => {
-    for (const time of [
-      '2027-01-14T09:00',
-      '2026-12-11T00:05',
-      '2028-02-29T12:00',
-      '2027-10-09T23:59',
-      '2020-05-06T05:30',
-    ])
-      for (const part of [undefined, 'date', 'time'] as const) {
-        const day = part === 'time' ? time.slice(0, 10) : '2026-12-30'
-        const hour = part === 'date' ? time.slice(10) : 'T19:00'
-        const text = formatTime(time, { language, part })
-        expect(readTime(text, { ...US, language, part, former: day + hour }), text).toBe(time)
+test.each(['1/14/2027, 7:30', 'tomorrow 7pm', 'Friday 9:00'])('"%s" does not depend on the hour before', text => {
+  const hours = ['00:00', '07:00', '12:00', '19:30', '23:00']
+  const times = hours.map(hour => read(text, { former: new Date(`2027-01-20T${hour}-05:00`) }))
+  expect(new Set(times).size).toBe(1)
+})
+
+test.each(['en-US', 'en-GB', 'de', 'ja', 'ar'])('in %s, a time reads back from its text', language => {
+  for (const day of ['2027-01-14', '2026-12-11', '2028-02-29', '2027-05-01', '2020-05-06'])
+    for (const hour of ['00:00', '00:05', '05:30', '09:00', '12:00', '23:59'])
+      for (const part of ['both', 'date', 'time'] satisfies TimePart[]) {
+        const time = new Date(`${day}T${hour}Z`)
+        const text = formatTime(time, 'UTC', part)
+        const former = { both: CONTEXT.former, date: new Date(`2027-01-20T${hour}Z`), time: new Date(`${day}T19:00Z`) }[
+          part
+        ]
+        expect(readTime(text, { ...CONTEXT, zone: 'UTC', language, part, former }), text).toEqual(time)
       }
-  },
-)
+})

@@ -4,17 +4,19 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { TimeField } from './time-field.tsx'
 
+const NOW = new Date('2026-12-28T12:00Z')
+
 function Starts() {
-  const [time, setTime] = useState('2026-12-30T15:00')
+  const [time, setTime] = useState(new Date('2026-12-30T15:00Z'))
   const [isRead, setRead] = useState(true)
-  const change = (next: string, isNextRead: boolean) => {
+  const change = (next: Date, isNextRead: boolean) => {
     setTime(next)
     setRead(isNextRead)
   }
   return (
     <>
-      <TimeField aria-label="Starts" value={time} onChange={change} />
-      <output>{isRead ? time : `not ${time}`}</output>
+      <TimeField aria-label="Starts" value={time} zone="UTC" now={() => NOW} onChange={change} />
+      <output>{`${isRead ? '' : 'not '}${time.toISOString().slice(0, 16)}`}</output>
     </>
   )
 }
@@ -32,7 +34,7 @@ test('a time is read from the text on the screen, however often it is typed, and
   await userEvent.keyboard('{Backspace}{Backspace}{Backspace}{Backspace}{Backspace}4:30')
   await expect.element(time).toHaveTextContent(/^2027-01-14T16:30$/)
   await userEvent.tab()
-  await expect.element(field).toHaveValue('Thu 1/14/2027, 4:30 PM')
+  await expect.element(field).toHaveValue('Thu 14 Jan 2027, 16:30')
 
   await userEvent.tab({ shift: true })
   await userEvent.keyboard('soon')

@@ -1,64 +1,59 @@
-import { TZDate } from '@date-fns/tz'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { format, isValid } from 'date-fns'
+import { formatInTz } from '@zenqo/ui/time/zones.ts'
+import { isValid } from 'date-fns'
 import { type ComponentProps, useRef, useState } from 'react'
-import { formatTime, type LocalTime, readTime } from './read-time.ts'
+import { fromWallClock } from '../times/wall-clock.ts'
+import { formatTime, readTime, type TimePart } from './read-time.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
-const PLACEHOLDERS = { date: 'Date', time: 'Time' }
-
-/** What the clock of the zone shows, by default the device's. Empty if the date is invalid. */
-export const toLocalTime = (date: Date, zone?: string): LocalTime =>
-  isValid(date) ? format(zone ? new TZDate(date, zone) : date, "yyyy-MM-dd'T'HH:mm") : ''
+const PLACEHOLDERS: Record<TimePart, string> = { date: 'Date', time: 'Time', both: 'Date and time' }
 
 interface Edit {
   text: string
   /** The time before, from which the text takes what it leaves out. */
-  former: LocalTime
-  entered: LocalTime
+  former: Date
   isRead: boolean
-  isShorter: boolean
   isLeft: boolean
 }
 
 interface TimeFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
-  /** Absent if the field has both. */
-  part?: 'date' | 'time'
-  value: LocalTime
-  /** The first in the calendar. For an event's end, that is the start. */
-  earliest?: LocalTime | undefined
-  /** What the clock shows in the field's zone. Default: the device's. */
-  now?: LocalTime
+  part?: TimePart
+  value: Date
+  /** An IANA name. */
+  zone: string
+  /** The first in the calendar. */
+  earliest?: Date | undefined
+  now: () => Date
   /** While the text can't be read, the value is the one before. */
-  onChange: (value: LocalTime, isRead: boolean) => void
+  onChange: (value: Date, isRead: boolean) => void
 }
 
 /** A time as text. It stays as it is typed until the field is left, and then shows what was read. */
-export function TimeField({ part, value, earliest, now, onChange, className, ...attributes }: TimeFieldProps) {
+export function TimeField(props: TimeFieldProps) {
+  const { part = 'both', value, zone, earliest, now, onChange, className, ...attributes } = props
   const [edit, setEdit] = useState<Edit | null>(null)
   const field = useRef<HTMLInputElement>(null)
   const picker = useRef<HTMLInputElement>(null)
-  const { language } = navigator
-  const pickerValue = (time: LocalTime) => (part ? time.slice(0, 'yyyy-MM-dd'.length) : time)
-  const text = edit?.text ?? formatTime(value, { language, part })
+  const text = edit?.text ?? formatTime(value, zone, part)
+  /** As the browser's calendar writes it. */
+  const pickerValue = (time: Date | undefined) =>
+    time && isValid(time) ? formatInTz(time, zone, part === 'date' ? 'yyyy-MM-dd' : "yyyy-MM-dd'T'HH:mm") : ''
 
   function take(typed: string) {
-    const isShorter = typed.length < text.length
-    // "10:00" that replaces "1/14 9:00" is on that day too. What replaces a mere "1/1" or "6:00" takes nothing from it.
-    const isReplaced = isShorter && edit?.isShorter === false && edit.text.includes(' ')
-    const former = !edit || edit.isLeft || isReplaced ? value : edit.former
-    const entered = !edit || edit.isLeft ? value : edit.entered
-    const start = part ? undefined : earliest
-    const read = readTime(typed, { language, part, now: now ?? toLocalTime(new Date()), former, entered, start })
-    setEdit({ text: typed, former, entered, isRead: read !== null, isShorter, isLeft: false })
+    // "10:00" that is typed over "1/14 9:00" is on that day too.
+    const isTypedOver = typed.length === 1 && text.length > 2
+    const former = edit && !edit.isLeft && !isTypedOver ? edit.former : value
+    const read = readTime(typed, { part, now: now(), zone, language: navigator.language, former })
+    setEdit({ text: typed, former, isRead: read !== null, isLeft: false })
     onChange(read ?? former, read !== null)
   }
   function pick(picked: string) {
     if (!picked) return
     setEdit(null)
-    onChange(picked + value.slice(picked.length), true)
+    const hour = part === 'date' ? formatInTz(value, zone, "'T'HH:mm") : ''
+    onChange(fromWallClock(new Date(`${picked}${hour}Z`), zone), true)
     // An hour that is typed next replaces the text, as when the field is entered.
     setTimeout(() => field.current?.select())
   }
@@ -69,7 +64,7 @@ export function TimeField({ part, value, earliest, now, onChange, className, ...
         ref={field}
         autoComplete="off"
         spellCheck={false}
-        placeholder={part ? PLACEHOLDERS[part] : 'Date and time'}
+        placeholder={PLACEHOLDERS[part]}
         aria-invalid={edit !== null && edit.isLeft && !edit.isRead}
         value={text}
         onChange={event => take(event.target.value)}
@@ -84,10 +79,10 @@ export function TimeField({ part, value, earliest, now, onChange, className, ...
         className={cn(className, 'aria-invalid:text-danger aria-invalid:placeholder:text-danger')}
         {...attributes}
       />
-      {!part && edit?.isRead && (
+      {part === 'both' && edit?.isRead && (
         // Before the field is left, as that can be by a click on Send.
         <span aria-hidden="true" className="mr-8 shrink-0 text-ink-3">
-          {formatTime(value, { language })}
+          {formatTime(value, zone)}
         </span>
       )}
       {part !== 'time' && !attributes.readOnly && (
@@ -107,10 +102,10 @@ export function TimeField({ part, value, earliest, now, onChange, className, ...
           </IconButton>
           <input
             ref={picker}
-            type={part ?? 'datetime-local'}
+            type={part === 'date' ? 'date' : 'datetime-local'}
             tabIndex={-1}
             aria-hidden="true"
-            min={earliest && pickerValue(earliest)}
+            min={pickerValue(earliest)}
             value={pickerValue(value)}
             onChange={event => pick(event.target.value)}
             className="pointer-events-none absolute right-0 bottom-0 size-0 opacity-0"

@@ -33,9 +33,6 @@ export interface DetectOptions {
   language?: string
 }
 
-/** The whole of a date that may be a fraction: "3/4". */
-export const SLASHED = /^\d+\/[\d\W]*$/
-
 const SHORT_TEXT = 32
 /** How much text around the words is read as context. */
 const CONTEXT = 40
@@ -58,7 +55,10 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
   const zone = acceptedZone(options.tz)
 
   return findDates(input, { now, zone, defaultHour, respectWeekends, language }).map(found => {
-    const { text: words, offset, at, hasTime } = found
+    const { text: words, offset, at } = found
+    const shown = toWallClock(at, zone)
+    // "Today" is in the afternoon once the morning is over.
+    const hasTime = found.hasTime || shown.getUTCHours() !== defaultHour
     const around = { before: input.slice(0, offset), words, after: input.slice(offset + words.length) }
     const future = at > now
     const kind = classifyKind(around, found.hasEnd, future)
@@ -76,7 +76,7 @@ export async function detectTemporals(text: string, options: DetectOptions = {})
         snoozeable: future && kind !== 'recurring' && parseConfidence >= 0.7 && salience >= 0.4,
         taskable: future && kind !== 'recurring' && parseConfidence >= 0.6 && (hasTime || precision === 'exact'),
       },
-      label: formatLabel(toWallClock(at, zone), hasTime, toWallClock(now, zone)),
+      label: formatLabel(shown, hasTime, toWallClock(now, zone)),
     }
     return kind === 'recurring' ? { ...detection, kind } : { ...detection, kind, at }
   })

@@ -1,13 +1,14 @@
 import { DAY_MS } from '@zenqo/contracts/time.ts'
-import type { ParsedComponents, ParsedResult } from 'chrono-node'
-import { parseDates, parseDuration } from './date-parser.ts'
-import { zoneOf } from './named-zones.ts'
+import type { ParsingComponents, ParsingResult } from 'chrono-node'
+import { BARE_HOUR, MONTH, parseDates, parseDuration } from './date-parser.ts'
 import { fromWallClock, toWallClock, type WallClock } from './wall-clock.ts'
 
-interface FoundDate {
+export interface FoundDate {
   text: string
   offset: number
   at: Date
+  /** Whether a day was named, as in "tomorrow", and not only an hour. */
+  hasDay: boolean
   /** Whether an hour was named, as in "at 3" or "in the evening". */
   hasTime: boolean
   hasEnd: boolean
@@ -25,82 +26,113 @@ export interface Calendar {
   language: string
 }
 
-/** Finds the dates in a text, in the order in which they stand. */
-export const findDates = (input: string, calendar: Calendar): FoundDate[] =>
-  parseDates(input, toWallClock(calendar.now, calendar.zone), calendar.language)
-    .map(result => ({
-      text: input.slice(result.index, result.index + result.text.length),
-      offset: result.index,
-      hasEnd: Boolean(result.end),
-      ...resolve(result, input, calendar),
-    }))
-    .toSorted((a, b) => a.offset - b.offset)
+/** As long as a reminder's title can be. A pasted transcript would keep the parser busy for minutes. */
+const MAX_READ_LENGTH = 500
 
-function resolve(result: ParsedResult, input: string, calendar: Calendar) {
+/** Finds the dates in a text, in the order in which they stand. */
+export function findDates(text: string, calendar: Calendar): FoundDate[] {
+  const input = text.slice(0, MAX_READ_LENGTH)
+  const results = parseDates(input, toWallClock(calendar.now, calendar.zone), calendar.language)
+  // "Tom called yesterday, call him at 3pm"
+  const [past, ahead] = [true, false].map(isPast =>
+    results.filter(each => resolve(each, calendar).at <= calendar.now === isPast),
+  )
+  return [...past!, ...joinApart(ahead!, input)]
+    .map(result => ({ ...placeOf(result, input), hasEnd: Boolean(result.end), ...resolve(result, calendar) }))
+    .toSorted((a, b) => a.offset - b.offset)
+}
+
+/** "By tomorrow", "in the evening", "on 5 May", "in May": without the date, the title doesn't need it. */
+const PREPOSITION = new RegExp(
+  String.raw`\b(?:(?:after|around|before|by|for|from|later|till|until) (?:the )?|(?:at|in|on) (?:the |(?=\|(?:\d|${MONTH}\b))))(?=\|)`,
+  'i',
+)
+
+function placeOf({ index, text, start }: ParsingResult, input: string) {
+  // A number that may count something else stays in the title.
+  const isBare = start.tags().has(BARE_HOUR)
+  const withoutHour = isBare ? text.replace(/[\s∙]+\d\d?$|^\d\d?\s+(?=.*[a-z]$)/i, '') : text
+  // The library includes commas and brackets.
+  const words = withoutHour.replace(/^[\s,(]+|[\s,)]+$/g, '')
+  const from = index + text.indexOf(words)
+  const [preposition = ''] = PREPOSITION.exec(`${input.slice(0, from)}|${words}`) ?? []
+  const offset = from - preposition.length
+  return { offset, text: input.slice(offset, from + words.length) }
+}
+
+const hasHour = ({ start }: ParsingResult) => start.isCertain('hour')
+const hasDay = ({ start }: ParsingResult) => !start.isOnlyTime()
+const hasPart = ({ start }: ParsingResult) => PARTS_OF_DAY.some(part => start.tags().has(part))
+const PARTS_OF_DAY = ['morning', 'afternoon', 'evening', 'tonight'].map(part => `casualReference/${part}`)
+const isComplement = (a: ParsingResult, b: ParsingResult) => [hasHour, hasDay, hasPart].every(has => !has(a) || !has(b))
+
+/**
+ * Joins what stands apart: "tomorrow call Ann at 3pm", "at 7 tomorrow evening". The library joins only neighbours, and no three.
+ */
+function joinApart(results: ParsingResult[], input: string): ParsingResult[] {
+  const [first, second, ...others] = results
+  if (!first || !second || !isComplement(first, second)) return results
+  const [joined, added] = hasDay(second) ? [second, first] : [first, second]
+  for (const part of ['hour', 'minute', 'meridiem', 'timezoneOffset'] as const) {
+    if (added.start.isCertain(part)) joined.start.assign(part, added.start.get(part)!)
+  }
+  joined.start.addTags(added.start.tags())
+  const between = input.slice(first.index + first.text.length, second.index)
+  if (/^[\s,]*(?:(?:about|around|at|by|from|in the|on the|the) )?$/i.test(between)) {
+    joined.text = first.text + between + second.text
+    joined.index = first.index
+  }
+  return joinApart([joined, ...others], input)
+}
+
+function resolve(result: ParsingResult, calendar: Calendar) {
   const { start, text } = result
   const { now, defaultHour, respectWeekends } = calendar
   const tags = start.tags()
-  if (tags.has('casualReference/now')) return { at: now, hasTime: true }
+  if (tags.has('casualReference/now')) return { at: now, hasDay: true, hasTime: true }
   // Three hours are three hours, also in the night when clocks change.
   if (tags.has('result/relativeDateAndTime')) {
-    return { at: new Date(now.getTime() + parseDuration(text)), hasTime: true }
+    return { at: new Date(now.getTime() + parseDuration(text)), hasDay: true, hasTime: true }
   }
-  const hasHour = start.isCertain('hour')
-  const offset = hasHour && start.isCertain('timezoneOffset') ? offsetName(start.get('timezoneOffset')!) : null
-  // "3pm GMT" and "3pm London time" are read on a clock there.
-  const zone = zoneOf(start) ?? offset ?? calendar.zone
+  // "3pm GMT" is read on a clock there.
+  const isElsewhere = hasHour(result) && start.isCertain('timezoneOffset')
+  const zone = isElsewhere ? offsetName(start.get('timezoneOffset')!) : calendar.zone
   const shownNow = toWallClock(now, zone)
   const isCounted = tags.has('casualReference/tomorrow') || tags.has('result/relativeDate')
-  const isTimeOnly = !isCounted && !(['year', 'month', 'day', 'weekday'] as const).some(part => start.isCertain(part))
+  const isDayNamed = isCounted || hasDay(result)
 
-  const day = isTimeOnly ? startOfDay(shownNow) : dayOf(start, shownNow)
-  const minutes = hasHour ? start.get('minute')! : 0
-  const times = likelyHours(result, input, defaultHour).map(hour => new Date(new Date(day).setUTCHours(hour, minutes)))
-  const ahead = times.find(time => time > shownNow)
-  const shown = ahead ?? nextAfter(times[0]!, result, isTimeOnly, shownNow)
-  const hasTime = hasHour || tags.has('casualReference/morning') || shown.getUTCHours() !== defaultHour
+  const day = isDayNamed ? dayOf(start, shownNow) : startOfDay(shownNow)
+  const minutes = hasHour(result) ? start.get('minute')! : 0
+  const times = likelyHours(result, isDayNamed, defaultHour).map(
+    hour => new Date(new Date(day).setUTCHours(hour, minutes)),
+  )
+  const shown = times.find(time => time > shownNow) ?? nextAfter(times[0]!, result, isDayNamed)
+  const hasTime = hasHour(result) || hasPart(result)
   const daysToMonday = { 6: 2, 0: 1 }[shown.getUTCDay()] ?? 0
   if (!hasTime && isCounted && start.isCertain('day') && !respectWeekends) {
     shown.setUTCDate(shown.getUTCDate() + daysToMonday)
   }
-  return { at: fromWallClock(shown, zone), hasTime }
+  return { at: fromWallClock(shown, zone), hasDay: isDayNamed, hasTime }
 }
 
 const startOfDay = (shown: WallClock): WallClock => new Date(Math.floor(shown.getTime() / DAY_MS) * DAY_MS)
 
-function dayOf(start: ParsedComponents, today: WallClock): WallClock {
+function dayOf(start: ParsingComponents, today: WallClock): WallClock {
   const [year, month, day] = [start.get('year')!, start.get('month')! - 1, start.get('day')!]
   // A month after 31 January is the end of February. The parser runs on into March.
   const isOverflow = start.tags().has('result/relativeDate') && !start.isCertain('day') && day !== today.getUTCDate()
   return new Date(Date.UTC(year, month, isOverflow ? 0 : day))
 }
 
-const MEANT_EARLY = /\b(?:morning|wake|get up|breakfast)\b|\b(?:0\d[:.]|at 0\d)\d\d/i
-/** "Dinner", "movie night", but not "call Ann about dinner". */
-const MEANT_LATE =
-  /(?<!\babout\s+(?:\w+\s+)?)\b(?:dinner|supper|drinks|(?:date|film|games?|movie|poker|quiz)\s+night|(?:evening|night)\s+(?:class|out))\b/i
-/** "Confirm dinner tomorrow at 10" means the morning. */
-const PLANNED_MEAL =
-  /\b(?:book|cancel|confirm|order|plan|reserve)\s+(?:(?:a|the|table|for)\s+)*(?:dinner|supper|drinks)\b/i
-
-/** "Choir rehearsal on Wednesday at 7" is in the evening, at 10 in the morning. */
-const EVENING_EVENT =
-  /^(?:(?:birthday|choir|\w+['’]s)\s+)?(?:choir|cinema|concert|opera|party|rehearsal|theat(?:er|re))\b(?!:)/i
-
 /** Hours of the day that may be meant. The first that is still ahead counts; 24 is midnight. */
-function likelyHours({ start, end, text }: ParsedResult, input: string, defaultHour: number): number[] {
+function likelyHours({ start, end, text }: ParsingResult, isDayNamed: boolean, defaultHour: number): number[] {
   const has = (tag: string) => start.tags().has(`casualReference/${tag}`)
   const hour = start.get('hour')!
   if (!start.isCertain('hour')) {
     if (has('tonight') || has('evening')) return [20, 22]
     if (has('afternoon')) return [15, 17]
-    // "Friday" is the next one on a Friday, but "3 May" or "the end of the week" can still be that day.
-    const isFullDate = start.isCertain('month') && start.isCertain('day')
-    const canBeToday =
-      has('today') ||
-      start.isCertain('year') ||
-      isFullDate ||
-      /\b(?:end of (?:the |this )?week|before the weekend)\b/i.test(text)
+    // "Friday" is the next one on a Friday, but "3 May" can still be that day.
+    const canBeToday = has('today') || start.isCertain('year') || (start.isCertain('month') && start.isCertain('day'))
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]
@@ -108,25 +140,20 @@ function likelyHours({ start, end, text }: ParsedResult, input: string, defaultH
   if (has('tonight')) return hour % 12 < 5 ? [hour % 12, (hour % 12) + 24] : [(hour % 12) + 12]
   // The parser begins "11-1pm" at 23:00.
   if (hour > 12 && !start.isCertain('meridiem') && end && end.get('hour')! < hour) return [hour - 12]
-  const isBare = !start.isCertain('meridiem') && hour > 0 && hour < 12 && !MEANT_EARLY.test(input)
-  if (isBare && hour >= 9 && PLANNED_MEAL.test(input)) return [hour, hour + 12]
-  // "Tuesday at 3" means the afternoon, and "at 8" the next 8 o'clock. "At 10" is seldom late in the evening.
-  if (isBare && (hour <= 6 || MEANT_LATE.test(input) || (hour <= 8 && EVENING_EVENT.test(input)))) return [hour + 12]
-  // On a Monday, "Monday at 8" is not this evening.
-  return isBare && (has('today') || (hour <= 8 && !start.isCertain('weekday'))) ? [hour, hour + 12] : [hour]
+  if (start.isCertain('meridiem') || hour === 0 || hour >= 12 || has('morning') || /\b0\d:/.test(text)) return [hour]
+  // "At 3" is in the afternoon, and "at 8" the next 8 o'clock.
+  if (hour <= 6 || has('afternoon') || has('evening')) return [hour + 12]
+  return isDayNamed && !has('today') ? [hour] : [hour, hour + 12]
 }
 
-/** The next time, for one that comes again. "The invoice of 3 May" is past for two months. */
-function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: boolean, now: WallClock): WallClock {
+/** The next time, for one that comes again. */
+function nextAfter(shown: WallClock, { start, text }: ParsingResult, isDayNamed: boolean): WallClock {
   const [year, month, day] = [shown.getUTCFullYear(), shown.getUTCMonth(), shown.getUTCDate()]
   const next = new Date(shown)
-  if (/\b(?:last|(?<!half |quarter )past|this (?:morning|afternoon|evening|[ap]m|eve))\b/i.test(text)) return next
-  if (isTimeOnly) next.setUTCDate(day + 1)
-  else if (start.isCertain('year')) return next
-  else if (start.isCertain('month')) {
-    const isRecent = now.getTime() - shown.getTime() < (start.isCertain('day') ? 60 : 31) * DAY_MS
-    if (!isRecent) next.setUTCFullYear(year + 1)
-  } else if (start.isCertain('day')) {
+  if (/\b(?:last|this (?:morning|afternoon|evening))\b/i.test(text) || start.isCertain('year')) return next
+  if (!isDayNamed) next.setUTCDate(day + 1)
+  else if (start.isCertain('month')) next.setUTCFullYear(year + 1)
+  else if (start.isCertain('day')) {
     next.setUTCMonth(month + 1)
     // February has no 31st, but the month after it has.
     if (next.getUTCDate() !== day) next.setUTCMonth(month + 2, day)
@@ -135,7 +162,5 @@ function nextAfter(shown: WallClock, { start, text }: ParsedResult, isTimeOnly: 
 }
 
 /** 330 minutes are "+05:30". */
-function offsetName(minutes: number): string {
-  const [hour, minute] = [Math.floor(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
-  return `${minutes < 0 ? '-' : '+'}${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`
-}
+const offsetName = (minutes: number) =>
+  (minutes < 0 ? '-' : '+') + new Date(Math.abs(minutes) * 60_000).toISOString().slice(11, 16)

@@ -9,9 +9,10 @@ import {
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
+import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useState } from 'react'
-import type { LocalTime } from '../read-time.ts'
-import { TimeField, toLocalTime } from '../time-field.tsx'
+import { formatTime } from '../read-time.ts'
+import { TimeField } from '../time-field.tsx'
 import { formatSendLater, sendLaterPresets } from './send-later.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']
@@ -50,7 +51,13 @@ export function SendLaterMenu({ value, now, onPick, onPendingTime }: SendLaterMe
       </DropdownMenuRadioGroup>
       <DropdownMenuSeparator />
       {isCustom ? (
-        <CustomTime start={value ?? presets[0].at} earliest={opened} onPick={onPick} onPendingTime={onPendingTime} />
+        <CustomTime
+          start={value ?? presets[0].at}
+          earliest={opened}
+          now={now}
+          onPick={onPick}
+          onPendingTime={onPendingTime}
+        />
       ) : (
         <DropdownMenuItem closeOnClick={false} onSelect={() => setCustom(true)}>
           <CalendarGlyph size={16} className="text-ink-3" />
@@ -61,39 +68,42 @@ export function SendLaterMenu({ value, now, onPick, onPendingTime }: SendLaterMe
   )
 }
 
-interface CustomTimeProps extends Pick<SendLaterMenuProps, 'onPick' | 'onPendingTime'> {
+interface CustomTimeProps extends Pick<SendLaterMenuProps, 'now' | 'onPick' | 'onPendingTime'> {
   start: Date
   earliest: Date
 }
 
-function CustomTime({ start, earliest, onPick, onPendingTime }: CustomTimeProps) {
-  const [typed, setTyped] = useState<LocalTime>()
-  const time = typed ?? toLocalTime(start)
+function CustomTime({ start, earliest, now, onPick, onPendingTime }: CustomTimeProps) {
+  const [typed, setTyped] = useState<Date>()
   const [isDayRead, setDayRead] = useState(true)
   const [isHourRead, setHourRead] = useState(true)
-  const picked = new Date(time)
-  const isValid = isDayRead && isHourRead && picked > earliest
+  const time = typed ?? start
+  const timeMs = time.getTime()
+  const isProposed = !typed
+  const isValid = isDayRead && isHourRead && time > earliest
   useEffect(() => {
-    if (typed || isValid) onPendingTime({ at: isValid ? new Date(time) : null, isProposed: !typed })
+    if (!isProposed || isValid) onPendingTime({ at: isValid ? new Date(timeMs) : null, isProposed })
     return () => onPendingTime(null)
-  }, [typed, time, isValid, onPendingTime])
+  }, [isProposed, timeMs, isValid, onPendingTime])
+  const zone = detectBrowserTimezone() ?? 'UTC'
+  const common = { zone, now, value: time }
   return (
     <form
       role="presentation"
-      className="flex items-center gap-1.5 p-1"
+      className="flex flex-wrap items-center gap-1.5 p-1"
       // The menu would take digits and arrows for its own navigation.
       onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}
       onSubmit={event => {
         event.preventDefault()
-        if (isValid) onPick(picked)
+        if (isValid) onPick(time)
       }}
     >
       <TimeField
+        {...common}
         part="date"
         aria-label="Date"
         autoFocus
-        earliest={toLocalTime(earliest)}
-        value={time}
+        earliest={earliest}
         onChange={(next, isRead) => {
           setTyped(next)
           setDayRead(isRead)
@@ -101,9 +111,9 @@ function CustomTime({ start, earliest, onPick, onPendingTime }: CustomTimeProps)
         className={cn(fieldClasses, 'h-8 pr-7 pl-2 text-sm')}
       />
       <TimeField
+        {...common}
         part="time"
         aria-label="Time"
-        value={time}
         onChange={(next, isRead) => {
           setTyped(next)
           setHourRead(isRead)
@@ -113,6 +123,7 @@ function CustomTime({ start, earliest, onPick, onPendingTime }: CustomTimeProps)
       <Button type="submit" size="sm" disabled={!isValid}>
         Set
       </Button>
+      {typed && isValid && <p className="w-full px-2 text-xs text-ink-3">{formatTime(time, zone)}</p>}
     </form>
   )
 }

@@ -15,7 +15,6 @@ import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
 import { focusAgain } from '../../navigation/keep-focus.ts'
 import { TIME_FIELD } from '../../shell-signals/typing-target.ts'
-import { fromWallClock } from '../../times/wall-clock.ts'
 import {
   type AskInvite,
   type ComposeSession,
@@ -28,7 +27,7 @@ import {
 } from '../compose-sessions.ts'
 import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
-import { TimeField, toLocalTime } from '../time-field.tsx'
+import { TimeField } from '../time-field.tsx'
 import { isWritingElsewhere } from '../type-ahead.ts'
 import { useWindowKeys } from '../window/use-window-keys.ts'
 import {
@@ -41,6 +40,8 @@ import {
   WindowHeader,
 } from '../window/window-frame.tsx'
 import { createInviteEditor, inviteObstacle } from './invite-editor.ts'
+
+const currentTime = () => new Date(systemTime.now())
 
 interface TimeRowProps {
   label: string
@@ -65,10 +66,11 @@ function TimeRow({ label, iso, startIso, zone, readOnly, onChange, onLeave }: Ti
       <TimeField
         id={id}
         readOnly={readOnly}
-        value={toLocalTime(new Date(iso), zone)}
-        now={toLocalTime(new Date(systemTime.now()), zone)}
-        earliest={startIso && toLocalTime(new Date(startIso), zone)}
-        onChange={(time, isRead) => onChange(fromWallClock(new Date(`${time}Z`), zone), isRead)}
+        value={new Date(iso)}
+        zone={zone}
+        now={currentTime}
+        earliest={startIso ? new Date(startIso) : undefined}
+        onChange={onChange}
         className={FIELD_INPUT}
       />
     </div>

@@ -1,13 +1,12 @@
-import { detectTemporals, SLASHED } from '../../times/detect-temporals.ts'
+import { detectTemporals } from '../../times/detect-temporals.ts'
 import { buildMailQuickTimes, buildQuickTimes, fmtDayTime } from '../../times/quick-times.ts'
 import type { PaletteCommand, PaletteProvider } from '../intents/command-intent.ts'
 
 const DETECTED_GROUP = 'Detected time'
 const QUICK_GROUP = 'Quick times'
 const MAX_DETECTED = 3
-/** "8", "7.30", "7 tonight", "11 friday". With more words, a number can be of things. */
-const LONE_HOUR =
-  /^\d\d?(?:[.:]?[0-5]\d)?(?: (?!month)(?:today|tonight|tomorrow|this (?:morning|afternoon|evening)|(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*))?$/i
+/** "8", "7.30" */
+const LONE_HOUR = /^\d\d?(?:[.:]?[0-5]\d)?$/
 
 /** Offers times: those that stand in what was typed, and those that people often choose. */
 export const snoozeProvider: PaletteProvider = {
@@ -54,16 +53,9 @@ export const snoozeProvider: PaletteProvider = {
 }
 
 async function findTimes(query: string, now: Date, tz: string) {
-  const found = await detectTemporals(LONE_HOUR.test(query) ? `at ${query}` : query, {
-    now,
-    tz,
-    language: navigator.language,
-  })
-  return (
-    found
-      .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
-      // "3/4 done, call Wednesday": figures alone may be a fraction.
-      .toSorted((a, b) => Number(SLASHED.test(a.raw.text)) - Number(SLASHED.test(b.raw.text)))
-      .slice(0, MAX_DETECTED)
-  )
+  const text = LONE_HOUR.test(query) ? `at ${query}` : query
+  const found = await detectTemporals(text, { now, tz, language: navigator.language })
+  return found
+    .flatMap(time => (time.surfaceHints.snoozeable && time.at ? [{ ...time, at: time.at }] : []))
+    .slice(0, MAX_DETECTED)
 }

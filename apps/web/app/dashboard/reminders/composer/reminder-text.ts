@@ -58,6 +58,8 @@ export function prepareReminderText(
   })
   const hasWords = (text: string) => WORD_CHARACTER.test(text)
   const relative = RELATIVE_DATE.exec(dateMatch)?.[0] ?? ''
+  // "(Tomorrow)", "tomorrow: call Ann"
+  const marked = [`(${dateMatch})`, `${dateMatch}:`].find(phrase => dateMatch && value.plainText.includes(phrase))
   const withoutPriority = withoutPhrase(typed, priorityMatch, (before, after) => {
     if (priorityMatch.startsWith('!')) return true
     // "Urgent: call Hana", "call Hana tomorrow urgent"
@@ -66,7 +68,7 @@ export function prepareReminderText(
   })
   const cut = withoutPhrase(
     withoutPriority,
-    isDateNeeded ? relative : dateMatch,
+    isDateNeeded ? relative : (marked ?? dateMatch),
     (before, after) =>
       relative !== '' ||
       !hasWords(before) ||
@@ -100,7 +102,9 @@ function withoutPhrase(
     if (isInsideWord(start) || isInsideWord(end) || units.slice(start, end).some(unit => unit.inMention)) continue
     // "Prepare tomorrow's lunch tomorrow"
     if (/^['’]s\b/.test(text.slice(end)) || !fits(text.slice(0, start), text.slice(end))) continue
-    return units.toSpliced(start, phrase.length)
+    // "Call Ann tomorrow, she is back"
+    const isBeforeMark = /^[.,!?;]/.test(text.slice(end)) && /\s/.test(text[start - 1] ?? '')
+    return isBeforeMark ? units.toSpliced(start - 1, phrase.length + 1) : units.toSpliced(start, phrase.length)
   }
   return units
 }
@@ -112,10 +116,8 @@ function tidySpaces(units: readonly Unit[]): Unit[] {
   for (const unit of units) {
     const isWordBehindMention = kept.at(-1)?.inMention && !unit.inMention && WORD_CHARACTER.test(unit.text)
     if (isWordBehindMention) kept.push({ text: ' ', offset: -1, inMention: false })
-    // "Call Ann tomorrow, she is back", "tomorrow, call Ann"
-    const isComma = unit.text === ',' && !unit.inMention
-    if (isComma && isSpace(kept.at(-1))) kept.pop()
-    if (isComma && kept.length === 0) continue
+    // "Tomorrow, call Ann"
+    if (unit.text === ',' && !unit.inMention && kept.length === 0) continue
     if (!isSpace(unit)) kept.push(unit)
     else if (kept.length > 0 && !isSpace(kept.at(-1))) kept.push({ ...unit, text: ' ' })
   }

@@ -3,37 +3,13 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { useDetectedDate } from './use-detected-date.ts'
 
 test.each([
-  ['send Thursday slides tomorrow', 'tomorrow'],
-  ['send Thursday slides to Ada tomorrow', 'tomorrow'],
-  ['Thursday press kit to Lucas tomorrow at 10pm', 'tomorrow at 10pm'],
-  ['print Thursday seating plan on Wednesday', 'on Wednesday'],
-  ['Tuesday prepare for the interview on Monday', 'Tuesday'],
-  ['proofread Saturday programme by hand tomorrow', 'tomorrow'],
-  ['call Ann Thursday, not tomorrow', 'Thursday,'],
-  ['call Ann Thursday about lunch tomorrow', 'Thursday'],
-  ['ask Ann on Thursday how Wednesday went', 'on Thursday'],
-  ['Thursday call Ann', 'Thursday'],
-  ['call Ann on Thursday about the lunch tomorrow', 'on Thursday'],
-  ['order fish for Saturday by Thursday', 'by Thursday'],
-  ['tax return due 31 January, chase Ann tomorrow', 'tomorrow'],
-  ['pictures by Friday, chase Tom tomorrow', 'tomorrow'],
-  ['copy by 20 January remind me on Thursday', 'on Thursday'],
-  ['report by Friday as agreed on Wednesday', 'by Friday'],
-  ['accounts to 31 March: draft next Friday', 'next Friday'],
-  ['report due Thursday, call Ann if it is late on Friday', 'Thursday,'],
-  ['fly Thursday back Sunday', 'Thursday'],
-  ['book the hall for thursday 10-12', 'for thursday 10-12'],
-  ['pay invoice 03/26 tomorrow', 'tomorrow'],
-  ['call Ann 1/15', '1/15'],
-  ['book the flight 15 jan tomorrow', 'tomorrow'],
-  ['dentist 15 January, Tuesday 8:15', '15 January, Tuesday 8:15'],
-  ['flat 3/1 viewing friday', 'friday'],
-  ['15 jan call Ann, she is back Sunday', '15 jan'],
-  ['15 jan prepare the slides for 4pm', '15 jan'],
-  ['van hire saturday 8am until 6pm', 'saturday 8am'],
-  ['friday noon until midnight', 'friday noon'],
-  ['in 2 weeks send Friday notes to Ann', 'in 2 weeks'],
-])('"%s" is due "%s"', async (text, due) => {
+  ['call Ann on Thursday, not tomorrow', 'on Thursday', false],
+  ['order fish for Saturday by Thursday', 'for Saturday', false],
+  ['we met yesterday, call Ann tomorrow.', 'tomorrow', false],
+  ['book the hall for thursday 10-12', 'for thursday 10-12', true],
+  ['van hire saturday 8am until 6pm', 'saturday 8am until 6pm', true],
+  ['call Ann 1/15', '1/15', true],
+])('"%s" is due "%s", the first date ahead', async (text, due, isNeeded) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-07T10:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
   let detected: ReturnType<typeof useDetectedDate>
@@ -43,7 +19,7 @@ test.each([
   }
   render(<Field />)
   const date = await detected!.detect()
-  expect([date?.match, date?.isNeeded]).toEqual([due, /\d[-/]\d/.test(due)])
+  expect([date?.match, date?.isNeeded]).toEqual([due, isNeeded])
 })
 
 test('a relative time moves on until the text is saved, and a save does not wait for it to show', async () => {
