@@ -16,7 +16,7 @@ const SETTLING_MS = 60_000
 /** By then a screen has prepared what it shows, and nothing of the step before is left. */
 const LOOKING_MS = 1500
 const ROUNDS = 8
-const HOVER_DELAY_MS = 50
+const HOVER_DELAY_MS = 500
 const GESTURE_PX = 600
 const EVENT_MS = 16
 const PHOTOS = 8
