@@ -166,7 +166,9 @@ export function useComposeCore(options: ComposeCoreOptions) {
     editor,
     bodyText: values.body.text,
     proseText: values.prose.text,
-    proseHtml: values.prose.html,
+    get proseHtml() {
+      return values.prose.html
+    },
     quote: values.quote,
     attachments: values.attachments,
     hasTooManyRecipients: hasTooManyRecipients(values),

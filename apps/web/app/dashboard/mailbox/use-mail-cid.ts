@@ -9,10 +9,12 @@ import { fetchAttachment } from './fetch-attachment.ts'
 
 type ByContentId = ReadonlyMap<string, string>
 
-function inlineImagePaths(html: string, resolve: ResolveCid): ByContentId {
+const imageSources = (html: string) =>
+  Array.from(bodyFrom(html).querySelectorAll('img'), image => image.getAttribute('src')?.trim() ?? '')
+
+function inlineImagePaths(sources: readonly string[], resolve: ResolveCid): ByContentId {
   const paths = new Map<string, string>()
-  for (const image of bodyFrom(html).querySelectorAll('img')) {
-    const src = image.getAttribute('src')?.trim() ?? ''
+  for (const src of sources) {
     const contentId = CID_SCHEME.test(src) ? normalizeCidReference(src) : null
     const path = contentId && resolve(contentId)
     if (contentId && path?.startsWith(`${ATTACHMENTS_PATH}?`)) paths.set(contentId, path)
@@ -35,9 +37,14 @@ async function loadImages(paths: ByContentId, signal: AbortSignal): Promise<ByCo
 
 /** Fetches a body's inline images, since the reading frame can't call the server, and resolves them for it. */
 export function useMailCid(html: string | null, resolve: ResolveCid | undefined): ResolveCid | undefined {
+  const sources = useMemo(() => (html && resolve ? imageSources(html) : []), [html, resolve])
+  return useLoadedImages(sources, resolve)
+}
+
+export function useLoadedImages(sources: readonly string[], resolve: ResolveCid | undefined): ResolveCid | undefined {
   const paths = useMemo(
-    () => (html && resolve ? inlineImagePaths(html, resolve) : new Map<string, string>()),
-    [html, resolve],
+    () => (resolve ? inlineImagePaths(sources, resolve) : new Map<string, string>()),
+    [sources, resolve],
   )
   // Keyed by content, because the resolver is made again whenever the message's row changes.
   const key = [...paths.values()].join(' ')

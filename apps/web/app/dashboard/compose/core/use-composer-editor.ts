@@ -2,14 +2,25 @@ import { Selection } from '@tiptap/pm/state'
 import { createDocument, type Editor } from '@tiptap/react'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { createEditor, docProseText } from '../editor/create-editor.ts'
+import type { Body } from '../editor/body-model.ts'
+import { createEditor } from '../editor/create-editor.ts'
 import { editableHtml, mailHtml } from '../editor/mail-lines.ts'
+import { docProseText } from '../editor/prose-text.ts'
 import { replaceChanges } from '../editor/replace-changes.ts'
 import { writeOutLinks } from '../editor/write-out-links.ts'
 import type { Composer } from './composer.ts'
 import { useInlineImages } from './use-inline-images.ts'
 
-const proseOf = (editor: Editor) => ({ text: docProseText(editor.state.doc), html: mailHtml(editor) })
+/** The text as it is now. Its HTML is made once it is read: with a picture, that takes longer than a key may. */
+function proseOf({ state: { doc } }: Editor): Body {
+  let html: string | undefined
+  return {
+    text: docProseText(doc),
+    get html() {
+      return (html ??= mailHtml(doc))
+    },
+  }
+}
 
 /** The editor lives as long as its view, also while that is hidden, so that text and undo history survive. */
 export function useComposerEditor(composer: Composer, className: string, placeholder: string): Editor | null {

@@ -5,7 +5,6 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { KeyboardEvent } from 'react'
 import { promptLink } from '../link-prompt.ts'
-import { markLength } from './typed-lists.ts'
 
 const HEADING_LEVELS = [1, 2, 3] as const
 const BUBBLE_PLACEMENT = { placement: 'top', offset: 8, strategy: 'fixed' } as const
@@ -29,30 +28,7 @@ function leaveNextLine({ tr }: { tr: Transaction }) {
   return true
 }
 
-/** Lines of another program's draft can be one paragraph. In a list each is a point. */
-function splitLines({ tr }: { tr: Transaction }) {
-  const { $from, $to } = tr.selection
-  const breaks: number[] = []
-  tr.doc.nodesBetween($from.start(), $to.end(), ({ type }, place) => {
-    if (type.name === 'hardBreak') breaks.unshift(place)
-  })
-  // A cursor before a break stays in its line.
-  for (const place of breaks) tr.split(place + 1).delete(place, place + 1)
-  return true
-}
-
-/** Lines that were copied as plain text can have their markers already. */
-function dropMarks({ tr }: { tr: Transaction }) {
-  const { from, to } = tr.selection
-  const marks: [number, number][] = []
-  tr.doc.nodesBetween(from, to, ({ type, firstChild }, place, list, index) => {
-    if (type.name === 'listItem') marks.unshift([place + 2, place + 2 + markLength(firstChild!, list!, index)])
-  })
-  for (const [start, end] of marks) tr.delete(start, end)
-  return true
-}
-
-const lines = (editor: Editor) => focused(editor).command(splitLines).command(leaveNextLine)
+const lines = (editor: Editor) => focused(editor).command(leaveNextLine)
 
 export function cycleHeading(editor: Editor): void {
   const level = HEADING_LEVELS.at(headingLevel(editor) ?? 0)
@@ -80,12 +56,12 @@ const FORMATS = {
   bulletList: {
     label: 'Bulleted list',
     icon: 'format.list',
-    run: editor => lines(editor).toggleBulletList().command(dropMarks).run(),
+    run: editor => lines(editor).toggleBulletList().run(),
   },
   orderedList: {
     label: 'Numbered list',
     icon: 'format.hash',
-    run: editor => lines(editor).toggleOrderedList().command(dropMarks).run(),
+    run: editor => lines(editor).toggleOrderedList().run(),
   },
   link: { label: 'Link', tooltip: 'Link (⌘K)', icon: 'action.link', run: promptLink },
 } satisfies Record<string, Format>

@@ -1,5 +1,4 @@
-import { DOMSerializer } from '@tiptap/pm/model'
-import type { Editor } from '@tiptap/react'
+import { DOMSerializer, type Node as DocumentNode } from '@tiptap/pm/model'
 import { BLOCK_TAGS, bodyFrom, escapeHtml } from '../../mail-body/html-text.ts'
 import { tablesToLines } from './table-lines.ts'
 
@@ -20,10 +19,10 @@ export const textToLines = (text: string): string =>
 const lastLeaf = (node: Node): Node => (node.lastChild ? lastLeaf(node.lastChild) : node)
 
 /** The editor's text as it is stored and sent, so that a mail program shows the lines that the user saw. */
-export function mailHtml({ schema, state }: Editor): string {
+export function mailHtml({ type, content }: DocumentNode): string {
   const body = bodyFrom('')
   const document = body.ownerDocument
-  DOMSerializer.fromSchema(schema).serializeFragment(state.doc.content, { document }, body)
+  DOMSerializer.fromSchema(type.schema).serializeFragment(content, { document }, body)
   for (const line of body.querySelectorAll('p, h1, h2, h3')) {
     // The last break of a block shows no line of its own.
     if (['BR', line.nodeName].includes(lastLeaf(line).nodeName)) line.append(document.createElement('br'))

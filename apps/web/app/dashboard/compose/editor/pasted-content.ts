@@ -3,8 +3,6 @@ import { bodyFrom, htmlToLines } from '../../mail-body/html-text.ts'
 import { inlineMarks } from '../../mail-body/inline-marks.ts'
 import { textNodes } from '../../mail-body/text-nodes.ts'
 import { editableHtml, LINE_ENDS, textToLines } from './mail-lines.ts'
-import { dropNextLine, freePoint } from './marked-lines.ts'
-import { joinPoints, nestPoints } from './pasted-points.ts'
 import { emptyLines, markWords, raiseDigits, removeHidden, thinMedium } from './pasted-styles.ts'
 
 /** What a word processor adds to a text that somebody has commented. */
@@ -13,6 +11,12 @@ const SENDABLE_IMAGE = /^(?:https?|data|cid):/i
 const SENDABLE_LINK = /^(?:https?|mailto|tel):/i
 /** A person's name in a note leads to their page in this application. */
 const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWith(`${location.origin}/dashboard/`)
+
+/**
+ * An address that is written out, and none that a program has shortened. It is pasted as text: a link would still lead to
+ * the former address once the user has corrected it, and the recipient's program makes a link of what it reads.
+ */
+const ADDRESS = /^(?:https?:\/\/|www\.|[^\s/@]+@)(?!.*(?:…|\.{3}))\S*$/i
 
 /**
  * Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. Word
@@ -33,7 +37,7 @@ function hasLines(body: HTMLElement): boolean {
 }
 
 /** Images of this computer and links within a page would be broken for the recipient, so they are gone here too. */
-export function pastedHtml(html: string, isBeforeText: boolean): string {
+export function pastedHtml(html: string): string {
   const body = bodyFrom(html)
   for (const image of body.querySelectorAll('img')) {
     // It would be as large as its file.
@@ -41,26 +45,20 @@ export function pastedHtml(html: string, isBeforeText: boolean): string {
     else if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
   }
   for (const link of body.querySelectorAll('a')) {
-    if (!isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+    const isWrittenOut = ADDRESS.test(link.textContent.trim())
+    if (isWrittenOut || !isSendable(link.getAttribute('href') ?? '')) link.removeAttribute('href')
   }
   removeHidden(body)
   for (const comment of body.querySelectorAll(COMMENTS)) comment.remove()
   // What comes from an editor like this one.
   const isSlice = body.querySelector('[data-pm-slice]') !== null
-  const isLine = !isSlice && dropNextLine(body)
-  if (!isSlice) freePoint(body)
   emptyLines(body)
-  joinPoints(body)
-  nestPoints(body)
   inlineMarks(body)
   thinMedium(body)
   markWords(body)
   raiseDigits(body)
   // The browser adds that one to a copied line.
-  const ends = body.querySelectorAll('.Apple-interchange-newline')
-  for (const end of ends) end.remove()
-  // It stays a line of its own before another one.
-  if (isBeforeText && (isLine || ends.length > 0)) body.append(body.ownerDocument.createElement('p'))
+  body.querySelector('.Apple-interchange-newline')?.remove()
   if (!isSlice && !hasLines(body)) return wordsHtml(body.innerHTML)
   // There, no break is without a line.
   const editable = isSlice && !body.querySelector('table') ? body.innerHTML : editableHtml(body.innerHTML)

@@ -29,7 +29,7 @@ export function removeHidden(body: HTMLElement): void {
     if (isHidden(element)) element.remove()
 }
 
-/** What some programs copy as an empty line has a space in it, before which no list can be begun. */
+/** What some programs copy as an empty line has a space in it, which would stand before the first word there. */
 export function emptyLines(body: HTMLElement): void {
   for (const line of body.querySelectorAll('p, div'))
     if (line.textContent === '\u00a0' && !line.querySelector('img')) line.innerHTML = '<br>'
