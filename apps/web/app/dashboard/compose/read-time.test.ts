@@ -30,6 +30,7 @@ test.each<[string, string | null, Partial<TimeContext>?]>([
   ['in 2 hours', '2026-12-28 14:00'],
   // Without an hour, also on a weekend.
   ['1/14', '2027-01-14 15:30'],
+  ['14.1.', '2027-01-14 15:30'],
   ['today', '2026-12-28 15:30'],
   ['in 5 days', '2027-01-02 15:30'],
   // Without a day.

@@ -1,6 +1,6 @@
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { isValid } from 'date-fns'
-import { findDates } from '../times/find-dates.ts'
+import { findDates, type FoundDate } from '../times/find-dates.ts'
 import { fromWallClock, toWallClock } from '../times/wall-clock.ts'
 
 /** What a field holds. */
@@ -26,7 +26,8 @@ export function readTime(typed: string, { part, now, zone, language, former }: T
   const texts = [text, text.replace(BARE_HOUR, (_, hour, minute = '00') => `${hour}:${minute}`)]
   function read(from: Date) {
     const calendar = { now: from, zone, language, defaultHour: 9, respectWeekends: true }
-    return texts.flatMap(each => findDates(each, calendar).filter(found => found.text === each && !found.hasEnd))[0]
+    const isWhole = (found: FoundDate, each: string) => /^[.,]?$/.test(each.replace(found.text, '')) && !found.hasEnd
+    return texts.flatMap(each => findDates(each, calendar).filter(found => isWhole(found, each)))[0]
   }
   const kept = toWallClock(former, zone)
   const found = read(now)

@@ -44,7 +44,8 @@ export function TimeField(props: TimeFieldProps) {
   function take(typed: string) {
     // "10:00" that is typed over "1/14 9:00" is on that day too.
     const isTypedOver = typed.length === 1 && text.length > 2
-    const former = edit && !edit.isLeft && !isTypedOver ? edit.former : value
+    const shown = isValid(value) ? value : now()
+    const former = edit && !edit.isLeft && !isTypedOver ? edit.former : shown
     const read = readTime(typed, { part, now: now(), zone, language: navigator.language, former })
     setEdit({ text: typed, former, isRead: read !== null, isLeft: false })
     onChange(read ?? former, read !== null)

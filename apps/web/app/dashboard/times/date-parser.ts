@@ -2,10 +2,13 @@ import { casual, type Parser, ParsingComponents, ParsingResult, type Refiner } f
 import type { WallClock } from './wall-clock.ts'
 
 export const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
-const DAY = '(?:today|tonight|tomorrow|(?:next )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)'
+const DAY = '(?:today|tonight|tomorrow|(?:next )?(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun)(?:day)?)'
 const ORDINAL = '(?:st|nd|rd|th)'
 
-/** Phrases that the library doesn't know, in words that it does. "$1-1" is the hour before, `from` the day from which they count. */
+/**
+ * Phrases that the library doesn't know, in words that it does. "$1-1" is the hour before, and `from` the day from which they
+ * count.
+ */
 const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: '(tue|wed)s', as: '$1' },
   { phrase: '(?:the )?day after tomorrow', as: 'in 2 days' },
@@ -14,10 +17,11 @@ const PHRASES: { phrase: string; as: string; from?: string }[] = [
   { phrase: String.raw`in (\w+ (?:day|week|month)s?)['’]s? time`, as: 'in $1' },
   { phrase: '(?:the )?end of (?:the |this |(next ))?week', as: '$1friday' },
   { phrase: '(?:(?:the )?end of (?:the )?day|eod)', as: 'at 17:00' },
-  { phrase: String.raw`(?:at )?half past (\d\d?)( ?[ap]m)?`, as: 'at $1:30$2' },
-  { phrase: String.raw`(?:at )?(?:a )?quarter past (\d\d?)( ?[ap]m)?`, as: 'at $1:15$2' },
-  { phrase: String.raw`(?:at )?(?:a )?quarter to (\d\d?)( ?[ap]m)?`, as: 'at $1-1:45$2' },
-  // "By 5"
+  { phrase: String.raw`(?:at )?half past\s+(\d\d?)( ?[ap]m)?`, as: 'at $1:30$2' },
+  { phrase: String.raw`(?:at )?(?:a )?quarter past\s+(\d\d?)( ?[ap]m)?`, as: 'at $1:15$2' },
+  { phrase: String.raw`(?:at )?(?:a )?quarter to\s+(\d\d?)( ?[ap]m)?`, as: 'at $1-1:45$2' },
+  // "Friday 4", "by 5"
+  { phrase: String.raw`(?<=\b${DAY} )(\d)(?=$|[\s,.!?])`, as: 'at $1' },
   { phrase: String.raw`(?:around|before|by|until) (\d\d?)(?=$|[,.!?]| (?:on )?${DAY})`, as: 'at $1' },
 ]
 
@@ -39,7 +43,7 @@ const phraseParsers = PHRASES.map(({ phrase, as, from }): Parser => {
 
 /** "On the 5th", "Friday 5th", "the 5th at 3pm". */
 const DAY_OF_MONTH = new RegExp(
-  String.raw`(?:\b(?:on|by|before|until) (?:the )?|(?<=day,?\s+)|\bthe (?=\w+,? (?:at )?\d))(\d\d?)${ORDINAL}\b(?! (?:of )?${MONTH})`,
+  String.raw`(?:\b(?:on|by|before|until) (?:the )?|(?<=\b${DAY},?\s+)|\bthe (?=\w+,? (?:at )?\d))(\d\d?)${ORDINAL}\b(?! (?:of )?${MONTH})`,
   'i',
 )
 const dayOfMonthParser: Parser = {
@@ -49,7 +53,6 @@ const dayOfMonthParser: Parser = {
 
 /** Marks an hour without "at", ":00" or "pm", which may count something else: "20 tomorrow". */
 export const BARE_HOUR = 'hour/bare'
-const BEHIND_MONTH = new RegExp(String.raw`\b${MONTH} $`, 'i')
 const COUNTED = new RegExp(String.raw`^[\s-](?:(?:min(?:ute)?|h(?:ou)?r|day|week|month|year)s?\b|${MONTH}\b)`, 'i')
 
 /** Drops what is no date, before a day is joined with its hour. */
@@ -63,9 +66,8 @@ const dropNoDates: Refiner = {
       if (!before.trim() && !after.trim()) return true
       // A part of an address, a price or a number: "example.com/2027/01/15", "$12.30", "415-555-0132".
       if (/(?:\w@|[A-Z\d]-|[\w/#$€£.:+])$/.test(before) || /^[-/.:@]?\w/.test(after)) return false
-      // "A 30 minute call", "from 5 January", "January 5 in the morning"
+      // "A 30 minute call", "from 5 January"
       if (start.isOnlyTime() && /\d$/.test(words) && COUNTED.test(after)) return false
-      if (start.isOnlyTime() && /^\d+ in/.test(words) && BEHIND_MONTH.test(before)) return false
       // "For 30 minutes"
       if (start.tags().has('result/relativeDate') && /^for\b/i.test(words)) return false
       // "Ask April", but "in April"
@@ -91,20 +93,24 @@ dateParser.refiners = [
 
 /** "5/1", "5/1/2027", "5.1." and "5.1.2027". */
 const FIGURES = /(?<![\w./:-]|\bat )(\d\d?)([./-])(\d\d?)(?:\2(\d{4}|\d\d)|(?<=\.\d\d?)\.)?(?![\w/:-]|\.\d)/g
-/**
- * Where the library reads on too far, for a year or for "a.m.": "9 January, 40 guests", "at 3 a friend comes". The mark stands
- * for a space.
- */
+/** Where the library reads on too far: "9 January, 40 guests", "January 5 in the morning", "at 3 a friend comes". */
 const SEAM = new RegExp(
-  String.raw`(?<=\b(?:\d\d?${ORDINAL}? ${MONTH}|${MONTH} \d\d?${ORDINAL}?),?) (?=\d\d?\b)|(?<=\d) (?=a\s)`,
+  String.raw`(?<=\b(?:\d\d?${ORDINAL}? ${MONTH}|${MONTH} \d\d?${ORDINAL}?),?) (?=\d\d?\b|in\b)|(?<=\d) (?=a\s)`,
   'gi',
 )
 
 /** "Friday the 5th", where the library joins only neighbours. */
-const ARTICLE = /(?<=day,? )the (?=\d)/gi
+const ARTICLE = new RegExp(String.raw`(?<=\b${DAY},? )the (?=\d)`, 'gi')
 
 /** "Friday 10-12", which the library takes for figures. */
-const HOURS = /(?<=day \d\d?)-(?=\d\d?\b)/gi
+const HOURS = new RegExp(String.raw`(?<=\b${DAY} \d\d?)-(?=\d\d?\b)`, 'gi')
+
+const NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve']
+/** "At two", "half past one". */
+const HOUR_WORD = new RegExp(
+  String.raw`(?<=\b(?:at|half past|quarter past|quarter to) )(?:${NUMBERS.join('|')})\b`,
+  'gi',
+)
 
 const isMonthFirst = (language: string) =>
   new Intl.DateTimeFormat(language, { month: 'numeric', day: 'numeric' })
@@ -125,9 +131,15 @@ const withMonthFirst = (text: string, language: string) =>
  */
 export function parseDates(text: string, today: WallClock, language: string): ParsingResult[] {
   const noon = new Date(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate(), 12)
-  const parse = (words: string, forwardDate = false) =>
-    dateParser.parse(words, noon, { forwardDate }).filter(result => result instanceof ParsingResult)
-  const found = parse(withMonthFirst(text, language).replace(SEAM, '∙').replace(ARTICLE, '    ').replace(HOURS, '–'))
+  const parse = (input: string, forwardDate = false) =>
+    dateParser.parse(input, noon, { forwardDate }).filter(result => result instanceof ParsingResult)
+  // The words keep their places.
+  const words = withMonthFirst(text, language)
+    .replace(HOUR_WORD, word => String(NUMBERS.indexOf(word.toLowerCase()) + 1).padStart(word.length))
+    .replace(SEAM, '∙')
+    .replace(ARTICLE, '    ')
+    .replace(HOURS, '–')
+  const found = parse(words)
   if (found.length > 0) return found
   // "2 hours" needs an "in", unless there is nothing else. That is what the option allows.
   return parse(text, true).filter(result => result.text.trim() === text.trim())

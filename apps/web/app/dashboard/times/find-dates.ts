@@ -66,9 +66,7 @@ const hasPart = ({ start }: ParsingResult) => PARTS_OF_DAY.some(part => start.ta
 const PARTS_OF_DAY = ['morning', 'afternoon', 'evening', 'tonight'].map(part => `casualReference/${part}`)
 const isComplement = (a: ParsingResult, b: ParsingResult) => [hasHour, hasDay, hasPart].every(has => !has(a) || !has(b))
 
-/**
- * Joins what stands apart: "tomorrow call Ann at 3pm", "at 7 tomorrow evening". The library joins only neighbours, and no three.
- */
+/** Joins what stands apart: "tomorrow call Ann at 3pm", "at 7 tomorrow evening". The library joins only two neighbours. */
 function joinApart(results: ParsingResult[], input: string): ParsingResult[] {
   const [first, second, ...others] = results
   if (!first || !second || !isComplement(first, second)) return results

@@ -76,12 +76,13 @@ const RULES: [typedAt: string, rule: string, sentences: Sentence[]][] = [
   ],
   [
     '2026-03-06T10:00:00+01:00 Europe/Paris',
-    'an hour has quarters',
+    'an hour has quarters, and may be a word',
     [
       ['call Tom tomorrow at half past 9', 'Sat Mar 7 09:30', 'call Tom'],
       ['call Tom at a quarter past 11 pm', 'Fri Mar 6 23:15', 'call Tom'],
       ['Call Tom quarter to 5 tomorrow', 'Sat Mar 7 16:45', 'Call Tom'],
-      ['eat at quarter to 1', 'Fri Mar 6 12:45', 'eat'],
+      ['eat at quarter to one', 'Fri Mar 6 12:45', 'eat'],
+      ['dentist at two tomorrow', 'Sat Mar 7 14:00', 'dentist'],
     ],
   ],
   [
@@ -103,6 +104,7 @@ const RULES: [typedAt: string, rule: string, sentences: Sentence[]][] = [
     [
       ['Call booked for 11 tomorrow', 'Sat Mar 7 11:00', 'Call booked for 11'],
       ['friday 14 dentist', 'Fri Mar 6 14:00', '14 dentist'],
+      ['pick up the car fri 4', 'Fri Mar 6 16:00', 'pick up the car 4'],
       ['friday 20 minute call', 'Fri Mar 13 09:00', '20 minute call'],
       ['workshop monday 10-12', 'Mon Mar 9 10:00', 'workshop'],
     ],
@@ -177,6 +179,7 @@ const RULES: [typedAt: string, rule: string, sentences: Sentence[]][] = [
     [
       ['deliver on Monday 28 December', 'Mon Dec 28 15:00', 'deliver'],
       ['send Ann the menu before 6 Jan', 'Wed Jan 6 09:00', 'send Ann the menu'],
+      ['call Ann on January 5 in the morning', 'Tue Jan 5 09:00', 'call Ann'],
       ['Ann is away from 5 Jan', 'Tue Jan 5 09:00', 'Ann is away'],
       ['wedding 9 January, 40 guests', 'Sat Jan 9 09:00', 'wedding , 40 guests'],
       ['demo 15 jan 10 to 11', 'Fri Jan 15 10:00', 'demo'],
