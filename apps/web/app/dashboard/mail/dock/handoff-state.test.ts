@@ -12,7 +12,7 @@ import {
 } from './handoff-state.ts'
 import type { ReplyMode } from './reply-prefill.ts'
 
-const FACTS = { loadedIds: ['old', 'new'], projectedDraftId: 'saved' }
+const FACTS = { loadedIds: ['old', 'new'], restId: 'new', projectedDraftId: 'saved' }
 const TYPED: HandoffEvent = { type: 'touched', isTouched: true }
 const latch = (parent: string, draft: DraftRecord | null = null): HandoffEvent => ({
   type: 'latch',
@@ -35,7 +35,7 @@ test('a dock with the user’s work is asked to change, and an untouched one is 
 })
 
 test('an untouched dock that nobody aimed follows a newer message, and keeps the cursor', () => {
-  const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'] }
+  const grown = { ...FACTS, loadedIds: ['old', 'new', 'newer'], restId: 'newer' }
   const next = (...events: HandoffEvent[]) => outdatedDockIntent(after(...events), grown)
   const enter: HandoffEvent = { type: 'focused', isFocused: true }
   expect([next()?.focus, next(enter)?.focus]).toEqual([false, true])

@@ -59,8 +59,6 @@ export interface HandoffState {
    * pass for the answer that was left half-written in an earlier one, but could be addressed to others.
    */
   isOpen: boolean
-  /** Since the thread was opened. Who has answered somebody goes on with them. */
-  hasAnswered: boolean
   request: DockRequest | null
   /** Draft ids: not to be offered again, and chosen to be continued. */
   dismissed: readonly string[]
@@ -87,8 +85,8 @@ export type HandoffEvent =
 /** What the hand-off needs to know of the thread. */
 export interface ThreadFacts {
   loadedIds: readonly string[]
-  /** The opened message of another person, if only the user has written since, and not in answer to it. */
-  unansweredId?: string | null
+  /** The message that is answered unless the user chooses another one. */
+  restId: string | undefined
   projectedDraftId: string | null
   /** Whether the user may be about to write into the dock. */
   isAnswering?: boolean
@@ -102,7 +100,6 @@ export const INITIAL_HANDOFF: HandoffState = {
   isTouched: false,
   isFocused: false,
   isOpen: false,
-  hasAnswered: false,
   request: null,
   dismissed: [],
   continued: [],
@@ -148,7 +145,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
       return relatch({ ...state, parked, continued }, { mode: event.mode, parentId: event.to, focus: true })
     }
     case 'end':
-      return { ...relatch(state, event.next), hasAnswered: true, dismissed: [...state.dismissed, event.draftId] }
+      return { ...relatch(state, event.next), dismissed: [...state.dismissed, event.draftId] }
     case 'sent':
       return sending?.id === event.draftId ? { ...state, sending: { ...sending, sent: true } } : state
     case 'pending':
@@ -158,7 +155,7 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
     case 'focused':
       return state.isFocused === event.isFocused ? state : { ...state, isFocused: event.isFocused }
     case 'visited':
-      return { ...(dock?.people && !state.isTouched ? relatch(state, NO_INTENT) : state), hasAnswered: false }
+      return dock?.people && !state.isTouched ? relatch(state, NO_INTENT) : state
     case 'shaped': {
       const { isOpen } = event
       // Who closes it without a word has given up the answer that it was opened for. A forward stays with its mail.
@@ -178,26 +175,23 @@ export function handoffReducer(state: HandoffState, event: HandoffEvent): Handof
   }
 }
 
-/** The message that is answered unless the user chooses another one. */
-export const restId = ({ loadedIds, unansweredId }: ThreadFacts) => unansweredId ?? loadedIds.at(-1)
-
 /** The saved draft that a dock on this message opens with. A forward never opens one. */
 function draftFor(state: HandoffState, facts: ThreadFacts, parentId: string | undefined, mode: ReplyMode | null) {
   if (!parentId || mode === 'forward') return null
-  const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === restId(facts))
+  const continued = state.continued.find(id => id === facts.projectedDraftId && parentId === facts.restId)
   return [state.parked[parentId]?.draftId, continued].find(id => id && !state.dismissed.includes(id)) ?? null
 }
 
 /** The draft that must be read before the next dock is built. */
 export const draftLookupId = (state: HandoffState, facts: ThreadFacts): string | null =>
-  state.dock ? null : draftFor(state, facts, state.intent.parentId ?? restId(facts), state.intent.mode)
+  state.dock ? null : draftFor(state, facts, state.intent.parentId ?? facts.restId, state.intent.mode)
 
 export const latchParentId = ({ intent }: HandoffState, facts: ThreadFacts): string | null =>
-  facts.loadedIds.find(id => (intent.parentId ? id === intent.parentId : intent.people?.[id])) ?? restId(facts) ?? null
+  facts.loadedIds.find(id => (intent.parentId ? id === intent.parentId : intent.people?.[id])) ?? facts.restId ?? null
 
 /** The message that an untouched dock is to answer. */
 function followedId({ parentId, parent, newest }: LatchedDock, facts: ThreadFacts) {
-  const last = restId(facts) ?? newest
+  const last = facts.restId ?? newest
   return parentId === null && last !== newest ? last : parent
 }
 
@@ -217,5 +211,5 @@ export function offeredDraftId(state: HandoffState, facts: ThreadFacts): string 
   const { dock } = state
   const id = facts.projectedDraftId
   if (!id || !dock || dock.draft || dock.mode === 'forward' || state.isTouched) return null
-  return followedId(dock, facts) === restId(facts) && ![...state.continued, ...state.dismissed].includes(id) ? id : null
+  return followedId(dock, facts) === facts.restId && ![...state.continued, ...state.dismissed].includes(id) ? id : null
 }

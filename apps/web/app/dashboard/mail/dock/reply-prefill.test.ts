@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ME, people, testMail } from '../thread/test-mail.ts'
 import {
-  isUnanswered,
+  messageToAnswer,
   openingMode,
   readdress,
   recipientsSummary,
@@ -49,12 +49,20 @@ test.each([
   expect(replyAllId(thread, thread.at(-1)!.id, ME)).toBe(id)
 })
 
-test('a mail that came while the user wrote to others is still to be answered', () => {
-  const answer = answerTo('<all>', 'Ann')
-  expect(isUnanswered(TO_OTHERS.id, [TO_ALL, TO_OTHERS, answer], ME)).toBe(true)
-  expect(isUnanswered(TO_ALL.id, [TO_ALL, answer], ME)).toBe(false)
-  expect(isUnanswered(TO_ALL.id, [TO_ALL, TO_OTHERS], ME)).toBe(false)
-})
+test.each([
+  // Bob was asked about the mail, in answer to it.
+  ['Ann to Me', [TO_ALL, answerTo('<all>', 'Bob')], 'Ann to Me'],
+  ['Ann to Me', [TO_ALL, answerTo('<all>', 'Ann')], 'Me to Ann'],
+  ['Ann to Me', [TO_ALL, TO_OTHERS], 'Carl to Me Dora'],
+  ['Carl to Me Dora', [TO_ALL, TO_OTHERS, answerTo('<all>', 'Ann')], 'Carl to Me Dora'],
+  ['Me to Bob', [TO_ALL, answerTo('<all>', 'Bob')], 'Me to Bob'],
+  ['Me to Me', [testMail('Me', 'Me')], 'Me to Me'],
+])(
+  'of a thread in which "%s" is opened, the newest message that is not to others is answered',
+  (openedId, thread, expected) => {
+    expect(messageToAnswer(thread, openedId, ME)?.id).toBe(expected)
+  },
+)
 
 test('a reply continues the headers, and a forward has none but takes the files', () => {
   const headers = { subject: 'RE: Fw: Plans', threadId: 't', rfcMessageId: '<b>', references: ' <a>\n' }

@@ -17,7 +17,7 @@ type Chips = readonly RecipientChip[]
 export type ReplyPeople = Record<'to' | 'cc', Chips>
 
 const toChip = ({ email, name }: Recipient): RecipientChip => (name ? { email, name } : { email })
-const keyOf = ({ email }: RecipientChip) => email.toLowerCase()
+const keyOf = ({ email }: Pick<Recipient, 'email'>) => email.toLowerCase()
 const withoutSelf = (people: readonly Recipient[], myEmails: SelfEmails) =>
   people.map(toChip).filter(chip => !myEmails.has(keyOf(chip)))
 
@@ -53,12 +53,16 @@ export function readdress(written: ReplyPeople, parent: MailboxMessage, mode: Re
 export const hasOtherRecipients = (parent: MailboxMessage, myEmails: SelfEmails) =>
   replyRecipients(parent, 'reply-all', myEmails).cc.length > 0
 
-/** Whether the user has only written to others since another person's message came. */
-export function isUnanswered(id: string, thread: readonly MailboxMessage[], myEmails: SelfEmails): boolean {
-  const opened = thread.find(row => row.id === id)
-  const newest = thread.at(-1)
-  if (!opened || !newest || isOwn(opened, myEmails) || !isOwn(newest, myEmails)) return false
-  return !thread.some(row => row.inReplyTo && row.inReplyTo === opened.rfcMessageId)
+/**
+ * The message that is answered unless another one is chosen: the newest. What the user wrote to others, without the sender of
+ * the opened message, doesn't count.
+ */
+export function messageToAnswer(thread: readonly MailboxMessage[], openedId: string, myEmails: SelfEmails) {
+  const opened = thread.find(({ id }) => id === openedId)
+  const correspondents = opened ? replyRecipients(opened, 'reply', myEmails).to.map(keyOf) : []
+  const isToThem = ({ toRecipients, ccRecipients }: MailboxMessage) =>
+    [...toRecipients, ...ccRecipients].some(recipient => correspondents.includes(keyOf(recipient)))
+  return thread.findLast(row => !isOwn(row, myEmails) || isToThem(row)) ?? thread.at(-1)
 }
 
 /**

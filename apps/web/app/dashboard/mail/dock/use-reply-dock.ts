@@ -1,7 +1,7 @@
 import { useLifetimeEffect, useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { openStoredDraft, showDraftWindow } from '../../compose/compose-sessions.ts'
+import { openStoredDraft } from '../../compose/compose-sessions.ts'
 import { showNotSentToast } from '../../compose/compose-toasts.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
@@ -23,7 +23,6 @@ import {
   type ReplyMode,
   seedFor,
 } from './reply-prefill.ts'
-import { reopenReply } from './reopened-replies.ts'
 import { useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
 import type { DockParent } from './use-dock-sources.ts'
@@ -108,12 +107,8 @@ export function useReplyDock(props: ReplyDockProps) {
   /** The user has begun another reply in the thread. */
   const isReplaced = useRef(false)
   function openThread() {
-    if (isReplaced.current) return openStoredDraft(core.draftId)
-    if (lifetime.aborted) {
-      if (showDraftWindow(core.draftId)) return
-      if (!reopenReply(props.openedId, core.draftId)) return openStoredDraft(core.draftId)
-    }
-    push(replyHref(props.openedId))
+    if (isReplaced.current || lifetime.aborted) openStoredDraft(core.draftId)
+    else push(replyHref(props.openedId))
   }
   const sending = useDockSend(core, thread, layout, reply => report({ type: 'pending', reply }), openThread)
   const discarding = useHeldDiscard({ discard: () => void core.discard(), onUndo: () => layout.focus('text') })

@@ -15,10 +15,8 @@ import {
   NO_INTENT,
   offeredDraftId,
   outdatedDockIntent,
-  restId,
 } from './handoff-state.ts'
-import { isUnanswered, type ReplyMode } from './reply-prefill.ts'
-import { registerReader, reopenedReply } from './reopened-replies.ts'
+import { messageToAnswer, type ReplyMode } from './reply-prefill.ts'
 import { useDockParent } from './use-dock-sources.ts'
 
 const DOCK = '[data-thread-reader] [data-composer]'
@@ -27,15 +25,9 @@ const FAILURE_NOTICE_MS = 2000
 
 export type ReplyHandoff = ReturnType<typeof useReplyHandoff>
 
-function initialHandoff(messageId: string) {
-  const draftId = reopenedReply(messageId)
-  return draftId ? handoffReducer(INITIAL_HANDOFF, { type: 'continue', draftId }) : INITIAL_HANDOFF
-}
-
 /** The reader's side of the reply dock: which message it answers, with which draft, and when it is built again. */
 export function useReplyHandoff({ messageId, messages, myEmails, projection }: ShownThread) {
-  const [state, dispatch] = useReducer(handoffReducer, messageId, initialHandoff)
-  useLifetimeEffect(() => registerReader(messageId), [messageId])
+  const [state, dispatch] = useReducer(handoffReducer, INITIAL_HANDOFF)
   const { dock, sending } = state
   useLifetimeEffect(
     () => registerDraftHolder({ save: async () => true, letGo: draftId => dispatch({ type: 'let-go', draftId }) }),
@@ -46,7 +38,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
   const rows = messages.map(({ row }) => row)
   const facts = {
     loadedIds: rows.map(({ id }) => id),
-    unansweredId: !state.hasAnswered && isUnanswered(messageId, rows, myEmails) ? messageId : null,
+    restId: messageToAnswer(rows, messageId, myEmails)?.id,
     projectedDraftId: projection.draft?.id ?? null,
     // Who comes back from another program answers what has come meanwhile.
     isAnswering: state.isFocused && document.hasFocus(),
@@ -73,14 +65,14 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     const { draft } = entry
     // Others may have written since a draft was begun.
     const answered = draft?.inReplyTo && messages.find(({ row }) => row.rfcMessageId === draft.inReplyTo)
-    const newest = restId(facts) ?? parentId
+    const newest = facts.restId ?? parentId
     dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, newest, draft })
   }
 
   const isShown = state.isTouched || facts.loadedIds.includes(parentId ?? '')
   return {
     dispatch,
-    restId: restId(facts),
+    restId: facts.restId,
     dock: dock && parent && isShown ? { record: dock, parent, request: state.request } : null,
     /** What the next dock is waiting for. */
     entry: !dock && parentId && entry.status !== 'ready' ? entry : null,
