@@ -104,7 +104,7 @@ test('u keeps a mail for later also before the server knows that it was read', L
   await page.getByText(/^Reply to /).waitFor()
   await page.keyboard.press('Escape')
   await soon(() => row.evaluate(element => element === document.activeElement)).toBe(true)
-  expect(await row.getAttribute('aria-label')).toContain('Unread')
+  await soon(() => row.getAttribute('aria-label')).not.toContain('Unread')
   await page.keyboard.press('u')
   await page.keyboard.press('s')
   // The star comes last.

@@ -38,8 +38,8 @@ beforeEach(async () => {
       VALUES ('${id(50)}', ${mine}, '${company}', 'Acme');
     INSERT INTO provider_connections (id, user_id, workspace_id, provider, external_account_id, email)
       VALUES ('${account}', ${mine}, 'gmail', '1', 'a@b.c');
-    INSERT INTO mail_threads (id, user_id, workspace_id, connection_id, thread_id, message_count, has_inbox, last_message_at, first_message_at)
-      VALUES ('${thread}', ${mine}, '${account}', 't', 2, true, now(), now());
+    INSERT INTO mail_threads (id, user_id, workspace_id, connection_id, thread_id, message_count, unread_count, has_inbox, last_message_at, first_message_at)
+      VALUES ('${thread}', ${mine}, '${account}', 't', 2, 1, true, now(), now());
     INSERT INTO mailbox_messages (id, user_id, workspace_id, connection_id, message_id, thread_id, conversation_id, folder, is_draft, subject, from_name)
     VALUES ('${mail}', ${mine}, '${account}', 'a', 't', '${thread}', 'inbox', false, '', 'Ann'),
       ('${loose}', ${mine}, '${account}', 'b', 't', NULL, 'inbox', false, NULL, 'Ann'),
@@ -84,6 +84,20 @@ test.each<[string, Operation, unknown, string, object[]]>([
     { conversationId: thread, action: 'markUnread' },
     'SELECT unread_count, has_inbox FROM mail_threads',
     [{ unread_count: 2, has_inbox: true }],
+  ],
+  [
+    'a conversation is read once its last unread mail is',
+    operations.mailMarkRead,
+    { messageIds: [mail, sent, id(60)] },
+    'SELECT unread_count FROM mail_threads',
+    [{ unread_count: 0 }],
+  ],
+  [
+    'a conversation with another unread mail stays unread',
+    operations.mailMarkRead,
+    { messageIds: [mail] },
+    'SELECT unread_count FROM mail_threads',
+    [{ unread_count: 1 }],
   ],
   [
     'an empty subject is a title',

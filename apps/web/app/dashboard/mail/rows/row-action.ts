@@ -18,8 +18,6 @@ export interface InboxRowAction extends MailAction {
   tone?: 'success' | 'danger' | 'brand' | 'warning' | 'neutral'
   /** Set where the label is no verb, and so doesn't fit after "Couldn’t". */
   isLabelNoVerb?: boolean
-  /** What its key does, when that isn't what the label says. */
-  onKey?: MailAction['onClick']
 }
 
 /** Which actions get a hover button, and which go into "More actions". */

@@ -35,5 +35,5 @@ export function handleRowKey(
 
 async function runAt(row: HTMLElement, action: InboxRowAction) {
   const stay = LEAVING_ACTION_KEYS.includes(action.key) ? leaveRow(row) : undefined
-  if (!(await runRowAction({ ...action, onClick: action.onKey ?? action.onClick }))) stay?.()
+  if (!(await runRowAction(action))) stay?.()
 }

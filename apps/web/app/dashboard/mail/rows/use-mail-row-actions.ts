@@ -1,5 +1,4 @@
 import { useDispatchInboxConversationAction } from '@zenqo/hooks/local-actions/mail.ts'
-import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useCallback } from 'react'
 import { type InboxEmail, NO_SUBJECT } from '../../mailbox/inbox-email.ts'
 import { dispatchOpenAgentPanel } from '../../shell-signals/agent-panel.ts'
@@ -8,17 +7,9 @@ import { conversationChanges } from '../actions/conversation-changes.ts'
 import type { MailActionResult } from '../actions/run-mail-actions.ts'
 import { type MessageChange, useMessageChanges } from '../actions/use-message-changes.ts'
 import type { InboxRowAction } from './row-action.ts'
-import { untickRow } from './selection.ts'
 
 /** These would move a trashed mail to another folder while it stays deleted, and no list would show it. */
 const NOT_IN_TRASH = ['archive', 'snooze', 'spam']
-
-/** Together with the others of its conversation: on another device, the newest alone can have been read. */
-const IS_READ_SQL = `
-  SELECT is_read AND NOT EXISTS (
-    SELECT FROM mailbox_messages AS other
-    WHERE other.conversation_id = mail.conversation_id AND NOT (other.is_read OR other.is_draft OR other.is_deleted)
-  ) AS is_read FROM mailbox_messages AS mail WHERE id = $1`
 
 /** A mail, by its own `id`. With a `conversationId`, changes apply to the whole conversation. */
 export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStarred' | 'subject' | 'snippet'> {
@@ -30,11 +21,7 @@ export interface ActionTarget extends Pick<InboxEmail, 'id' | 'isRead' | 'isStar
 
 type Dispatch<Name> = (change: Name) => Promise<MailActionResult>
 
-function standardActions(
-  target: ActionTarget,
-  apply: Dispatch<MessageChange>,
-  isMailRead: () => Promise<boolean>,
-): InboxRowAction[] {
+function standardActions(target: ActionTarget, apply: Dispatch<MessageChange>): InboxRowAction[] {
   const { id, isRead, isStarred, subject, snippet, accountId = null } = target
   const isArchived = target.folder === 'archive'
   const setArchived = (value: boolean) => apply(value ? 'archive' : 'unarchive')
@@ -63,8 +50,6 @@ function standardActions(
       tone: 'brand',
       icon: isRead ? 'status.unread' : 'action.email',
       onClick: () => setRead(!isRead),
-      // The row says "Unread" until the server has counted again, but who has just read the mail keeps it for later.
-      onKey: async () => setRead(!isRead && !(await isMailRead())),
       set: setRead,
     },
     {
@@ -101,7 +86,6 @@ function standardActions(
           entityId: id,
           sourceTitle: subject,
           sourcePreview: snippet,
-          onSnoozed: () => untickRow(target.conversationId ?? id),
         }),
     },
   ]
@@ -119,20 +103,15 @@ const spamAction = (apply: Dispatch<'spam' | 'notSpam'>): InboxRowAction => ({
 export function useMailRowActions(): (target: ActionTarget) => InboxRowAction[] {
   const actOnConversation = useDispatchInboxConversationAction()
   const ofMessage = useMessageChanges()
-  const { db } = useLocalDb()
   return useCallback(
     target => {
       const { id, conversationId, folder } = target
-      async function isMailRead() {
-        const found = await db?.query<{ is_read: boolean }>(IS_READ_SQL, [id])
-        return found?.rows[0]?.is_read ?? false
-      }
       const ofConversation = conversationId ? conversationChanges(actOnConversation, conversationId) : null
       const actions = ofConversation
-        ? [...standardActions(target, ofConversation, isMailRead), spamAction(ofConversation)]
-        : standardActions(target, change => ofMessage[change](id), isMailRead)
+        ? [...standardActions(target, ofConversation), spamAction(ofConversation)]
+        : standardActions(target, change => ofMessage[change](id))
       return folder === 'trash' ? actions.filter(({ key }) => !NOT_IN_TRASH.includes(key)) : actions
     },
-    [actOnConversation, ofMessage, db],
+    [actOnConversation, ofMessage],
   )
 }

@@ -13,9 +13,10 @@ import {
   UntrashSchema,
 } from '@zenqo/contracts/operations/mail.ts'
 import type { RowOf } from '../../../schema/table-row.ts'
+import { mailThreads } from '../../../schema/tables/mail/mail-threads.ts'
 import { mailboxMessages } from '../../../schema/tables/mail/mailbox-messages.ts'
 import { snoozedItems } from '../../../schema/tables/notes-and-tasks/snoozed-items.ts'
-import { defineOperation, rowsOf } from '../operation.ts'
+import { defineOperation, type LocalMutationContext, rowsOf } from '../operation.ts'
 import { insertRow, updateRows } from '../write-rows.ts'
 
 type MessageChanges = Partial<RowOf<typeof mailboxMessages>>
@@ -47,11 +48,38 @@ export const mailArchive = changeMany('mail.archive', ArchiveSchema, { folder: '
 export const mailUnarchive = changeMany('mail.unarchive', UnarchiveSchema, { folder: 'inbox', is_archived: false })
 export const mailTrash = changeMany('mail.trash', TrashSchema, { folder: 'trash', is_deleted: true })
 export const mailUntrash = changeMany('mail.untrash', UntrashSchema, { folder: 'inbox', is_deleted: false })
-export const mailMarkRead = changeMany('mail.markRead', MarkReadSchema, { is_read: true })
 export const mailMarkUnread = changeMany('mail.markUnread', MarkUnreadSchema, { is_read: false })
 export const mailStar = changeOne('mail.star', StarSchema, { is_starred: true })
 export const mailUnstar = changeOne('mail.unstar', UnstarSchema, { is_starred: false })
 export const mailUnsnooze = changeOne('mail.unsnooze', UnsnoozeSchema, { snoozed_until: null, folder: 'inbox' })
+
+/** The conversation has no unread mail any more, as far as is known here. The server counts later. */
+const ALL_READ = `NOT EXISTS (
+  SELECT FROM mailbox_messages WHERE conversation_id = mail_threads.id AND NOT (is_read OR is_draft OR is_deleted))`
+
+async function conversationsOf({ localDb }: LocalMutationContext, messageIds: readonly string[]) {
+  const { rows } = await localDb.query<{ id: string }>(
+    `SELECT DISTINCT conversation_id AS id FROM mailbox_messages
+     WHERE id = ANY ($1::uuid[]) AND conversation_id IS NOT NULL`,
+    [messageIds],
+  )
+  return rows.map(({ id }) => id)
+}
+
+export const mailMarkRead = defineOperation({
+  name: 'mail.markRead',
+  schema: MarkReadSchema,
+  targets: async ({ messageIds }, context) => [
+    ...rowsOf('mailbox_messages', messageIds),
+    ...rowsOf('mail_threads', await conversationsOf(context, messageIds)),
+  ],
+  async apply(context, payload) {
+    const { messageIds } = payload
+    await updateRows(context, mailboxMessages, messageIds, { is_read: true })
+    await updateRows(context, mailThreads, await conversationsOf(context, messageIds), { unread_count: 0 }, ALL_READ)
+    return { outboxPayload: payload, value: { updated: messageIds.length } }
+  },
+})
 
 export const mailClassify = defineOperation({
   name: 'mail.classify',
