@@ -9,5 +9,4 @@ export interface SnoozeTarget {
   sourcePreview: string | null
   /** Names the snooze that gets another time. */
   existingSnoozeId?: string
-  onSnoozed?: () => void
 }

@@ -34,6 +34,18 @@ test('a mail that arrives moves no row while the pointer is on its way to one, a
   await expect.poll(shown, { timeout: 8000 }).toEqual(['Zoe', 'Ann', 'Cem'])
 })
 
+test('a mail that leaves the list loses its tick, and has none when Undo brings it back', async () => {
+  const show = render(list(['Ann', 'Bob', 'Cem']))
+  const checkbox = (name: string) => page.getByRole('checkbox', { name: `Select ${name}:` })
+  await checkbox('Ann').click()
+  await checkbox('Bob').click()
+  show(list(['Bob', 'Cem']))
+  await expect.element(page.getByText('1 selected')).toBeVisible()
+  show(list(['Ann', 'Bob', 'Cem']))
+  await expect.element(checkbox('Ann')).not.toBeChecked()
+  await expect.element(checkbox('Bob')).toBeChecked()
+})
+
 test('drafts that arrive or are sent move no mail while the pointer is on its way to one', async () => {
   const draftOf = (id: string): RecoveryDraft => ({
     instructionId: id,

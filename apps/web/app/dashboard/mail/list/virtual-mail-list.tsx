@@ -7,7 +7,7 @@ import type { MailListWindow } from '../../mailbox/inbox-email.ts'
 import { usePrepareContacts } from '../../rail/contact-preparation.ts'
 import { InboxRow, type InboxRowProps } from '../rows/inbox-row.tsx'
 import { MailSelection, WithoutSelection } from '../rows/mail-selection.tsx'
-import { NO_SELECTION } from '../rows/selection.ts'
+import { NO_SELECTION, untickGone } from '../rows/selection.ts'
 import { MailPlaceholderRows, MailReachLine } from './loading-lines.tsx'
 import { useFocusSuccession } from './use-focus-succession.ts'
 import { useMailboxViewport } from './visible-preparation.ts'
@@ -53,6 +53,8 @@ function AccountMailList<Row extends MailListRow>(props: VirtualMailListProps<Ro
   const list = useRef<VirtualListHandle>(null)
   const [selection, setSelection] = useState(NO_SELECTION)
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
+  const ticked = untickGone(selection, ids)
+  if (ticked !== selection) setSelection(ticked)
   const place = useVirtualWindow({
     name: `inbox.${listKey}${accountId ? `.${accountId}` : ''}`,
     ids,

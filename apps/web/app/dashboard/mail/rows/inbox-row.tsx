@@ -13,7 +13,6 @@ import { useMailSelection } from './mail-selection.tsx'
 import { focusAfterUndo, type InboxRowAction } from './row-action.ts'
 import { handleRowKey } from './row-keys.ts'
 import { type MenuPlace, RowButtons, RowContextMenu } from './row-menus.tsx'
-import { untickAfter } from './selection.ts'
 
 const AttachmentGlyph = SEMANTIC_ICONS['status.attachment']
 const COPY = {
@@ -67,7 +66,7 @@ export function InboxRow(props: InboxRowProps) {
   const { id, title, subtitle, timestamp, highPriority, isSelected, isLeaving, hasAttachment } = props
   const selection = useMailSelection()
   const toggle = selection ? () => selection.toggle(id) : undefined
-  const actions = props.actions.map(action => untickAfter(focusAfterUndo(action, id), id))
+  const actions = props.actions.map(action => focusAfterUndo(action, id))
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const preview = listPreview(subtitle, props.insight)
   const state = props.dotColor === 'unread' ? 'Unread' : 'Read'

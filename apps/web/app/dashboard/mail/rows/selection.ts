@@ -1,4 +1,3 @@
-import type { Stop } from '@zenqo/contracts/time.ts'
 import type { MailAction } from '../actions/run-mail-actions.ts'
 
 export interface Selection {
@@ -20,35 +19,11 @@ export function toggleRow({ selected, anchor }: Selection, ids: readonly string[
   return { selected: next, anchor: id }
 }
 
-/** Actions that keep the row in its list. "snooze" only opens the palette. */
-const STAYING_ACTION_KEYS = ['read', 'star', 'draft', 'snooze']
-
-/** Each list's own, also while the list is hidden behind the reader. */
-const untickers = new Set<(id: string) => void>()
-
-export function registerUnticker(untick: (id: string) => void): Stop {
-  untickers.add(untick)
-  return () => void untickers.delete(untick)
-}
-
-/**
- * To call when the user has put a mail away: while that is ticked, the bar would refuse to act on any. `ids`: those that its
- * row can have.
- */
-export function untickRow(...ids: string[]): void {
-  for (const untick of untickers) ids.forEach(untick)
-}
-
-export function untickAfter<Action extends MailAction>(action: Action, ...ids: string[]): Action {
-  if (STAYING_ACTION_KEYS.includes(action.key)) return action
-  return {
-    ...action,
-    async onClick() {
-      const result = await action.onClick()
-      if (result?.ok !== false) untickRow(...ids)
-      return result
-    },
-  }
+/** A row that leaves the list loses its tick, and has none when Undo brings it back. */
+export function untickGone(selection: Selection, ids: readonly string[]): Selection {
+  const listed = new Set(ids)
+  const selected = new Set([...selection.selected].filter(id => listed.has(id)))
+  return selected.size < selection.selected.size ? { ...selection, selected } : selection
 }
 
 export interface BarAction {

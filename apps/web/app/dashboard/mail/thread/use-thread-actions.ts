@@ -10,7 +10,6 @@ import { type MailAction, runMailActions, SAVE_FAILED } from '../actions/run-mai
 import { useMailUnsubscribe } from '../actions/use-mail-unsubscribe.ts'
 import { useMessageChanges } from '../actions/use-message-changes.ts'
 import { focusAfterUndo } from '../rows/row-action.ts'
-import { untickAfter, untickRow } from '../rows/selection.ts'
 import { perMessageAction } from './per-message-action.ts'
 import type { ShownThread } from './use-shown-thread.ts'
 
@@ -73,8 +72,7 @@ export function useThreadActions(
   }
   /** Those that its row in a list can have. */
   const rowIds = [conversationId ?? messageId, messageId]
-  async function runAndLeave(change: MailAction) {
-    const action = untickAfter(change, ...rowIds)
+  async function runAndLeave(action: MailAction) {
     if (!onLeave) return closeAfter(() => runMailActions([action]))
     const stay = onLeave()
     if (!(await runMailActions([focusAfterUndo(action, ...rowIds)]))) stay()
@@ -104,7 +102,7 @@ export function useThreadActions(
       ? () =>
           leaveUnread(() => [conversationId ? act({ conversationId, action: 'markUnread' }) : markUnread(messageId)])
       : undefined,
-    snooze: movable ? () => snoozeMessage(movable, () => untickRow(...rowIds)) : undefined,
+    snooze: movable ? () => snoozeMessage(movable) : undefined,
     unsubscribe: open && unsubscribe.available ? () => void unsubscribe.run() : undefined,
 
     toggleMessageStar: async ({ id, isStarred }: MailboxMessage) =>
@@ -126,11 +124,10 @@ export function useThreadActions(
   }
 }
 
-const snoozeMessage = ({ id, subject, snippet }: MailboxMessage, onSnoozed: () => void) =>
+const snoozeMessage = ({ id, subject, snippet }: MailboxMessage) =>
   openSnoozePalette({
     entityType: 'email',
     entityId: id,
     sourceTitle: subject || 'Message',
     sourcePreview: snippet ?? '',
-    onSnoozed,
   })

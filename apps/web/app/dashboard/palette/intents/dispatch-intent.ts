@@ -97,7 +97,6 @@ async function snooze(
       ...(target.sourcePreview && { sourcePreview: toStorableText(target.sourcePreview, BOUNDS.sourcePreview) }),
     })
   }
-  if (worked) target.onSnoozed?.()
   if (!worked) notify.error(isMail ? COPY.mailSnoozeFailed : COPY.snoozeFailed)
   else if (isMail) notify.success(COPY.snoozed)
 }
