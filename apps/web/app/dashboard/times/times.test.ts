@@ -114,6 +114,7 @@ const RULES: [typedAt: string, rule: string, sentences: Sentence[]][] = [
     'only a counted day leaves the weekend',
     [
       ['call mum tomorrow', 'Mon Mar 9 09:00', 'call mum'],
+      ['call mum tommorow', 'Mon Mar 9 09:00', 'call mum'],
       ['day after tomorrow', 'Mon Mar 9 09:00'],
       ['the day after tomorrow at 3pm', 'Sun Mar 8 15:00'],
       ['call mum on sunday', 'Sun Mar 8 09:00', 'call mum'],

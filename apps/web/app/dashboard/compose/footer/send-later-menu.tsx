@@ -123,7 +123,7 @@ function CustomTime({ start, earliest, now, onPick, onPendingTime }: CustomTimeP
       <Button type="submit" size="sm" disabled={!isValid}>
         Set
       </Button>
-      <p className="min-h-4 w-full px-2 text-xs text-ink-3">{isValid && formatTime(time, zone)}</p>
+      <p className="w-full px-2 text-xs whitespace-pre text-ink-3">{isValid ? formatTime(time, zone) : ' '}</p>
     </form>
   )
 }
