@@ -25,6 +25,8 @@ test.each([
   ['call tomorrow at 4 about it', 'tomorrow at 4', undefined, 'call about it'],
   ['call Ann tomorrow, she is back', 'tomorrow', undefined, 'call Ann, she is back'],
   ['tomorrow, call Ann', 'tomorrow', undefined, 'call Ann'],
+  ['tomorrow: call Ann', 'tomorrow', undefined, 'call Ann'],
+  ['call Ann (tomorrow)!', 'tomorrow', undefined, 'call Ann!'],
   ['call in 3 days about it', 'in 3 days', undefined, 'call about it'],
   ['gym tomorrow 7-8', 'tomorrow 7-8', undefined, 'gym 7-8'],
   ['gym friday 7-8', 'friday 7-8', undefined, 'gym friday 7-8'],
