@@ -83,7 +83,8 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     editorProps: {
       transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
-      // HTML alone has the address of a link. Otherwise the list's own handler would make "5. Holt" of "V. Holt".
+      // Plain text is pasted here, since the list's own handler would make "5. Holt" of "V. Holt". A channel without formats
+      // needs the HTML only for the address of a link.
       handlePaste(view, { clipboardData }) {
         const html = clipboardData?.getData('text/html') ?? ''
         const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''
