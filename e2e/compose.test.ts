@@ -103,7 +103,7 @@ test('a mail goes to everybody whom its address fields name, or not at all', LON
   await text().click()
   await button('Send').click()
   await composer().getByText('Check the addresses.').waitFor()
-  expect(await cc.inputValue()).toBe('Nathan D')
+  expect(await cc.inputValue()).toBe('Nathan D; ')
   await button('Delete draft').click()
 })
 

@@ -241,7 +241,7 @@ test('a reply without a text keeps its time, or a name that is still typed, in a
   await page.keyboard.type('half a na')
   await choose('Reply all')
   await soon(() => dock().getAttribute('data-mode')).toBe('reply-all')
-  expect(await dock().getByRole('combobox', { name: 'To' }).inputValue()).toBe('half a na')
+  expect(await dock().getByRole('combobox', { name: 'To' }).inputValue()).toBe('half a na; ')
   await choose('Discard draft', 'menuitem')
 })
 

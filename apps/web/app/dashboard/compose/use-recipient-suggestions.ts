@@ -25,24 +25,8 @@ export interface RecipientSuggestion {
   email: string
   name: string | null
   photoUrl: string | null
-  /** Whether the text stands only within words, as "jan" in Kristjan, or has the words in another order. */
+  /** Whether the text stands only within words, as "jan" in Kristjan. */
   isByChance: boolean
-}
-
-const SURNAME_FIRST = /^([^,@]+),\s*([^,@]*)$/
-/** "Prof. Dr. Ada Love" */
-const TITLES = /^(?:\p{L}{2,}\.\s+)+/u
-export const plainName = (name: string): string =>
-  nameText(name.trim().replace(TITLES, '').replace(SURNAME_FIRST, '$2 $1'))
-
-/** A name as it is compared: "jae hyun kim" for "Jae-Hyun Kim". */
-const nameText = (name: string) => searchable(wordsOf(name).join(' '))
-
-/** Whether "Gallagher, B" can mean this person: a later name is exactly that, and one before it begins so. */
-export function isCalled(fullName: string | null, surname: string, given = ''): boolean {
-  const name = plainName(fullName ?? '')
-  const end = `${name} `.indexOf(` ${nameText(surname)} `)
-  return end > 0 && ` ${name.slice(0, end)}`.includes(` ${nameText(given)}`)
 }
 
 /**
@@ -68,78 +52,60 @@ function matchingContacts(typed: string, few: FewPeople, { userId, workspaceId }
     ) AS c ${order}`
 }
 
-const BY_CHANCE = 1
-const ABBREVIATED = 2
+const BY_CHANCE = 0
+const BY_BEGINNINGS = 1
 
-/**
- * How well a contact matches. A name counts more than an address, which may have the query in it by chance: "anna" in
- * adrian@savannagrid.example.
- */
-function rankOf(row: ContactRow, query: string): number {
-  const typed = searchable(query)
-  const addresses = searchable(['', row.primary_email, row.work_email, row.personal_email].join(' '))
-  if (` ${searchable(row.full_name)}`.includes(` ${typed}`)) return 4
-  if (addresses.includes(` ${typed}`)) return 3
-
-  // Behind a mistyped dot, "example" is the end of most addresses.
-  const ownParts = addresses.replace(/\.[^.\s]*(?= |$)/g, '')
-  const words = nameText(query).split(' ')
-  const name = ` ${nameText(row.full_name)}`
-  let end = 0
-  const isAbbreviated = words.every(word => (end = name.indexOf(` ${word}`, end) + 1) > 0)
-  // With the name twice, the surname can come first.
-  const texts = `${name}${name} ${nameText(ownParts)}`
-  const before = texts.split(words.join(' ')).slice(0, -1)
-  if (isAbbreviated || before.some(text => !/\p{Ll}$/u.test(text))) return ABBREVIATED
-  return words.every(word => `${texts} ${addresses}`.includes(word)) ? BY_CHANCE : 0
+/** How well a contact matches. Whole words count more: "paul" is Paul before Paula. Below 0: not at all. */
+function rankOf(row: ContactRow, typed: string): number {
+  const text = searchable(typed)
+  const words = wordsOf(text)
+  const names = wordsOf(searchable(row.full_name))
+  const addresses = [row.primary_email, row.work_email, row.personal_email].map(email => searchable(email ?? '').trim())
+  const count = (all: readonly string[], word: string) => all.filter(other => other.startsWith(word)).length
+  // For "linda li", a name needs two words with "li".
+  if (words.every(word => count(names, word) >= count(words, word)) || count(addresses, text) > 0)
+    return BY_BEGINNINGS + words.filter(word => names.includes(word)).length + Number(addresses.includes(text))
+  const all = [...names, ...addresses].join(' ')
+  return words.every(word => all.includes(word)) ? BY_CHANCE : -1
 }
 
+const byRank = (rows: readonly ContactRow[], typed: string) =>
+  rows.toSorted((left, right) => rankOf(right, typed) - rankOf(left, typed))
+
+const NOBODY = { typed: '', found: [] as readonly ContactRow[], rows: [] as readonly ContactRow[] }
+
+/** The contacts who match, first those who have words that begin with the typed ones. */
 export function useRecipientSuggestions(
-  typed: string,
+  text: string,
   chosen: readonly Pick<RecipientChip, 'email'>[],
   isOpen: boolean,
-) {
+): RecipientSuggestion[] {
   useIdentityDirectory('contacts', isOpen)
-  const text = typed.trim()
-  const [, surname, given] = SURNAME_FIRST.exec(text) ?? []
-  const query = (surname ?? text).trim()
-  const hasQuery = query !== ''
-  const few = useFewPeople(PATTERN_CHARACTER.test(text) ? '' : text, isOpen)
-  const { data, isLoading } = useRows(scope => (hasQuery ? matchingContacts(text, few, scope) : null))
-  // While the next lookup runs, the earlier rows that match no worse stay, so that the list doesn't blink at each key.
-  const [earlier, setEarlier] = useState({ rows: data, query })
-  if (!isLoading && data.length > 0 && data !== earlier.rows) setEarlier({ rows: data, query })
-  // A mail that leaves or arrives meanwhile moves nobody under the pointer or the highlight.
-  const [shown, setShown] = useState({ text, ids: data.map(({ id }) => id) })
-  if (!isLoading && shown.text !== text) setShown({ text, ids: data.map(({ id }) => id) })
-  const placeOf = ({ id }: ContactRow) => (shown.ids.includes(id) ? shown.ids.indexOf(id) : shown.ids.length)
+  const typed = text.trim()
+  const few = useFewPeople(PATTERN_CHARACTER.test(typed) ? '' : typed, isOpen)
+  const { data, isLoading } = useRows(scope => (typed === '' ? null : matchingContacts(typed, few, scope)))
+  const [list, setList] = useState(NOBODY)
+  const isNew = list.typed !== typed
+  if (!isLoading && (isNew || list.found !== data)) {
+    // A mail that leaves or arrives meanwhile moves nobody under the pointer or the highlight.
+    const kept = isNew ? [] : list.rows.flatMap(({ id }) => data.find(row => row.id === id) ?? [])
+    const others = data.filter(({ id }) => !kept.some(row => row.id === id))
+    setList({ typed, found: data, rows: [...kept, ...byRank(others, typed)] })
+  }
+  // While the lookup of a longer text runs, those who match no worse stay, so that the list doesn't blink at each key.
   const isKept = (row: ContactRow) =>
-    rankOf(row, query) >= Math.max(1, Math.min(ABBREVIATED, rankOf(row, earlier.query)))
-  if (!hasQuery) return { suggestions: [], isCurrent: true }
-
+    typed.startsWith(list.typed) && rankOf(row, typed) >= Math.min(BY_BEGINNINGS, rankOf(row, list.typed))
+  const rows = isNew ? byRank(list.rows.filter(isKept), typed) : list.rows
   const taken = new Set(addressesOf(chosen))
-  const found = isLoading ? earlier.rows.filter(isKept) : data
-  const rows = found.toSorted((left, right) => placeOf(left) - placeOf(right))
-  const meant = surname ? rows.filter(row => isCalled(row.full_name, query, given)) : rows
-  // Who types "paul" and Enter means no Paula, and with "berg an" no Bergit Andersen.
-  const words = [plainName(text), ...plainName(text).split(' ')]
-  const countWords = (row: ContactRow) =>
-    words.filter(word => ` ${plainName(row.full_name)} `.includes(` ${word} `)).length
-  const ranked = meant.toSorted(
-    (left, right) => rankOf(right, query) - rankOf(left, query) || countWords(right) - countWords(left),
-  )
-  const suggestions = ranked.flatMap((row): RecipientSuggestion[] => {
+  return rows.flatMap(row => {
     const email = getPreferredContactEmail({
       primaryEmail: row.primary_email,
       workEmail: row.work_email,
       personalEmail: row.personal_email,
     })?.toLowerCase()
-    // Among the earlier rows, the one whose name begins with the text can be missing.
-    const isByChance = rankOf(row, query) <= (isLoading ? ABBREVIATED : BY_CHANCE)
+    const isByChance = rankOf(row, typed) <= BY_CHANCE
     return email && !taken.has(email)
       ? [{ id: row.id, email, name: row.full_name || null, photoUrl: row.photo_url, isByChance }]
       : []
   })
-  /** `isCurrent`: they are all that there is for this text. */
-  return { suggestions, isCurrent: !isLoading }
 }

@@ -28,7 +28,7 @@ export function VipStep({ onBack, onConfirm }: StepProps) {
   const [text, setText] = useState('')
   const typed = text.trim().toLowerCase()
   const isAddress = validAddress(typed)
-  const { suggestions: found } = useRecipientSuggestions(isAddress ? '' : typed, people, true)
+  const found = useRecipientSuggestions(isAddress ? '' : typed, people, true)
   const matches = found
     .filter(({ email }, index, all) => all.findIndex(other => other.email === email) === index)
     .slice(0, MAX_MATCHES)
