@@ -92,9 +92,10 @@ export function useRecipientSuggestions(
     const others = data.filter(({ id }) => !kept.some(row => row.id === id))
     setList({ typed, found: data, rows: [...kept, ...byRank(others, typed)] })
   }
-  // While the lookup of a longer text runs, those who match no worse stay, so that the list doesn't blink at each key.
+  // While a name is typed or deleted, those who match no worse stay, so that the list doesn't blink at each key.
+  const isSameName = typed.startsWith(list.typed) || list.typed.startsWith(typed)
   const isKept = (row: ContactRow) =>
-    typed.startsWith(list.typed) && rankOf(row, typed) >= Math.min(BY_BEGINNINGS, rankOf(row, list.typed))
+    isSameName && rankOf(row, typed) >= Math.min(BY_BEGINNINGS, rankOf(row, list.typed))
   const rows = isNew ? byRank(list.rows.filter(isKept), typed) : list.rows
   const taken = new Set(addressesOf(chosen))
   return rows.flatMap(row => {
