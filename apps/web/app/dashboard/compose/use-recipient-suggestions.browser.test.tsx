@@ -11,6 +11,7 @@ test('a name that begins with what is typed comes before later contacts that mer
   for (let day = 50; day < 80; day++) await add(`Hannah ${day}`, `hannah${day}@acme.example`, day)
   await add('', 'anna@mail.example', 85)
   await add('Lee, Änna', 'lee@acme.example', 1)
+  await add('Annabel Li', 'annabel@acme.example', 88)
   await add('Anna Rossi', 'rossi@acme.example', 2)
 
   const view = page.use((typed: string) => useRecipientSuggestions(typed, [], true), 'a' as string)
@@ -20,8 +21,10 @@ test('a name that begins with what is typed comes before later contacts that mer
   // Enter may follow before the lookup.
   expect(found()[0]).toBe('rossi@acme.example')
   expect(found()).not.toContain('adrian@savannagrid.example')
-  const order = ['rossi@acme.example', 'lee@acme.example', 'anna@mail.example', 'adrian@savannagrid.example']
-  await expect.poll(() => found().slice(0, 5)).toEqual([...order, 'hannah79@acme.example'])
+  const order = ['rossi', 'lee', 'annabel']
+    .map(name => `${name}@acme.example`)
+    .concat('anna@mail.example', 'adrian@savannagrid.example')
+  await expect.poll(() => found().slice(0, 6)).toEqual([...order, 'hannah79@acme.example'])
   expect(found()).toHaveLength(20)
   // In either order.
   await add('Rossi Anna', 'anna.r@acme.example', 0)
