@@ -188,10 +188,11 @@ test('a reply comes back with its people after another one, also in another mode
   // Two have not been read.
   await soon(() => rows('open').count()).toBe(2)
   const [older, newest] = [rows('open').first(), rows('open').last()]
-  async function replyTo(message: Locator, mode: string) {
+  async function replyTo(message: Locator, mode: string, text = '') {
     await message.getByRole('button', { name: /^More, / }).click()
     await page.getByRole('menuitem', { name: mode, exact: true }).click()
     await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.keyboard.type(text)
     await soon(() => editor().evaluate(element => element === document.activeElement)).toBe(true)
   }
   const people = () => dock().getByTitle('Edit recipients').innerText()
@@ -202,8 +203,10 @@ test('a reply comes back with its people after another one, also in another mode
   await dock().getByRole('button', { name: 'Cc/Bcc' }).click()
   await page.keyboard.type(`${other.email}, boss@harbour.example,`)
 
-  await replyTo(older, 'Reply')
-  await soon(() => editor().innerText()).toMatch(/^\s*$/)
+  // The other reply may still be being saved.
+  await replyTo(older, 'Reply', 'euf')
+  await soon(() => editor().innerText()).toBe('euf')
+  await press('Backspace', 'Backspace', 'Backspace')
   await replyTo(newest, 'Reply')
   await soon(() => editor().innerText()).toContain('Both of you')
   expect(await people()).toMatch(new RegExp(`^${sender} · cc .+, boss@harbour.example$`))

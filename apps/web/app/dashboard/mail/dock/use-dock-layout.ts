@@ -3,6 +3,9 @@ import type { ComposeMenu } from '../../compose/compose-footer.tsx'
 import { isWritingElsewhere } from '../../compose/type-ahead.ts'
 import type { LatchedDock } from './handoff-state.ts'
 
+/** Where what is typed for the next dock is to go. */
+export const OPEN_DOCK = '[data-thread-reader] [data-composer]'
+
 export type DockLayout = ReturnType<typeof useDockLayout>
 export type DockShape = 'bar' | 'dock' | 'sheet'
 /** "start" is the To field while that is empty, otherwise the end of the text. */

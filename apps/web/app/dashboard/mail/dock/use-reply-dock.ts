@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState }
 import { openStoredDraft } from '../../compose/compose-sessions.ts'
 import { showNotSentToast } from '../../compose/compose-toasts.ts'
 import { registerDraftHolder } from '../../compose/draft-holders.ts'
+import { keepTypeAhead, stopTypeAhead } from '../../compose/type-ahead.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
@@ -23,7 +24,7 @@ import {
   type ReplyMode,
   seedFor,
 } from './reply-prefill.ts'
-import { useDockLayout } from './use-dock-layout.ts'
+import { OPEN_DOCK, useDockLayout } from './use-dock-layout.ts'
 import { useDockSend } from './use-dock-send.ts'
 import type { DockParent } from './use-dock-sources.ts'
 import { useHeldDiscard } from './use-held-discard.ts'
@@ -212,9 +213,12 @@ export function useReplyDock(props: ReplyDockProps) {
     // What was written stays a draft, and the marked message itself is answered or forwarded.
     if (!retarget && next !== mode && (isForward || next === 'forward')) return restart(next, to)
     if (!retarget) return switchMode(next)
-    void core.flushThen(hasSaved => {
-      const parked = hasSaved || hasDraft ? { draftId: core.draftId, mode } : null
-      if (!lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
+    // The save takes a moment, and the next words are not for this reply.
+    keepTypeAhead(OPEN_DOCK)
+    void core.flush().then(isSafe => {
+      const parked = core.hasSavedEdits() || hasDraft ? { draftId: core.draftId, mode } : null
+      if (isSafe && !lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
+      else stopTypeAhead()
     })
   })
   // A layout effect, so that a restart comes before the next key, which would be lost with this dock's editor.

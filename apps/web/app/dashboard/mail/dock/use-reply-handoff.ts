@@ -17,9 +17,9 @@ import {
   outdatedDockIntent,
 } from './handoff-state.ts'
 import { messageToAnswer, type ReplyMode } from './reply-prefill.ts'
+import { OPEN_DOCK } from './use-dock-layout.ts'
 import { useDockParent } from './use-dock-sources.ts'
 
-const DOCK = '[data-thread-reader] [data-composer]'
 /** Until the user has seen that no dock opens, what is typed for it must not act on the thread. */
 const FAILURE_NOTICE_MS = 2000
 
@@ -55,7 +55,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
   useEffect(() => {
     // Who has gone on to another text meanwhile types there.
     if (awaited !== 'ready' && !isTypingTarget(document.activeElement))
-      keepTypeAhead(DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
+      keepTypeAhead(OPEN_DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
   }, [awaited])
 
   // During the render, so that no frame is painted without a dock.
