@@ -264,12 +264,28 @@ test.each([transient(500), INVALID])(
   },
 )
 
+test.each([transient(503), INVALID])(
+  'a batch that gets %j for ten minutes, while the server takes others, is not lost',
+  async failure => {
+    const { link, receive, server, time, stored, takeBatch } = createTestHost()
+    await link()
+    const endsAt = time.monotonic() + 600_000
+    server.events.mockImplementation(async batch =>
+      time.monotonic() < endsAt && messageIds(batch.ops).includes('A') ? failure : takeBatch(batch),
+    )
+    for (const id of 'ABC') await receive(id)
+    await time.advance(60 * 60_000)
+    expect(stored).toEqual(['A', 'B', 'C'])
+  },
+)
+
 const LOST_RESPONSE = 'lost'
+const twelve = <Outcome>(outcome: Outcome) => Array.from({ length: 12 }, () => outcome)
 
 test.each([
-  ['six 504s', [...Array(6)].map(() => transient(504))],
-  ['two 400s and a 503', [INVALID, INVALID, null, transient(503)]],
-  ['two 400s, with the response to the next one lost,', [INVALID, INVALID, LOST_RESPONSE]],
+  ['twelve 504s', twelve(transient(504))],
+  ['twelve 400s and a 503', [...twelve(INVALID), null, transient(503)]],
+  ['twelve 400s, with the response to the next one lost,', [...twelve(INVALID), LOST_RESPONSE]],
 ] as const)('a batch that gets %s while the server comes back is not lost', async (_, [...failures]) => {
   const { link, receive, server, time, host, stored, takeBatch } = createTestHost()
   await link()
@@ -280,7 +296,7 @@ test.each([
     return failure === LOST_RESPONSE ? transient(null) : (failure ?? takeBatch(batch))
   })
   for (const id of 'BC') await receive(id)
-  await time.advance(300_000)
+  await time.advance(60 * 60_000)
   expect([[...new Set(stored)].sort().join(''), host.getState().pendingBatches]).toEqual(['ABC', 0])
 })
 

@@ -3,8 +3,11 @@ import type { WhatsAppLogger } from '../logger.ts'
 import type { Outbox, SealedBatch } from '../outbox/outbox.ts'
 import type { WhatsAppServerClient } from '../server-client.ts'
 
-/** After this many such responses, the batch itself may be the cause. */
-const POISON_FAILURES = { invalid: 1, transient: 6 }
+/**
+ * After this many such responses, the batch itself may be the cause. With the waits between them they take half an hour,
+ * and so outlast a release in which only some of the server's instances refuse a good batch.
+ */
+const POISON_FAILURES = 12
 /** The last delay repeats. */
 const UPLOAD_BACKOFF_MS = [1000, 2000, 5000, 15_000, 30_000, 60_000, 300_000]
 
@@ -122,15 +125,14 @@ export function createUploadPump(deps: PumpDeps) {
    * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
    * of them wait, since nothing else has these messages. Returns the batch, which has a new number by then.
    */
-  async function findPoison(batch: SealedBatch, kind: keyof typeof POISON_FAILURES): Promise<SealedBatch | null> {
-    const attempts = POISON_FAILURES[kind]
+  async function findPoison(batch: SealedBatch, kind: 'invalid' | 'transient'): Promise<SealedBatch | null> {
     failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
-    if (failing.count < attempts || !(await deps.isServerHealthy()) || !isEnabled) return null
+    if (failing.count < POISON_FAILURES || !(await deps.isServerHealthy()) || !isEnabled) return null
     // The next one may be poison too, and then gets as many attempts.
-    const other = outbox.peek(Math.floor(failing.count / attempts))
+    const other = outbox.peek(Math.floor(failing.count / POISON_FAILURES))
     if (!other) {
       // All of them have failed, perhaps for the server's own reasons: they are tried again from the next one on.
-      failing.count = attempts - 1
+      failing.count = POISON_FAILURES - 1
       return null
     }
     // The server may take it although its response is lost. The next acknowledgement then shows that numbers are behind.
