@@ -3,6 +3,7 @@ import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { parseJsonAs } from '@zenqo/contracts/json.ts'
 import { err, ok, type Result } from '@zenqo/contracts/result.ts'
 import { z } from 'zod'
+import { isCredentialRejected } from './credential-rejection.ts'
 import { deviceHeaders } from './device-headers.ts'
 import { ServerAuthError, ServerError, ServerRateLimitError } from './server-errors.ts'
 import type { ServerTransport, ServerTransportResponse } from './transport.ts'
@@ -65,7 +66,7 @@ export function createServerCalls(
       const response = await exchange(path, call)
       const { status } = response
       if (status === 403 || status === 404) {
-        onTokenRejected(path)
+        if (isFromServer(response)) onTokenRejected(path)
         throw new ServerAuthError('device token rejected', status)
       }
       if (status === 429) throw new ServerRateLimitError(retryAfterSeconds(response))
@@ -83,7 +84,8 @@ export function createServerCalls(
         const body = response.text()
         if (isSuccess(status)) return parseBody(body)
         const code = failureNames(body).error
-        if ((status === 403 || status === 404) && !ROUTE_REFUSAL_CODES.has(code)) onTokenRejected(path)
+        const isRefused = (status === 403 || status === 404) && !ROUTE_REFUSAL_CODES.has(code)
+        if (isRefused && isFromServer(response)) onTokenRejected(path)
         return err({ kind: 'refused', status, code })
       } catch (error) {
         return err({ kind: 'transport', message: errorMessage(error) })
@@ -103,6 +105,10 @@ export function retryAfterSeconds({ headers }: ServerTransportResponse): number 
 const name = z.string().nullable().catch(null).default(null)
 const FailureNames = z.object({ code: name, error: name })
 const failureNames = (body: string) => parseJsonAs(FailureNames, body) ?? { code: null, error: null }
+
+/** A proxy refuses with a page of its own while the server is away, which says nothing about the credential. */
+export const isFromServer = (response: ServerTransportResponse) =>
+  isCredentialRejected(response) || parseJsonAs(FailureNames, response.text()) !== null
 
 function parseBody(body: string): Result<unknown, ServerRefusal> {
   try {

@@ -45,10 +45,14 @@ test('without a credential nothing is sent', async () => {
   expect(sent).toHaveLength(0)
 })
 
+const REJECTED = { 'x-zenqo-device-credential-rejected': '1' }
+
 test.each([
   // status, headers, body; what `call` throws; what `callNative` returns; how often each reports a refused credential
   [403, {}, '{"error":"device_revoked"}', { name: 'ServerAuthError', status: 403 }, 'device_revoked', [1, 0]],
-  [404, {}, 'nothing here', { name: 'ServerAuthError', status: 404 }, null, [1, 1]],
+  [404, REJECTED, 'nothing here', { name: 'ServerAuthError', status: 404 }, null, [1, 1]],
+  [403, {}, '{}', { name: 'ServerAuthError', status: 403 }, null, [1, 1]],
+  [404, {}, '<html>', { name: 'ServerAuthError', status: 404 }, null, [0, 0]],
   [429, { 'retry-after': '120' }, '{}', { name: 'ServerRateLimitError', retryAfterSeconds: 120 }, null, [0, 0]],
   [429, { 'retry-after': '0' }, '{}', { retryAfterSeconds: 0 }, null, [0, 0]],
   [429, { 'retry-after': 'Thu, 01 Jan 2026 12:00:00 GMT' }, '{}', { retryAfterSeconds: 60 }, null, [0, 0]],

@@ -15,6 +15,7 @@ import { toStorableData } from '@zenqo/contracts/storable-text.ts'
 import { z } from 'zod'
 import {
   createServerCalls,
+  isFromServer,
   isSuccess,
   retryAfterSeconds,
   type ServerCalls,
@@ -64,7 +65,7 @@ export function createMacServerPort(transport: ServerTransport, credential: Serv
       // On this route, no page found means no profile to read.
       if (status === 404) return null
       if (status === 403) {
-        credential.onTokenRejected(ENRICH_PATH)
+        if (isFromServer(response)) credential.onTokenRejected(ENRICH_PATH)
         throw new ServerAuthError('device token rejected', status)
       }
       if (status === 429) throw new ServerRateLimitError(retryAfterSeconds(response))

@@ -8,7 +8,7 @@ import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
 import { composeDaemon } from './compose-daemon.ts'
 
 type Body = Record<string, unknown>
-/** A number is a status without a body. */
+/** A number is a status without a body. A 403 or 404 refuses the credential. */
 type Route = (body: Body) => number | object | Promise<number | object>
 
 export const MINUTE_MS = 60_000
@@ -50,7 +50,12 @@ export function startDaemon({ store = createMemoryStore() } = {}) {
       const body = JSON.parse(text) as Body
       requests.push({ route, token: headers['Authorization']!.split(' ')[1]!, body, at: time.monotonic() })
       const answer = (await routes[route]?.(body)) ?? {}
-      return { status: typeof answer === 'number' ? answer : 200, headers: {}, text: () => JSON.stringify(answer) }
+      const isRefusal = answer === 403 || answer === 404
+      return {
+        status: typeof answer === 'number' ? answer : 200,
+        headers: isRefusal ? { 'x-zenqo-device-credential-rejected': '1' } : {},
+        text: () => JSON.stringify(answer),
+      }
     },
   }
   const page = { requestReprovision: vi.fn(), repeatReprovisionRequest: vi.fn(), openMainWindow: vi.fn() }
