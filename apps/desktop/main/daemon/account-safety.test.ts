@@ -104,6 +104,23 @@ test('a company whose page answers 401 while the session is live is given up, an
   expect(status().state).not.toBe('needs-reconnect')
 })
 
+test.each([403, 404])(
+  'an account whose every request gets a %i is hardly read any more, and no company fails',
+  async status => {
+    const started = start()
+    const { site, time, reads, sent } = started
+    await time.advance(20_000)
+    const before = reads()
+    site.answer = () => ({ status })
+    offerProfiles(started)
+    offerDeviceJob(started)
+    offerCompanies(started)
+    await time.advance(12 * 60 * MINUTE_MS)
+    expect(reads() - before).toBeLessThan(13 * 12)
+    expect(sent('next').filter(({ body }) => body['result'])).toEqual([])
+  },
+)
+
 test('after a 429 on profiles, neither the schedule nor due work reads before the 15 minutes are over', async () => {
   const started = start()
   const { site, time, reads } = started
@@ -179,7 +196,7 @@ test('a page of connections that is never answered is tried at growing intervals
   expect(reads('/connections')).toBeLessThan(30)
 })
 
-test('25 fleet jobs ask once who is signed in, and read a profile every 3 to 7 seconds', async () => {
+test('25 fleet jobs do not ask again who is signed in, and read a profile every 3 to 7 seconds', async () => {
   const started = start()
   const { daemon, routes, site, time } = started
   await time.advance(20_000)
@@ -200,7 +217,7 @@ test('25 fleet jobs ask once who is signed in, and read a profile every 3 to 7 s
   const gaps = startedAt.slice(1).map((at, index) => at - startedAt[index]!)
   expect(gaps.length).toBeGreaterThan(3)
   expect(Math.min(...gaps)).toBeGreaterThanOrEqual(3000)
-  expect(questions).toBe(1)
+  expect(questions).toBe(0)
 })
 
 test('a fleet job is read once until the server takes its report, and again for another attempt', async () => {

@@ -7,8 +7,8 @@ import type { ServerTransport } from '../server/transport.ts'
 import type { Devlog } from '../shell/development-log.ts'
 import type { KeyValueStore } from '../shell/storage/key-value-store.ts'
 import type { DeviceAccount } from './account.ts'
+import type { LinkedInMember } from './linkedin-member.ts'
 import type { Scheduler } from './scheduler.ts'
-import type { MemberReader } from './read-member.ts'
 import type { DaemonStatus } from './status.ts'
 
 export const RESYNC_CHECK = 'resync-check'
@@ -27,9 +27,12 @@ export interface DaemonContext {
   scheduler: Scheduler
   transport: ServerTransport
   account: DeviceAccount
-  engine: Pick<LinkedInEngine, 'client' | 'http' | 'session' | 'readiness' | 'throttlePause' | 'lastSentAt'>
+  engine: Pick<
+    LinkedInEngine,
+    'client' | 'http' | 'session' | 'readiness' | 'throttlePause' | 'lastSentAt' | 'refusals'
+  >
   lanes: LinkedInLanes
-  member: MemberReader
+  member: LinkedInMember
   /** Of all identity reads: scheduled ones and fleet jobs go on side by side. */
   identityPace: ReadPace
 }

@@ -20,7 +20,7 @@ import { type DaemonContext, DEVICE_JOBS, ENRICHMENT, FLEET_POLL, RESYNC_CHECK }
 import { openIdentityPace } from './enrichment/stored-state.ts'
 import { FLEET_POLL_PATH } from './fleet/fleet-poll.ts'
 import { requestOauthTicket } from './oauth-ticket.ts'
-import { createMemberReader } from './read-member.ts'
+import { createLinkedInMember } from './linkedin-member.ts'
 import { recallStatus } from './recall-status.ts'
 import { createScheduler } from './scheduler.ts'
 import { createDeviceJobs } from './device-jobs/device-jobs.ts'
@@ -124,7 +124,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     account,
     engine,
     lanes,
-    member: createMemberReader({ engine, status, time }),
+    member: createLinkedInMember({ engine, status, time }),
     identityPace: openIdentityPace({ store, time }),
   }
   const deviceJobs = createDeviceJobs(context)

@@ -4,8 +4,8 @@ import { createChance } from './testing/simulation/chance.ts'
 import { simulate } from './testing/simulation/simulate.ts'
 
 // With ROUNDS it goes through that many whole weeks; FIRST names the one to begin with, such as one that has failed.
-// In round 3 LinkedIn cuts off its page, which the device once loaded without end while it gave up companies.
-const { ROUNDS, FIRST = '3' } = process.env
+// In round 63 LinkedIn first cuts off its page, which the device once loaded without end, and later refuses everything.
+const { ROUNDS, FIRST = '63' } = process.env
 const HOURS = ROUNDS ? 7 * 24 : 6
 
 test('whatever server, LinkedIn, clock and user do, the account is read within its limits, and reading goes on', async () => {

@@ -42,6 +42,8 @@ export interface LinkedInEngine {
   throttlePause: ThrottlePause
   /** When the latest request was sent, by the monotonic clock. */
   lastSentAt(): number
+  /** How many answers in a row, to whatever work, were no success. */
+  refusals(): number
   session: LinkedInSessionPort
   sessionManager: SessionManager
   readiness: LinkedInSessionReadiness
@@ -78,12 +80,14 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     if (!signal?.aborted && !UNSENT.test(error ?? '')) throttlePause.recordContact(!error)
   }
   let lastSentAt = -Infinity
+  let refusals = 0
   const runFetch: RunFetch = async request => {
     lastSentAt = time.monotonic()
     const result = await askPage(request)
     // Here, since further up a checkpoint page has a 999 too.
     if (isAnomalyStatus(result.status)) throttlePause.begin(result.status)
     recordContact(request, result.error)
+    if (!result.error) refusals = result.ok ? 0 : refusals + 1
     return result
   }
   async function ensureOnLinkedIn(limit: LoadLimit) {
@@ -135,6 +139,7 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     runWithForegroundProviderLease: operation => arbiter.run('foreground', operation),
     throttlePause,
     lastSentAt: () => lastSentAt,
+    refusals: () => refusals,
     session,
     sessionManager: createSessionManager({ session, storage: deps.storage.engine, probe, now: time.now }),
     readiness: createSessionReadiness({ session, probe }),

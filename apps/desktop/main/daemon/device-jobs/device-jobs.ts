@@ -1,6 +1,5 @@
 import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { type DaemonContext, DEVICE_JOBS, needsReconnect } from '../context.ts'
-import { openAccount } from './account.ts'
 import { createMacDeviceJobLane } from './lane.ts'
 import { createDeviceJobTransportHttp } from './server/http.ts'
 import { createJobWake, createWakeKick } from './wake.ts'
@@ -21,15 +20,14 @@ interface DeviceJobs {
 }
 
 export function createDeviceJobs(context: DaemonContext): DeviceJobs {
-  const { account, engine, time, devlog } = context
+  const { account, engine, member, time, devlog } = context
   const getToken = () => account.token()
   const http = createDeviceJobTransportHttp({ transport: context.transport, getToken })
-  const member = openAccount(context)
   const lane = createMacDeviceJobLane({
     http,
     store: context.store,
     linkedin: engine.http,
-    account: member,
+    member,
     async readCsrf() {
       const credentials = await engine.session.readCredentials()
       return credentials.ok ? credentials.data.csrf : null
@@ -53,7 +51,10 @@ export function createDeviceJobs(context: DaemonContext): DeviceJobs {
     active: () =>
       !account.isDisconnected() && context.status.get().linkedinSessionReady === 'ready' && getToken() !== null,
     credentialKey: getToken,
-    knownAccountUrn: member.known,
+    knownAccountUrn() {
+      const known = member.known()
+      return known?.ok ? known.data.fsdProfileUrn : null
+    },
     onWake: wakeKick.wake,
     time,
     log: devlog,

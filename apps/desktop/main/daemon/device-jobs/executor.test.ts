@@ -4,10 +4,10 @@ import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test, vi } from 'vitest'
 import { bodyOf, type LinkedInHttpResponse, synthetic } from '../../linkedin/http-port.ts'
 import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
-import { createLinkedInAccount } from './account.ts'
 import { executeOnLinkedIn, type ExecutorDeps } from './executor.ts'
 
 const OWNER = 'urn:li:fsd_profile:ACoAAowner'
+const SIGNED_IN = ok({ fsdProfileUrn: OWNER, publicIdentifier: 'owner', memberId: '7', mailboxUrn: '' })
 const SEARCH: DeviceJobOp = { seq: 1, op: 'search_people', query: { keywords: 'a' }, page: 1 }
 const PROFILES: DeviceJobOp = { seq: 1, op: 'profiles', urns: [OWNER] }
 const FIRST_LIST: DeviceJobOp = { seq: 1, op: 'message_conversations' }
@@ -27,7 +27,7 @@ const messagePage = (metadata: object) =>
 const execute = (op: DeviceJobOp, response: LinkedInHttpResponse, deps: Partial<ExecutorDeps> = {}) =>
   executeOnLinkedIn(op, {
     linkedin: { fetch: async () => response },
-    account: { known: () => OWNER, read: async () => ok(OWNER), doubt() {} },
+    member: { read: async () => SIGNED_IN, recheck: async () => SIGNED_IN },
     readCsrf: async () => 'csrf',
     challengeBlocked: async () => false,
     recordChallenge: async () => {},
@@ -49,23 +49,27 @@ test.each([SEARCH, PROFILES, LATER_LIST, MESSAGES])(
 test.each([
   [{ kind: 'unavailable', status: 0 }, { kind: 'held' }],
   [{ kind: 'unavailable', status: 502 }, { kind: 'held' }],
-  [{ kind: 'rate-limited' }, { result: { outcome: 'rate_limited' } }],
+  [{ kind: 'rate-limited' }, { kind: 'held' }],
   [{ kind: 'unauthorized' }, { result: { outcome: 'signed_out' } }],
-] as const)('a message op whose account read fails with %j ends as %j', async (error, outcome) => {
-  const credentials = async () => ({ kind: 'absent' }) as const
-  const account = createLinkedInAccount({ readMember: async () => err(error), credentials, time })
-  expect(await execute(FIRST_LIST, json({}), { account })).toMatchObject(outcome)
-})
+] as const)(
+  'while the question who is signed in fails with %j, no op is run, and it ends as %j',
+  async (error, outcome) => {
+    const read = async () => err(error)
+    const linkedin = { fetch: () => expect.unreachable() }
+    for (const op of [FIRST_LIST, PROFILES]) {
+      expect(await execute(op, json({}), { linkedin, member: { read, recheck: read } })).toMatchObject(outcome)
+    }
+  },
+)
 
 test('a 401 is reported as a sign-out only when the session has ended', async () => {
   expect(await execute(MESSAGES, synthetic(401))).toEqual({ kind: 'transient', code: 'unauthorized' })
-  const accountThat = (failure: IdentityReadFailure) => {
-    const read = vi.fn().mockResolvedValueOnce(ok(OWNER)).mockResolvedValue(err(failure))
-    return { account: { known: () => OWNER, read, doubt() {} } }
-  }
-  const ended = accountThat({ kind: 'unauthorized' })
+  const recheckedAs = (failure: IdentityReadFailure) => ({
+    member: { read: async () => SIGNED_IN, recheck: async () => err(failure) },
+  })
+  const ended = recheckedAs({ kind: 'unauthorized' })
   expect(await execute(MESSAGES, synthetic(401), ended)).toMatchObject({ result: { outcome: 'signed_out' } })
-  const unknown = accountThat({ kind: 'unavailable', status: 0 })
+  const unknown = recheckedAs({ kind: 'unavailable', status: 0 })
   expect(await execute(MESSAGES, synthetic(401), unknown)).toMatchObject({ kind: 'held' })
 })
 

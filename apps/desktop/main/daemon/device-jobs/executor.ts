@@ -7,15 +7,15 @@ import { DEFAULT_VOYAGER_PINS } from '../../linkedin/pins/pins.ts'
 import { readResponseReceipt } from '../../linkedin/profiles/read-receipt.ts'
 import type { IdentityReadFailure } from '../../linkedin/voyager/identity-failure.ts'
 import { ReadsPausedError } from '../../linkedin/voyager-error.ts'
-import type { LinkedInAccount } from './account.ts'
+import type { LinkedInMember } from '../linkedin-member.ts'
 import { createDeviceJobReads } from './ops/direct/reads.ts'
-import { executeDeviceJobOp, isMessageOp } from './ops/execute-op.ts'
+import { executeDeviceJobOp } from './ops/execute-op.ts'
 import { type DeviceJobOpOutcome, HELD, settled, SIGNED_OUT, transient } from './ops/outcome.ts'
 
 export interface ExecutorDeps {
   /** The port of the maintenance lane, so that foreground reads preempt device jobs. */
   linkedin: LinkedInHttpPort
-  account: LinkedInAccount
+  member: Pick<LinkedInMember, 'read' | 'recheck'>
   /** Null without a readable session. */
   readCsrf(): Promise<string | null>
   challengeBlocked(): Promise<boolean>
@@ -32,17 +32,16 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
   if ((await deps.challengeBlocked()) || (await deps.isPaused())) return HELD
   const csrf = await deps.readCsrf()
   if (csrf === null) return SIGNED_OUT
-  const account = isMessageOp(op) ? await deps.account.read() : null
-  if (account?.ok === false) return outcomeWithoutAccount(account.error)
+  const member = await deps.member.read()
+  if (!member.ok) return outcomeWithoutMember(member.error)
 
   const { http, seen } = watchResponses(deps.linkedin)
   const session = { http, csrf, time: deps.time }
-  const ownerUrn = account?.data ?? null
   let outcome = await executeDeviceJobOp(op, {
     run: envelope => runAtomicRead(envelope, session),
     reads: createDeviceJobReads({
       ...session,
-      ownerUrn,
+      ownerUrn: member.data.fsdProfileUrn,
       pins: DEFAULT_VOYAGER_PINS,
       fetchTimeoutMs: FETCH_TIMEOUT_MS,
       recordAnomaly: deps.recordAnomaly,
@@ -62,14 +61,10 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
     // A preempted or offline request would otherwise be posted as final, such as "the history ends here".
     return transient('transport')
   }
-  // The session may have expired, which only the question who is signed in reports.
   if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') {
-    deps.account.doubt()
-    if (!outcome.result.code) {
-      const account = await deps.account.read()
-      // In a live session the 401 is about this page alone.
-      return account.ok ? transient('unauthorized') : outcomeWithoutAccount(account.error)
-    }
+    const member = await deps.member.recheck()
+    // In a live session a 401 is about this page alone.
+    if (!outcome.result.code) return member.ok ? transient('unauthorized') : outcomeWithoutMember(member.error)
   }
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'
   // The server pauses the job on this result, so it is posted even when the challenge could not be stored.
@@ -78,9 +73,8 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
 }
 
 /** "signed_out" pauses every job until the user acts, so it is only for a session that is really gone. */
-function outcomeWithoutAccount({ kind }: IdentityReadFailure): DeviceJobOpOutcome {
+function outcomeWithoutMember({ kind }: IdentityReadFailure): DeviceJobOpOutcome {
   if (kind === 'no-session' || kind === 'unauthorized') return SIGNED_OUT
-  if (kind === 'rate-limited') return settled({ classification: 'rate_limited' }, { outcome: 'rate_limited' })
   return { kind: 'held', isJobAlone: kind !== 'paused' }
 }
 

@@ -3,7 +3,8 @@ import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { siteForTests } from '../../linkedin/testing/stand-in-site.ts'
 import { createMemoryStore } from '../../shell/storage/key-value-store.ts'
-import { createLinkedInAccount } from './account.ts'
+import { createLinkedInMember } from '../linkedin-member.ts'
+import { createStatus } from '../status.ts'
 import { createMacDeviceJobLane } from './lane.ts'
 import { createDeviceJobTransportHttp } from './server/http.ts'
 import { createDeviceJobServerPort } from './server/server-port.ts'
@@ -45,9 +46,14 @@ async function setUp() {
     http,
     store: createMemoryStore(),
     linkedin: site.http,
-    account: createLinkedInAccount({
-      readMember: site.client.fetchSelfRealtimeContextStrict,
-      credentials: async () => ({ kind: 'present', fingerprint: 'first' }),
+    member: createLinkedInMember({
+      engine: {
+        client: site.client,
+        readiness: { credentials: async () => ({ kind: 'present', fingerprint: 'first' }) },
+        session: { requestReauth() {} },
+        refusals: () => 0,
+      },
+      status: createStatus(),
       time,
     }),
     readCsrf: async () => site.csrf(),
@@ -117,6 +123,7 @@ test('message ops follow their cursors to the end, and refuse the mailbox of ano
 
 test('after a challenge nothing is read until it is cleared, and then the same op runs again', async () => {
   const { lane, challenge } = await setUp()
+  await lane.tick()
   await site.setMood('challenge')
   const job = await createJob({ ops: [{ op: 'profiles', urns: ['urn:li:fsd_profile:abc'] }], pauseMs: 0 })
   await lane.tick()

@@ -34,11 +34,12 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
   const server = createDeviceJobServerPort({
     http: deps.http,
     async accountUrn() {
-      const account = await deps.account.read()
-      if (!account.ok) return null
+      const member = await deps.member.read()
+      if (!member.ok) return null
+      const urn = member.data.fsdProfileUrn
       // After an expired session another member can sign in without a disconnect.
-      if (lastMember && account.data !== lastMember) await runner.forgetResults()
-      return (lastMember = account.data)
+      if (lastMember && urn !== lastMember) await runner.forgetResults()
+      return (lastMember = urn)
     },
   })
 

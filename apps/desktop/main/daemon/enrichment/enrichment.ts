@@ -13,7 +13,6 @@ import { isCompanyEnrichmentClaimLostError, isRefusal } from '../../server/serve
 import type { Owner } from '../account.ts'
 import type { AutomationCoordinator } from '../automation-coordinator.ts'
 import { type DaemonContext, ENRICHMENT } from '../context.ts'
-import { openAccount } from '../device-jobs/account.ts'
 import { ownStatus } from '../status.ts'
 import type { CompanyReadGate } from '../sync/company-read-gate.ts'
 import type { FirstPass } from './first-pass.ts'
@@ -37,11 +36,9 @@ interface EnrichmentDeps {
 }
 
 export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): Enrichment {
-  const { account, status, store, clock, devlog } = context
+  const { account, member, status, store, clock, devlog } = context
   const { firstPass, companyGate } = deps
   let isProfileReadDue = false
-  /** Shared by all runs, or LinkedIn would be asked each minute who is signed in. */
-  const source = openAccount(context)
   const fetchPacedCompany = withGap(context, COMPANY_POLICY.minDelayMs, context.engine.client.fetchCompanyProfile)
   const pauseLeftMs = context.engine.throttlePause.leftMs
 
@@ -50,9 +47,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
       return await fetchPacedCompany(linkedinId)
     } catch (error) {
       if (voyagerStatusOf(error) !== 401) throw error
-      // The session may have expired, which only the question who is signed in reports. If not, it's about the company.
-      source.doubt()
-      throw (await source.read()).ok ? readError(400) : error
+      // In a live session it is about the company.
+      throw (await member.recheck()).ok ? readError(400) : error
     }
   }
 
@@ -79,7 +75,7 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
       runEnrichmentSync({
         ...enrichmentBudget(context),
         clock,
-        source: { identity: identityReadPort(context, owner, source) },
+        source: { identity: identityReadPort(context, owner) },
         owns: owner.owns,
         shiftPriorityQueue: stored.shiftPriorityQueue,
         log: devlog,
@@ -92,7 +88,8 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
     )
   }
 
-  function enrichCompanies(owner: Owner): Promise<EnrichmentRunResult> {
+  async function enrichCompanies(owner: Owner): Promise<EnrichmentRunResult> {
+    if (!(await member.read()).ok) return { status: 'stopped', processed: 0, errors: 0 }
     const stored = openEnrichmentState(store, owner)
     return whileShowing('enriching your companies', 'company enrichment', () =>
       runCompanyEnrichmentSync({

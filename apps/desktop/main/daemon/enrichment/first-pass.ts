@@ -10,15 +10,13 @@ import { type EnrichmentRunResult, toRunResult } from '../../linkedin/enrichment
 import type { EnrichmentState } from '../../linkedin/enrichment/run-state.ts'
 import { ENRICHMENT_TICK_DEADLINE_MS } from '../../linkedin/enrichment/tick-loop.ts'
 import { withGap } from '../../linkedin/pacing/read-pace.ts'
-import { ReadsPausedError } from '../../linkedin/voyager-error.ts'
+import { ReadsPausedError, voyagerStatusOf } from '../../linkedin/voyager-error.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, ENRICHMENT, syncReady } from '../context.ts'
-import { openAccount } from '../device-jobs/account.ts'
 import { DUE_RESTART_FLOOR_MS } from '../sync/sync-due-runner.ts'
 import { isOwnedBy, newFirstPass, openEnrichmentState } from './stored-state.ts'
 
 const NamesPass = z.object({ pass: InitialEnrichmentContext.strip() })
-const MAX_SOURCE_RETRIES = 3
 const RESTART = { isRunning: true, processed: 0, errors: 0 }
 
 /** The batch reading of a whole network's profiles, after a sweep has told the server who is in it. */
@@ -32,10 +30,8 @@ export interface FirstPass {
 }
 
 export function createFirstPass(context: DaemonContext): FirstPass {
-  const { account, store, clock, devlog } = context
-  const member = openAccount(context)
+  const { account, member, store, clock, devlog } = context
   const fetchProfiles = withGap(context, BATCH_GAP_MS, context.engine.client.fetchProfiles)
-  let failedSourceReads = 0
   let lastStop: { sweepId: string; at: number } | null = null
 
   /** Anything but a deferral would stop the pass, or report its profiles as unreadable. */
@@ -43,21 +39,16 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const leftMs = await context.engine.throttlePause.leftMs()
     if (leftMs > 0) throw new InitialProfileReadDeferred(leftMs)
   }
-  async function rethrowPause(error: unknown): Promise<never> {
+  async function rethrow(error: unknown): Promise<never> {
     if (error instanceof ReadsPausedError) await deferWhilePaused()
+    if (voyagerStatusOf(error) === 401) await member.recheck()
     throw error
   }
 
-  /** A few failures in a row only put the pass off. Null stops it, so that LinkedIn is not asked without end. */
   async function readSourceProfileUrn() {
-    const isAsked = !context.member.isRemembered()
-    const source = await openAccount(context).read()
+    const source = await member.read()
     if (!source.ok) await deferWhilePaused()
-    if (source.ok) failedSourceReads = 0
-    else if (isAsked) failedSourceReads++
-    if (failedSourceReads <= MAX_SOURCE_RETRIES) return source
-    failedSourceReads = 0
-    return null
+    return source.ok ? source.data.fsdProfileUrn : source
   }
 
   async function tick(owner: Owner, maxBatches?: number): Promise<EnrichmentRunResult> {
@@ -75,7 +66,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
       checkpoint: state.pendingBatch ?? null,
       deadlineMs: ENRICHMENT_TICK_DEADLINE_MS,
       readSourceProfileUrn,
-      fetchProfiles: urns => fetchProfiles(urns).catch(rethrowPause),
+      fetchProfiles: urns => fetchProfiles(urns).catch(rethrow),
       request: owner.server.enrichInitialBatch,
       recordAnomaly: context.engine.throttlePause.recordAnomaly,
       async shouldContinue() {
@@ -121,7 +112,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     if (!pass || !owner || !syncReady(context)) return false
     // The server may still name the pass of a member who has signed out, which would replace the new one.
     const source = await member.read()
-    if (source.ok && source.data !== pass.sourceProfileUrn) return false
+    if (source.ok && source.data.fsdProfileUrn !== pass.sourceProfileUrn) return false
     const stored = openEnrichmentState(store, owner)
     const holdsPass = (record: Pick<EnrichmentState, 'initialContext' | 'initialOwner'> | null) =>
       record !== null && isOwnedBy(record, owner) && isSameJson(record.initialContext, pass)

@@ -2,20 +2,19 @@ import type { IdentityPort } from '../../linkedin/enrichment/identity-tick.ts'
 import type { PassBudget } from '../../linkedin/pacing/lanes.ts'
 import type { Owner } from '../account.ts'
 import { type DaemonContext, mayRead } from '../context.ts'
-import type { LinkedInAccount } from '../device-jobs/account.ts'
 
 // What the engine's enrichment ticks need of the daemon.
 
-/** Several runs can share `source`, an answer of who is signed in. */
-export function identityReadPort(context: DaemonContext, owner: Owner, source: LinkedInAccount): IdentityPort {
+export function identityReadPort(context: DaemonContext, owner: Owner): IdentityPort {
+  const { member } = context
   const { client } = context.engine
   return {
     ownerKey: `${owner.userId}:${owner.deviceId}`,
     request: owner.server.identityRead,
     pace: context.identityPace,
-    isSourceKnown: () => context.member.isRemembered() || source.known() !== null,
-    forgetSource: source.doubt,
-    readSourceProfileUrn: () => source.read().then(read => (read.ok ? read.data : null)),
+    isSourceKnown: () => member.known() !== null,
+    recheckSource: async () => void (await member.recheck()),
+    readSourceProfileUrn: () => member.read().then(read => (read.ok ? read.data.fsdProfileUrn : null)),
     fetchProfiles: client.fetchProfiles,
     fetchProfile: client.fetchProfile,
     recordChallenge: context.lanes.automation.recordChallenge,

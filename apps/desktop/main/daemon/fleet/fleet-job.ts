@@ -1,12 +1,11 @@
 import { runFleetEnrichContact } from '../../linkedin/fleet/enrich-contact.ts'
 import type { FleetJob, FleetJobOutcome } from '../../linkedin/fleet/fleet-lane.ts'
 import type { DaemonContext } from '../context.ts'
-import type { LinkedInAccount } from '../device-jobs/account.ts'
 import { enrichmentBudget, identityReadPort } from '../enrichment/ports.ts'
 import { ENRICH_CONTACT_JOB } from './fleet-device.ts'
 
-/** Runs the jobs of one poll. `source` is shared by all polls. */
-export function createFleetJobs(context: DaemonContext, source: LinkedInAccount, signal: AbortSignal) {
+/** Runs the jobs of one poll. */
+export function createFleetJobs(context: DaemonContext, signal: AbortSignal) {
   const { account, engine, clock, devlog } = context
 
   return async (job: FleetJob): Promise<FleetJobOutcome | null> => {
@@ -16,7 +15,7 @@ export function createFleetJobs(context: DaemonContext, source: LinkedInAccount,
 
     const owner = account.beginWork(signal)
     const reads = owner
-      ? { identity: identityReadPort(context, owner, source) }
+      ? { identity: identityReadPort(context, owner) }
       : {
           contacts: { fetchProfile: engine.client.fetchProfile, getNextEnrichment: account.server().getNextEnrichment },
         }

@@ -5,7 +5,6 @@ import { type FleetJobOutcome, runFleetLane } from '../../linkedin/fleet/fleet-l
 import type { CaptureReceiptReporter } from '../arming/receipt-reporter.ts'
 import type { LinkedInConnection } from '../connect/connection.ts'
 import type { DaemonContext } from '../context.ts'
-import { openAccount } from '../device-jobs/account.ts'
 import type { ReadinessMonitor } from '../readiness/monitor.ts'
 import type { ReadinessReporter } from '../readiness/reporter.ts'
 import type { SignInRecord } from '../sign-in-record/sign-in-record.ts'
@@ -47,7 +46,6 @@ interface FleetPollDeps {
 export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): FleetPoll {
   const { account, status, time, devlog } = context
   const { readiness, connection } = deps
-  const source = openAccount(context)
   let pausedUntil = 0
   /** When its report is lost, the job comes again, and must not be read again. */
   let last: { jobId: string; outcome: FleetJobOutcome } | null = null
@@ -91,7 +89,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
       await poll({ device: await describeDevice(context, deps.engineVersion, firstReadiness), claim: false })
       return devlog(`[daemon] fleet heartbeat-only (linkedinSessionReady=${firstReadiness})`)
     }
-    const runJob = createFleetJobs(context, source, signal)
+    const runJob = createFleetJobs(context, signal)
     const { claimed, reported } = await runFleetLane({
       poll,
       async execute(job) {

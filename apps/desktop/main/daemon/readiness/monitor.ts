@@ -45,7 +45,7 @@ export function createReadinessMonitor(
     evidence = recordProbe(evidence, verdict, time.monotonic(), fingerprint)
     if (verdict !== 'ready') return
     deps.onLive()
-    member.forget()
+    member.forgetFailure()
     status.setEverConnected()
     store
       .set(EVER_CONNECTED_KEY, '1')

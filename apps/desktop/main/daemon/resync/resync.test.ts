@@ -96,15 +96,18 @@ test('a first sweep waits a few minutes for who is signed in, without which ther
 })
 
 test.each([
-  ['no answer', null, 2],
-  ['a 500', { status: 500 }, 6],
-])('a pass goes on soon after %s to the question who is signed in', async (_, failure, minutes) => {
+  ['no answer', null],
+  ['a 500', { status: 500 }],
+])('a pass goes on five minutes after %s to the question who is signed in', async (_, failure) => {
   const { routes, sent, site, time } = start()
   let failures = 0
   site.answer = url => (url.pathname.endsWith('/me') && failures-- > 0 ? failure : healthySite(url))
   routes['bulk'] = () => ({ ...EXPORTED, initialEnrichmentActive: true })
   routes['batch'] = ({ operation, requestId }) => {
-    if (operation === 'status') failures = 1
+    if (operation === 'status') {
+      failures = 1
+      site.signIn('renewed')
+    }
     return {
       ...NO_BATCH,
       complete: operation === 'apply',
@@ -115,7 +118,7 @@ test.each([
   const operations = () => sent('batch').map(({ body }) => body['operation'])
   await time.advance(20_000)
   expect(operations()).toEqual(['seal', 'status', 'claim'])
-  await time.advance(minutes * MINUTE_MS)
+  await time.advance(6 * MINUTE_MS)
   expect(operations().at(-1)).toBe('apply')
 })
 

@@ -46,6 +46,7 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
         ...EMPTY_COMPANY_ENRICHMENT_STATE,
         isRunning: true,
         errors: isStuck ? stored.errors : 0,
+        refusals: stored.refusals,
         lastRunAt: clock.now(),
         pendingNext: stored.pendingNext,
         pendingResult: stored.pendingResult,

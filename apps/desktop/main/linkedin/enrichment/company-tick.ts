@@ -8,6 +8,8 @@ import type { CompanyEnrichmentState } from './run-state.ts'
 import { type BatchTickOutcome, runBatchInTick, type TickDeps } from './tick-loop.ts'
 
 export const RATE_LIMIT_COOLDOWN_MS = 1_800_000
+/** One refusal is about the company. More than five in a row are about LinkedIn, and end the run. */
+const REFUSES_ALL = new Error('linkedin_refuses_companies')
 
 interface CompanyPort {
   fetchCompanyProfile(linkedinId: number): Promise<JsonRecord | null>
@@ -37,12 +39,21 @@ interface CompanyTickResult extends Pick<
  */
 export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<CompanyTickResult> {
   const { clock, policy } = deps
-  let { processed, errors, pendingNext, pendingResult = null } = deps.initial
+  let { processed, errors, refusals, pendingNext, pendingResult = null } = deps.initial
   let cooldownUntil: number | null = null
   let isFrontierExhausted = false
 
   const save = (isRunning = true) =>
-    deps.setState({ isRunning, processed, errors, lastRunAt: clock.now(), cooldownUntil, pendingNext, pendingResult })
+    deps.setState({
+      isRunning,
+      processed,
+      errors,
+      refusals,
+      lastRunAt: clock.now(),
+      cooldownUntil,
+      pendingNext,
+      pendingResult,
+    })
 
   async function getNext() {
     if (processed >= policy.maxPerRun || isFrontierExhausted) return null
@@ -52,8 +63,17 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
     return pendingNext
   }
 
+  async function read(company: CompanyQueueItem) {
+    const result = await readResult(deps, company)
+    // The run before this one has ended with this company, half an hour ago.
+    const isRetry = errors >= policy.maxConsecutiveErrors
+    refusals = result.type === 'failed' && !isRetry ? refusals + 1 : 0
+    if (refusals > policy.maxConsecutiveErrors) throw REFUSES_ALL
+    return result
+  }
+
   async function process(company: CompanyQueueItem) {
-    pendingResult ??= await readResult(deps, company)
+    pendingResult ??= await read(company)
     pendingNext = await deps.getNextCompanyEnrichment(pendingResult)
     pendingResult = null
     isFrontierExhausted = pendingNext === null
@@ -78,7 +98,7 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
       if (pendingResult && deps.isRefused(error)) {
         pendingResult = { type: 'failed', linkedinId: pendingResult.linkedinId, error: 'company_not_found' }
       }
-      errors++
+      errors = error === REFUSES_ALL ? policy.maxConsecutiveErrors : errors + 1
       // The run before this one has failed to read it too, half an hour ago. No answer says nothing about the company.
       const isAnswer = kind === 'other' && voyagerStatusOf(error) !== 0
       if (errors > policy.maxConsecutiveErrors && isAnswer && pendingNext && !pendingResult) {

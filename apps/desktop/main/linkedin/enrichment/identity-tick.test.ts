@@ -19,7 +19,7 @@ function start(count: number, { status = 200, as = {} as Partial<IdentityReadCla
     ownerKey: 'user:device',
     pace: createReadPace(),
     isSourceKnown: () => false,
-    forgetSource() {},
+    async recheckSource() {},
     readSourceProfileUrn: async () => urnOf('owner'),
     recordChallenge: vi.fn(async () => {}),
     async request(body) {

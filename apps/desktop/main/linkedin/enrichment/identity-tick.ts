@@ -25,7 +25,8 @@ export interface IdentityPort extends ProfileReads {
   pace: ReadPace
   /** Whether `readSourceProfileUrn` would answer without a request. */
   isSourceKnown(): boolean
-  forgetSource(): void
+  /** A read got a 401, which may mean that the session has expired. */
+  recheckSource(): Promise<void>
   /** The signed-in member; null when LinkedIn does not say. */
   readSourceProfileUrn(): Promise<string | null>
   recordChallenge(): Promise<void>
@@ -150,12 +151,8 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
       port.pace.nextStartAt = Math.max(port.pace.nextStartAt, earliest)
     }
     await save({ submissions, readingIds: [] })
-    // The session may have expired, which only the question who is signed in reports.
-    if (submissions.some(({ receipt }) => receipt.httpStatus === 401)) {
-      port.forgetSource()
-      verifiedSource = null
-      await port.readSourceProfileUrn()
-    }
+    if (submissions.every(({ profile }) => !profile)) verifiedSource = null
+    if (submissions.some(({ receipt }) => receipt.httpStatus === 401)) await port.recheckSource()
     if (anyClassified(submissions, 'challenge')) await port.recordChallenge()
     if (anyClassified(submissions, 'rate_limited')) await deps.recordAnomaly()
     return null

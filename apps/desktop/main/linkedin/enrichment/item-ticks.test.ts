@@ -106,6 +106,35 @@ test.each([
   },
 )
 
+test.each([
+  [5, 0],
+  [20, 90],
+])(
+  '%i companies in a row that LinkedIn does not have hold up the next one for %i minutes',
+  async (missing, minutes) => {
+    const submitted: CompanyEnrichmentResult[] = []
+    const fetchCompanyProfile = vi.fn(async (linkedinId: number) => (linkedinId <= missing ? null : { data: ACME }))
+    const { deps } = await runCompanies(
+      {},
+      {
+        fetchCompanyProfile,
+        async getNextCompanyEnrichment(result) {
+          if (result) submitted.push(result)
+          return submitted.length > missing ? null : { linkedinId: submitted.length + 1, name: 'Acme', contactCount: 1 }
+        },
+      },
+    )
+    const startedAt = deps.clock.monotonic()
+    while (submitted.length <= missing) {
+      await deps.clock.sleep(60_000)
+      await runCompanyEnrichmentSync(deps)
+    }
+    expect(Math.floor((deps.clock.monotonic() - startedAt) / 600_000) * 10).toBe(minutes)
+    expect(submitted.filter(({ type }) => type === 'failed')).toHaveLength(missing)
+    expect(fetchCompanyProfile).toHaveBeenCalledTimes(missing + 1 + minutes / 30)
+  },
+)
+
 test('a company whose claim is lost is dropped, and the next is asked for without a result', async () => {
   const company = { linkedinId: 7, name: 'Acme', contactCount: 1 }
   const exchange = vi.fn().mockResolvedValueOnce(company).mockRejectedValueOnce('lost').mockResolvedValue(null)

@@ -64,6 +64,8 @@ export type EnrichmentState = z.infer<typeof EnrichmentState>
 export const EMPTY_ENRICHMENT_STATE: EnrichmentState = { isRunning: false, processed: 0, errors: 0, lastRunAt: null }
 
 export const CompanyEnrichmentState = RunState.extend({
+  /** Companies in a row that LinkedIn has refused or doesn't have. */
+  refusals: z.int().min(0).default(0),
   /** No tick starts before this time. */
   cooldownUntil: z.number().nullable(),
   pendingNext: CompanyQueueItem.nullable(),
@@ -73,6 +75,7 @@ export const CompanyEnrichmentState = RunState.extend({
 export type CompanyEnrichmentState = z.infer<typeof CompanyEnrichmentState>
 export const EMPTY_COMPANY_ENRICHMENT_STATE: CompanyEnrichmentState = {
   ...EMPTY_ENRICHMENT_STATE,
+  refusals: 0,
   cooldownUntil: null,
   pendingNext: null,
 }

@@ -59,7 +59,7 @@ export function createThrottlePause(deps: {
   // A pause that is only in memory still holds until the next start.
   const save = () =>
     enqueue(async () => {
-      await whenRestored()
+      await restored
       const now = time.now()
       storedOffsetMs = offsetMs()
       await store.set(PAUSE_KEY, JSON.stringify({ 429: now + leftOf(429), 999: now + leftOf(999) }))
@@ -75,9 +75,8 @@ export function createThrottlePause(deps: {
       endsAt[status] = Math.max(endsAt[status], time.monotonic() + leftMs)
     }
   }
-  let restored: Promise<void> | undefined
   // The latch of the daily budget stops all reads while the store cannot be read.
-  const whenRestored = () => (restored ??= restore().catch(() => {}))
+  const restored = restore().catch(() => {})
 
   function begin(status: ThrottleStatus) {
     endsAt[status] = time.monotonic() + THROTTLED_BACKOFF_MS
@@ -85,7 +84,7 @@ export function createThrottlePause(deps: {
     deps.onThrottled()
   }
   async function leftMs() {
-    await whenRestored()
+    await restored
     const leftMs = Math.max(leftOf(429), leftOf(999), lostUntil - time.monotonic())
     // The clock was corrected, so the next start would find another end.
     if (leftMs > 0 && Math.abs(offsetMs() - storedOffsetMs) > CORRECTION_MS) void save()
@@ -104,11 +103,11 @@ export function createThrottlePause(deps: {
       if ((await leftMs()) === 0) begin(429)
     },
     async isRateLimited() {
-      await whenRestored()
+      await restored
       return leftOf(429) > 0
     },
     async endDenial() {
-      await whenRestored()
+      await restored
       endsAt[999] = 0
       await save()
     },

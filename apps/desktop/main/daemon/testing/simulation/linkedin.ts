@@ -11,6 +11,8 @@ const ORIGIN = 'https://www.linkedin.com'
 export const LINKEDIN_TROUBLES = {
   throttles: { status: 429 },
   denies: { status: 999 },
+  refuses: { status: 403 },
+  'has nothing': { status: 404 },
   fails: { status: 500 },
   garbles: { body: 'unreadable' },
   challenges: { status: 403, body: 'cf-chl-widget' },
@@ -66,6 +68,7 @@ export function createLinkedIn(deps: { time: Time; chance: Chance; rules: Rules;
       rules.onThrottled(troubled.status)
     }
     if (troubled && 'error' in troubled) rules.onLost()
+    if (troubled && 'status' in troubled) rules.onRefused(read)
     if (troubled) return troubled
     if (site.brokenPage?.page === read.lane) return site.brokenPage.fault
     if (read.lane === 'user' && url.pathname.endsWith('/me')) rules.onConnected()

@@ -35,6 +35,8 @@ const MAX_READS_PER_HOUR: Record<Read['lane'], number> = {
 const MAX_ANSWERS_PER_HOUR = 10
 /** Requests and page loads of any kind that LinkedIn has cut off since the application was started. */
 const MAX_LOSSES_PER_HOUR = 20
+/** Of any kind, since LinkedIn has answered the last one. */
+const MAX_REFUSALS_PER_HOUR = 40
 const MAX_CREDENTIALS_PER_HOUR = 10
 
 /** Watches every request to LinkedIn and every report to the server, and notes what may never happen. */
@@ -60,8 +62,16 @@ export function createRules(time: Time) {
     return times.length + 1
   }
 
+  /** A wrong clock begins a new day's budget, also while nothing is read. */
+  function noteDay() {
+    const today = new Date(time.now()).toISOString().slice(0, 10)
+    if (today !== day) readsToday = 0
+    day = today
+  }
+
   return {
     faults,
+    onClockChange: noteDay,
     counts,
     onRead(read: Read) {
       const { lane, names } = read
@@ -79,14 +89,17 @@ export function createRules(time: Time) {
       if (early > 1) note(`${lane} reads ${early} ms early`)
       earliest[lane] = now + (GAPS_MS[lane]?.(read) ?? 0)
 
-      const today = new Date(time.now()).toISOString().slice(0, 10)
-      if (today !== day) readsToday = 0
-      day = today
+      noteDay()
       if (lane === 'connections') readsToday++
       if (lane === 'identity') readsToday += names.length
       if (readsToday > 800) note(`${readsToday} reads in a day`)
     },
+    onRefused({ lane }: Read) {
+      if (lane !== 'user' && countInHour('refused') === MAX_REFUSALS_PER_HOUR + 1)
+        note('an account that LinkedIn refuses is read on')
+    },
     onAnswered({ lane, names }: Read) {
+      asked.delete('refused')
       if (lane === 'member' || lane === 'connections' || lane === 'user') return
       for (const name of names) {
         if (countInHour(`answer for ${name}`) === MAX_ANSWERS_PER_HOUR + 1) note(`${name} is known, and read again`)

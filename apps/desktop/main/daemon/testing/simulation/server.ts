@@ -168,7 +168,8 @@ export function createServer({ time, chance, rules }: { time: Time; chance: Chan
   function takeOp(seq: number, { result }: Body) {
     // It comes again when its answer was lost.
     if (seq !== job.seq) return jobWith()
-    if (result?.outcome !== 'ok') rules.onReportedFailure(`job-${job.seq}`)
+    // "signed_out" is about the session.
+    if (result?.outcome !== 'ok' && result?.outcome !== 'signed_out') rules.onReportedFailure(`job-${job.seq}`)
     job.seq++
     if (chance.next() < 0.9) return jobWith()
     jobRestsUntil = time.monotonic() + chance.between(0, 7_200_000)

@@ -76,9 +76,10 @@ export async function simulate(seed: number, hours: number) {
     begun.window.load = url => linkedIn.load().then(() => load(url))
     return begun
   }
-  function correctClock() {
-    time.jump(-clockErrorMs)
-    clockErrorMs = 0
+  function setClock(errorMs: number) {
+    time.jump(errorMs - clockErrorMs)
+    clockErrorMs = errorMs
+    rules.onClockChange()
   }
   function sleep(ms: number) {
     time.jump(ms)
@@ -111,9 +112,8 @@ export async function simulate(seed: number, hours: number) {
       time.after(chance.between(1, 6) * HOUR_MS, () => (linkedIn.brokenPage = null))
     },
     'the clock is wrong'() {
-      if (clockErrorMs) return correctClock()
-      clockErrorMs = chance.pick([20 * MINUTE_MS, 2 * DAY_MS, 30 * DAY_MS, -20 * MINUTE_MS, -2 * DAY_MS])
-      time.jump(clockErrorMs)
+      if (clockErrorMs) return setClock(0)
+      setClock(chance.pick([20 * MINUTE_MS, 2 * DAY_MS, 30 * DAY_MS, -20 * MINUTE_MS, -2 * DAY_MS]))
     },
     'the computer sleeps'() {
       sleep(chance.between(0, 600) * MINUTE_MS)
@@ -152,9 +152,7 @@ export async function simulate(seed: number, hours: number) {
   server.trouble = null
   linkedIn.brokenPage = null
   server.brokenRoute = null
-  // An application that has just started first reads the stored pause.
-  await time.advance(MINUTE_MS)
-  correctClock()
+  setClock(0)
   await time.advance(20 * MINUTE_MS)
   if (life.daemon.status.get().linkedinSessionReady !== 'ready') void connect()
   // A clock that was two days ahead has spent reads of those days.
