@@ -292,6 +292,21 @@ test(
     await lookAtOtherPage()
     await soon(hasCursor).toBe(true)
 
+    // A mail that is being written keeps the cursor.
+    await page.getByRole('link', { name: 'Network', exact: true }).click()
+    await press('ControlOrMeta+n')
+    await page.keyboard.type('ada')
+    const composeWindow = page.locator('[data-compose-layout]:visible')
+    const to = composeWindow.getByRole('combobox', { name: 'To' })
+    await soon(() => to.inputValue()).toBe('ada')
+    await page.evaluate(() => history.back())
+    await dock().waitFor()
+    await page.keyboard.type(' lo')
+    expect(await to.inputValue()).toBe('ada lo')
+    await composeWindow.getByRole('button', { name: 'Delete draft' }).click()
+    await composeWindow.waitFor({ state: 'detached' })
+    await editor().click()
+
     await press('Escape')
     await lookAtOtherPage()
     expect(await dock().getAttribute('data-layout')).toBe('bar')

@@ -8,11 +8,10 @@ import { keepTypeAhead, stopTypeAhead } from '../../compose/type-ahead.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
-import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { replyHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
-import { isTypingTarget } from '../../shell-signals/typing-target.ts'
+import { COMPOSER, isTypingTarget } from '../../shell-signals/typing-target.ts'
 import type { SelfEmails } from '../thread/people-lines.ts'
 import { type DockIntent, type DockRequest, type HandoffEvent, type LatchedDock, NO_INTENT } from './handoff-state.ts'
 import {
@@ -155,7 +154,8 @@ export function useReplyDock(props: ReplyDockProps) {
   const isOpen = layout.shape !== 'bar'
   useEffect(() => report({ type: 'shaped', isOpen }), [report, isOpen])
   const resumeWriting = useEffectEvent(() => {
-    const isWriting = isTypingTarget(document.activeElement) && !isFocusLost()
+    const { activeElement: place } = document
+    const isWriting = isTypingTarget(place) && place?.closest(COMPOSER)?.checkVisibility()
     if (isOpen && isTouched && !isCleared && !isWriting) layout.focus('text')
   })
   // Also when a hidden thread is shown again.

@@ -1,6 +1,7 @@
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect, useRef, useState } from 'react'
 import { normalizeSubject } from '../../mailbox/normalize-subject.ts'
+import { COMPOSER } from '../../shell-signals/typing-target.ts'
 import { ThreadColumn, usePhoneLayout } from './thread-column.tsx'
 
 /** Replies show the bare subject; a forwarded thread keeps its prefix. */
@@ -18,9 +19,9 @@ export function ThreadHeading({ subject, participants, whole }: ThreadHeadingPro
   const [isSubjectOpen, setSubjectOpen] = useState(false)
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => {
-    // Qiro's panel stays beside a mail that is opened from its answer, and takes the next question. A retained reader that is
-    // shown again has its focus back already. That is for the reply, not for the button that had closed the mail.
-    const kept = document.activeElement?.closest('[data-role=assistant], [data-thread-reader] [data-composer]')
+    // Qiro's panel stays beside a mail that is opened from its answer, and takes the next question. A text that is being
+    // written keeps the cursor, as does the reply of a retained reader, which has its focus back already.
+    const kept = document.activeElement?.closest(`[data-role=assistant], ${COMPOSER}`)
     if (!kept?.checkVisibility()) heading.current?.focus({ preventScroll: true })
   }, [])
 
