@@ -74,15 +74,14 @@ function showRunningTurn(session: SessionCore, { conversationId, turns, lastSend
 
 /** A running turn goes on in the background. A question that the server doesn't have returns to its draft. */
 function leaveTurn(session: SessionCore): void {
-  const { activeTurn, lostTurn, lastSend, state, turns, returnedQuestionId, unreturnedQuestionId } = session
+  const { activeTurn, lostTurn, lastSend, state, returnedQuestion, waitingQuestions } = session
   // What the user decided on its cards isn't in the history that was read before.
   if (state.conversationId) session.history.invalidate(state.conversationId)
   if (activeTurn) leaveToServer(session, activeTurn)
-  const returned = turns.find(({ id }) => id === returnedQuestionId)
-  if (returned) memberFiles.giveBack(state.conversationId, returned.inputIds ?? [])
-  const unreturned = turns.find(({ id }) => id === unreturnedQuestionId)
-  if (unreturned) returnToDraft(session, unreturned, state.conversationId)
-  session.unreturnedQuestionId = null
+  if (returnedQuestion) memberFiles.giveBack(state.conversationId, returnedQuestion.inputIds ?? [])
+  session.returnedQuestion = null
+  session.waitingQuestions = []
+  for (const question of waitingQuestions) returnToDraft(session, question, state.conversationId)
   if (state.status === 'error') {
     // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
@@ -116,18 +115,29 @@ export function newConversation(session: SessionCore): void {
 /** The server has saved the new chat: what the user typed, attached or recorded meanwhile moves to its id. */
 export function assignConversationId(session: SessionCore, conversationId: string): void {
   const { scope, storage } = session.options
-  saveChatDraft(scope.userId, conversationId, session.state.draft, storage, session.time.now())
+  storeDraft(session, conversationId)
   clearChatDraft(scope.userId, null, storage)
   memberFiles.assignNewChat(conversationId)
   assignNewChatVoiceMessages(conversationId)
   session.update({ conversationId })
 }
 
+/** An emptied draft takes the first of the questions that wait below it. */
 export function setDraft(session: SessionCore, draft: string): void {
-  if (!draft.trim()) session.returnedQuestionId = null
-  const { scope, storage } = session.options
-  saveChatDraft(scope.userId, session.state.conversationId, draft, storage, session.time.now())
-  session.update({ draft })
+  if (draft.trim()) session.update({ draft })
+  else {
+    const [next = null, ...others] = session.waitingQuestions
+    session.returnedQuestion = next
+    session.waitingQuestions = others
+    session.update({ draft: next?.text ?? draft })
+  }
+  storeDraft(session, session.state.conversationId)
+}
+
+/** With the questions that wait below it, so that a reload finds them all. */
+function storeDraft({ options, state, waitingQuestions, time }: SessionCore, conversationId: string | null): void {
+  const text = waitingQuestions.reduce((draft, question) => addToDraft(question.text)(draft), state.draft)
+  saveChatDraft(options.scope.userId, conversationId, text, options.storage, time.now())
 }
 
 export function editDraft(session: SessionCore, id: string | null, edit: (draft: string) => string): boolean {

@@ -41,6 +41,7 @@ export function sendMessage(session: SessionCore, typed: string, given: SendOpti
   const { truncateAfterMessageId: editedId = isReturnedEdit ? latest.id : undefined, ...page } = given
   const isRepeated = isRefused(session, text)
   const keptIds = session.turns
+    .concat(session.waitingQuestions, session.returnedQuestion ?? [])
     .filter(turn => turn.id === editedId || isRepeated(turn))
     .flatMap(turn => turn.inputIds ?? [])
   // What was already done, such as a booking, stays in sight with its Undo. The edited question is then a further one.
@@ -55,16 +56,16 @@ export function sendMessage(session: SessionCore, typed: string, given: SendOpti
 /** Finds the refused question that `text` repeats or corrects. It is replaced, and its files go along again. */
 const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
   session.refusedQuestions.has(turn.id) &&
-  (turn.text === text || (turn.id === session.returnedQuestionId && session.state.draft.trim() === text))
+  (turn.text === text || (turn.id === session.returnedQuestion?.id && session.state.draft.trim() === text))
 
 export function resendLatestTurn(session: SessionCore): void {
   const question = latestMemberTurn(session.turns)
   if (!question || session.isClosed) return
   const { id, text, voice, inputIds = voice ? [voice.inputId] : [] } = question
   const options = session.lastSend?.text === text ? session.lastSend.options : { inputIds, ...(voice && { voice }) }
+  void send(session, text, { ...options, truncateAfterMessageId: id })
   // A refused question has returned to the draft.
   if (session.state.draft.trim() === text) setDraft(session, '')
-  void send(session, text, { ...options, truncateAfterMessageId: id })
 }
 
 /**
@@ -98,6 +99,9 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
   // A refused edit still replaces the message that it was meant for.
   const truncateAfterMessageId = session.refusedQuestions.get(replacedId) ?? given.truncateAfterMessageId
   const options = { ...given, ...(truncateAfterMessageId && { truncateAfterMessageId }) }
+  // What is asked again no longer waits.
+  session.waitingQuestions = session.waitingQuestions.filter(turn => turn.id !== replacedId && !isReplaced(turn))
+  setDraft(session, session.state.draft)
   const lostTurn = takeLostTurn(session, text, options)
   if (lostTurn) return resumeTurn(session, lostTurn)
 
@@ -109,7 +113,10 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
     text,
     startedAt: session.time.now(),
     conversationId: session.state.conversationId,
-    history: clearStreamingFlag(history.filter(turn => !isReplaced(turn) && turn !== lostQuestion)),
+    // A refused question is in the draft by now.
+    history: clearStreamingFlag(
+      history.filter(({ id }) => !session.refusedQuestions.has(id) && id !== lostQuestion?.id),
+    ),
     voice: options.voice,
     inputIds: options.inputIds,
     groupCreation: options.groupCreation,

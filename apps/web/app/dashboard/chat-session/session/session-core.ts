@@ -93,9 +93,9 @@ export class SessionCore {
    */
   readonly sentEdits = new Map<string, string>()
   /** The refused question that has returned to the draft, until that is emptied. */
-  returnedQuestionId: string | null = null
-  /** A refused question that hasn't returned, since the draft held other text. It does once the user leaves. */
-  unreturnedQuestionId: string | null = null
+  returnedQuestion: AgentChatTurn | null = null
+  /** The refused questions that wait below what is being typed. The first returns once the draft is empty. */
+  waitingQuestions: readonly AgentChatTurn[] = []
   /** The turn that has just failed, if the server may have carried it out, because only its answer was lost. */
   lostTurn: ActiveTurn | null = null
   /** The interrupted turn that the user was told needs attention. */

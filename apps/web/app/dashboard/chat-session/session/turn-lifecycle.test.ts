@@ -506,7 +506,7 @@ test('a refused question returns to the draft, and is asked again in its own pla
   expect(server.posts.slice(3).map(({ inputIds }) => inputIds)).toEqual([['a'], ['a']])
   server.onPost = null
   chat.resendLatestTurn()
-  expect(chat.getState().draft).toBe('')
+  expect(chat.getState().draft).toBe('And this')
 })
 
 test.each<[string, (chat: Chat) => unknown]>([
