@@ -1,6 +1,11 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import type { LogRecord } from '@zenqo/local-db/engine/logging/logger.ts'
-import { findNextChange, WAITING_CHANGES_SQL, type WaitingChange } from '@zenqo/local-db/outbox/queue/next-change.ts'
+import {
+  findNextChange,
+  isStuck,
+  WAITING_CHANGES_SQL,
+  type WaitingChange,
+} from '@zenqo/local-db/outbox/queue/next-change.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import type { Acquisition } from '@zenqo/local-db/replication/slices/acquisition.ts'
 import { openTestMirror, type TestMirror } from '@zenqo/local-db/replication/testing/open-test-mirror.ts'
@@ -254,7 +259,7 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
     const untilTrue = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 })
     await untilTrue(async () => {
       const { rows } = await mirror.engine.query<WaitingChange>(WAITING_CHANGES_SQL, [account.workspaceId])
-      expect(findNextChange(rows, () => false)).toBeUndefined()
+      expect(findNextChange(rows, change => !isStuck(change))).toBeUndefined()
     })
     await mend()
     await database.write(transaction =>

@@ -169,6 +169,13 @@ test.each([
   { has: 'nothing to send', canDelete: true, canLeave: true },
   { has: 'a change on its way', status: 'syncing', canDelete: false, canLeave: false },
   { has: 'a change that the server fails at', status: 'pending', attempts: 50, canDelete: false, canLeave: true },
+  {
+    has: 'a draft that the server does not take',
+    status: 'pending',
+    op: 'mail.draftSave',
+    canDelete: false,
+    canLeave: true,
+  },
   { has: 'a change that the server refused', status: 'failed', canDelete: false, canLeave: true },
   { has: 'feedback for later', status: 'pending', op: 'support.feedback', canDelete: false, canLeave: true },
 ])('who leaves with $has', async ({ status, op, attempts, canDelete, canLeave }) => {
@@ -183,6 +190,20 @@ test.each([
   expect(mirror.getValue()).toMatchObject({ status: 'cold', db: null })
   expect(await closeLocalDbForSessionTeardown(false)).toBe(true)
   expect(await closeLocalDbForSessionTeardown(true, workspaceId), "another user's store").toBe(false)
+})
+
+test('a draft whose save has failed once is waited for, so that the store can go', async () => {
+  await change('pending', 'mail.draftSave', 1)
+  open()
+  await untilStatus('open')
+  const canLeave = vi.fn()
+  const leaving = prepareLocalSessionDeparture(userId).then(canLeave)
+  await store.time.advance(9999)
+  expect(canLeave).not.toHaveBeenCalled()
+  await store.engine.exec('DELETE FROM _outbox')
+  await leaving
+  expect(canLeave).toHaveBeenCalledWith(true)
+  expect(await isStoreSaved(userId)).toBe(true)
 })
 
 test('a store with nothing unsent can go, also when the server has ended the session first', async () => {

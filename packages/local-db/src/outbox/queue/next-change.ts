@@ -37,12 +37,11 @@ export const isStuck = ({ op, attempts }: Pick<WaitingChange, 'op' | 'attempts'>
 
 /**
  * The first change that depends on none before it. A member of a group comes after all else: a mail must not wait until
- * hundreds of people were added. A stuck change is left out unless `isDue`. Undefined when all that wait do so for stuck
- * ones.
+ * hundreds of people were added. What isn't `isSendable` is left out. Undefined when all that wait do so for such ones.
  */
 export function findNextChange(
   waiting: readonly WaitingChange[],
-  isDue: (stuck: WaitingChange) => boolean,
+  isSendable: (change: WaitingChange) => boolean,
 ): WaitingChange | undefined {
   const rowIds = new Set<string>()
   const tables = new Set<string>()
@@ -54,7 +53,7 @@ export function findNextChange(
       [...change.row_ids, ...change.named_ids].some(id => rowIds.has(id)) ||
       whole.some(table => tables.has(table) || wholeTables.has(table)) ||
       change.tables.some(table => wholeTables.has(table))
-    if (!isHeldBack && (!isStuck(change) || isDue(change))) {
+    if (!isHeldBack && isSendable(change)) {
       if (!isMemberChange(change)) return change
       memberChange ??= change
     }

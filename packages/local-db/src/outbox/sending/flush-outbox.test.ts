@@ -347,13 +347,16 @@ test('a change that waits for a session is sent as soon as there is one', async 
   await untilRead('SELECT status FROM _outbox', [{ status: 'failed' }])
 })
 
-test('a server that wants a newer client gets nothing more', async () => {
+test('a server that wants a newer client gets nothing more, and the change counts as one that fails for long', async () => {
   await enqueue({}, {})
   const upgrade = { code: 'SCHEMA_UPGRADE_REQUIRED', message: '', minimumSchemaVersion: 4, currentSchemaVersion: 4 }
   const { over, sent } = startFlusher(() => ({ kind: 'blocked', ...upgrade }))
   expect(await over).toBe('blocked')
   expect(sent).toHaveLength(1)
-  expect(await read('SELECT DISTINCT attempts, status FROM _outbox')).toEqual([{ attempts: 0, status: 'pending' }])
+  expect(await read('SELECT attempts, status FROM _outbox ORDER BY id')).toEqual([
+    { attempts: 50, status: 'pending' },
+    { attempts: 0, status: 'pending' },
+  ])
 })
 
 test('the queue keeps its order when the clock is set back', async () => {

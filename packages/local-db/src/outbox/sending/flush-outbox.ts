@@ -12,7 +12,13 @@ import { followResolvedGroup } from '../groups/resolved-group.ts'
 import { refreshOutboxTargets } from '../ledger/refresh-targets.ts'
 import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { dropReplacedSave, IS_FREE_DRAFT_SQL } from '../queue/draft-saves.ts'
-import { FEEDBACK_OPERATION, ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
+import {
+  FEEDBACK_OPERATION,
+  MAX_ATTEMPTS_BEFORE_PARK,
+  ORDERED_SQL,
+  OUTBOX_OP_COLUMNS,
+  type OutboxOp,
+} from '../queue/outbox-op.ts'
 import { findNextChange, isStuck, WAITING_CHANGES_SQL, type WaitingChange } from '../queue/next-change.ts'
 import { replayPendingIntents } from '../replay/replay-pending.ts'
 import { forgetFormerSaves, recordConflict } from './conflict-log.ts'
@@ -97,7 +103,10 @@ export async function flushOutbox(
     isDraftAwaited &&= first?.op === 'mail.draftSave'
     if (!first || !(isStuck(first) || (isMemberChange(first) && (await isOtherWaiting())))) return first
     const { rows: waiting } = await db.query<WaitingChange>(WAITING_CHANGES_SQL, [workspaceId])
-    const next = findNextChange(waiting, stuck => skipsBackoff || stuck.next_retry_at <= time.now())
+    const next = findNextChange(
+      waiting,
+      change => !isStuck(change) || skipsBackoff || change.next_retry_at <= time.now(),
+    )
     return next ? readFirst('id = $2', next.id) : first
   }
 
@@ -157,6 +166,8 @@ export async function flushOutbox(
     }
     const { kind: _, ...reason } = outcome
     logger.warn('outbox.schema-blocked', { opId: op.id, op: op.op, ...reason })
+    // Notifies the user, who would believe that it was saved.
+    await db.query('UPDATE _outbox SET attempts = $2 WHERE id = $1', [op.id, MAX_ATTEMPTS_BEFORE_PARK])
     controller.abort()
   }
 

@@ -1,5 +1,6 @@
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { findNextChange, WAITING_CHANGES_SQL, type WaitingChange } from '../../outbox/queue/next-change.ts'
+import { MAX_ATTEMPTS_BEFORE_PARK } from '../../outbox/queue/outbox-op.ts'
 import type { AdmittedDb } from '../../replication/admitted-db.ts'
 
 const TIMEOUT_MS = 10_000
@@ -7,8 +8,8 @@ const TIMEOUT_MS = 10_000
 const WAITING_SQL = `SELECT coalesce(json_agg(change), '[]') AS waiting FROM (${WAITING_CHANGES_SQL}) AS change`
 
 /**
- * Waits until the server has the user's changes, and returns whether it has. A lapsed lease, or a change that the server
- * has failed at for long, keeps nobody from leaving: the store stays then.
+ * Waits until the server has the user's changes, and returns whether the user can leave. A lapsed lease, a change that the
+ * server has failed at for long, or a draft that it doesn't take in time keeps nobody from leaving: the store stays then.
  */
 export async function waitForLocalChanges(
   db: AdmittedDb,
@@ -18,13 +19,20 @@ export async function waitForLocalChanges(
   const outcome = new Promise<boolean>(resolve => {
     settle = resolve
   })
-  const timer = time.after(timeoutMs, () => settle(false))
+  let waiting: readonly WaitingChange[] | undefined
+  const isAwaited = ({ attempts }: WaitingChange) => attempts < MAX_ATTEMPTS_BEFORE_PARK
+  const isMoreThanDraft = (change: WaitingChange) => isAwaited(change) && change.op !== 'mail.draftSave'
+  const timer = time.after(timeoutMs, () => settle(waiting !== undefined && !findNextChange(waiting, isMoreThanDraft)))
   const fail = () => settle(db.admission.accessState === 'locked')
   const watching = db.live.query<{ waiting: WaitingChange[] }>(
     WAITING_SQL,
     [db.admission.admission.workspaceId],
     // A lapse delivers no row at all, which says nothing.
-    ([answer]) => answer && !findNextChange(answer.waiting, () => false) && settle(true),
+    ([answer]) => {
+      if (!answer) return
+      waiting = answer.waiting
+      if (!findNextChange(waiting, isAwaited)) settle(true)
+    },
     fail,
   )
   watching.catch(fail)
