@@ -3,9 +3,9 @@ import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createServerClock } from '@zenqo/contracts/server-clock.ts'
 import { DashboardScopeContext } from './dashboard-scope.ts'
-import { adoptUnsavedInput, useUnsavedInput } from './unsaved-input.ts'
+import { useUnsavedInput } from './unsaved-input.ts'
 
-test('typed text returns with its field, for its own user and workspace alone, also from a closed window, until it is dropped', async () => {
+test('typed text returns with its field, for its own user and workspace alone, until it is dropped', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   onTestFinished(() => void vi.unstubAllGlobals())
   const serverClock = createServerClock({ wallNow: Date.now })
@@ -47,14 +47,4 @@ test('typed text returns with its field, for its own user and workspace alone, a
   // A save may end after its field has gone.
   change(null)
   expect(await show('mara')).toBeNull()
-
-  await act(async () => change('Likes tea'))
-  const openWindow = async () => {
-    await leave()
-    sessionStorage.clear()
-    await adoptUnsavedInput()
-    return show('mara')
-  }
-  // The first window never said that it is open. The second one does.
-  expect([await openWindow(), await openWindow()]).toEqual(['Likes tea', null])
 })

@@ -3,40 +3,9 @@ import { useState } from 'react'
 import { useDashboardScope } from './dashboard-scope.ts'
 
 const KEY = 'zenqo.unsaved-input.v1'
-const WINDOW_ID_KEY = 'zenqo.window-id.v1'
-/** Each window's text has names of its own, so that no other window shows it. */
-const WINDOW_PREFIX = /^zenqo\.unsaved-input\.v1\.[^.]+/
-
-/** The same after a reload. */
-function windowPrefix(): string {
-  const id = sessionStorage.getItem(WINDOW_ID_KEY) ?? crypto.randomUUID()
-  sessionStorage.setItem(WINDOW_ID_KEY, id)
-  return `${KEY}.${id}`
-}
 
 const keyOf = (scope: AccountScope | null, field: string | null) =>
-  scope && field && [windowPrefix(), scope.userId, scope.workspaceId, field].join('.')
-
-/** Takes over what was typed in windows that are gone, whether they were closed or killed. To be called before a field is shown. */
-export async function adoptUnsavedInput(): Promise<void> {
-  try {
-    const own = windowPrefix()
-    // Tells other windows that this one is open, until it is gone.
-    void navigator.locks.request(own, () => new Promise(() => {}))
-    const { held = [], pending = [] } = await navigator.locks.query()
-    const open = new Set([...held, ...pending].map(({ name }) => name))
-    for (const key of Object.keys(localStorage)) {
-      const prefix = WINDOW_PREFIX.exec(key)?.[0]
-      const adopted = key.replace(WINDOW_PREFIX, own)
-      // A field that has text of this window's keeps it, and the other text waits for a later start.
-      if (!prefix || open.has(prefix) || localStorage.getItem(adopted) !== null) continue
-      localStorage.setItem(adopted, localStorage.getItem(key)!)
-      localStorage.removeItem(key)
-    }
-  } catch (error) {
-    console.warn('Typed text of closed windows can not be read', error)
-  }
-}
+  scope && field && [KEY, scope.userId, scope.workspaceId, field].join('.')
 
 function readKey(key: string | null) {
   const text = key && localStorage.getItem(key)
@@ -82,9 +51,9 @@ export function moveUnsavedInput(scope: AccountScope | null, from: string, to: s
 
 /**
  * State for what the user has typed into a field; null when that is nothing, or was saved or discarded. The value is also
- * kept in the page's storage, which a sign-out clears, and returns with the field: after a reload, and in the next window
- * after this one was closed. `field` is its name in the workspace; without one nothing is kept. Fields that are on screen
- * together need different names.
+ * kept in the page's storage, which a sign-out clears, and returns with the field after a reload or in the next window.
+ * `field` is its name in the workspace; without one nothing is kept. Fields that are on screen together need different
+ * names.
  */
 export function useUnsavedInput<Value>(field: string | null): [Value | null, (value: Value | null) => void] {
   const key = keyOf(useDashboardScope(), field)

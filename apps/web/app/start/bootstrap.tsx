@@ -1,14 +1,10 @@
-import { adoptUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { lazy, Suspense, useEffect, useLayoutEffect, useSyncExternalStore, type ReactNode } from 'react'
 import { AdmissionContext } from '../session/admission-state.ts'
 import type { ShellGate, ShellState } from './gate/shell-gate.ts'
 import { AppStartup, useAppStartup } from '../window/startup-session.tsx'
 import { WindowDragBar } from '../window/window-drag-bar.tsx'
 
-const DashboardApp = lazy(async () => {
-  const [app] = await Promise.all([import('../dashboard/shell/dashboard-app.tsx'), adoptUnsavedInput()])
-  return app
-})
+const DashboardApp = lazy(() => import('../dashboard/shell/dashboard-app.tsx'))
 const DesktopLogin = lazy(() => import('../sign-in/desktop-login.tsx'))
 const DesktopRejected = lazy(() => import('../sign-in/desktop-rejected.tsx'))
 
