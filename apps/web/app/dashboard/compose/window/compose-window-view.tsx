@@ -100,7 +100,7 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
   const isSavedDraft = initial.mode === 'edit-draft'
   const title = isSavedDraft ? 'Draft' : 'New message'
 
-  const ending = useWindowEnding(session, core, initial, owner.scope)
+  const ending = useWindowEnding(session, core, initial)
   const send = useWindowSend(session, core)
   async function step(by: number) {
     // What is typed meanwhile is for the next mail.

@@ -1,15 +1,11 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
-import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { useEffect, useEffectEvent, useInsertionEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import type { ComposeInitial } from '../compose-initial.ts'
 import {
-  type ComposeRequest,
   type ComposeSession,
-  draftComposeKey,
   endCompose,
   minimizeCompose,
-  openCompose,
   openStoredDraft,
   restoreCompose,
   setComposePhase,
@@ -21,42 +17,11 @@ import {
   showNotSentToast,
   showSavedToast,
 } from '../compose-toasts.ts'
-import { attachmentRefs } from '../core/attachments.ts'
-import { threadingOf } from '../core/draft-payload.ts'
 import type { ComposeCore } from '../use-compose-core.ts'
 
-/** The request that opens a closed draft again. */
-function draftSnapshot(core: ComposeCore, initial: ComposeInitial, scope: AccountScope | null): ComposeRequest {
-  const { draftId, selectedAccountId, to, cc, bcc, subject, bodyText } = core
-  return {
-    ...(scope && { key: draftComposeKey(scope, draftId) }),
-    initial: {
-      mode: 'edit-draft',
-      draftId,
-      ...(selectedAccountId && { accountId: selectedAccountId }),
-      to,
-      cc,
-      bcc,
-      subject,
-      bodyText,
-      bodyHtml: core.proseHtml + core.quote.html,
-      ...threadingOf(initial),
-      attachments: attachmentRefs(core.attachments),
-    },
-  }
-}
-
 /** The ways in which a window ends without sending: closed by the user, closed for another window, or deleted. */
-export function useWindowEnding(
-  { id, phase }: ComposeSession,
-  core: ComposeCore,
-  initial: ComposeInitial,
-  scope: AccountScope | null,
-) {
+export function useWindowEnding({ id, phase }: ComposeSession, core: ComposeCore, initial: ComposeInitial) {
   const lifetime = useViewLifetime()
-  const latest = useRef(core)
-  useInsertionEffect(() => void (latest.current = core))
-
   const locked = initial.chatHandoff !== undefined
   const isStored = () => core.hasSavedEdits() || initial.draftId !== undefined
   const isBlank = () => core.isEmpty && !isStored()
@@ -92,8 +57,7 @@ export function useWindowEnding(
     async close() {
       if (leaveUnsaved(() => minimizeCompose(id)) || !(await core.close())) return
       if (locked || !core.hasSavedEdits()) return
-      const request = draftSnapshot(latest.current, initial, scope)
-      showSavedToast(() => openCompose(request))
+      showSavedToast(() => openStoredDraft(core.draftId))
     },
 
     discard() {
