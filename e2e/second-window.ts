@@ -33,8 +33,8 @@ function borrowBridge(names: string[]) {
       waiting.set(id, resolve)
       channel.postMessage({ id, name, values })
     })
-  // The host's pushes go to the main window.
+  // The host's pushes go to the main window, which alone clears the storage.
   const method = (name: string) =>
-    name.startsWith('on') ? () => () => {} : (...values: unknown[]) => call(name, values)
+    /^(on|clear)/.test(name) ? () => () => {} : (...values: unknown[]) => call(name, values)
   Reflect.set(globalThis, 'zenqoDesktop', Object.fromEntries(names.map(name => [name, method(name)])))
 }

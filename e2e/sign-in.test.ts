@@ -202,8 +202,15 @@ test("after a sign-out the browser's files hold nothing of the user's", LONG, as
   const userDataDirectory = createFolder()
   const { page, stop } = await open({ userDataDirectory })
   await google(page).click()
+  const question = page.locator('[data-composer=question] textarea:visible').first()
+  await question.fill('Who keeps zebrafish?')
   await openInbox(page)
+  await page.keyboard.press('ControlOrMeta+n')
+  const mail = page.locator('[data-compose-layout]:visible')
+  await mail.getByRole('textbox', { name: 'Subject' }).fill('My zebrafish')
+  await controlServer('/stand-in/faults', [{ path: '/api/sync', method: 'POST', times: 1, status: 503 }])
   await signOut(page)
+  await page.getByRole('button', { name: 'Discard', exact: true }).click()
   await google(page).waitFor()
   await stop()
   const filesIn = (folder: string) =>
@@ -213,6 +220,11 @@ test("after a sign-out the browser's files hold nothing of the user's", LONG, as
   const cached = filesIn('Cache')
   expect(cached.length).toBeGreaterThan(0)
   expect(cached.filter(content => content.includes('Lindgren'))).toEqual([])
+  expect(
+    filesIn('').filter(
+      content => content.includes('zebrafish') || content.includes(Buffer.from('zebrafish', 'utf16le')),
+    ),
+  ).toEqual([])
   // Its files are compressed, and can't be searched.
   expect(Buffer.concat(filesIn('IndexedDB')).length).toBeLessThan(100_000)
 })

@@ -66,6 +66,7 @@ const zenqoDesktop: ZenqoDesktop = {
   keepAuthSession: session => ask(CH.AUTH_SESSION_KEEP, session),
   forgetAuthSession: () => ask(CH.AUTH_SESSION_FORGET),
   clearDatabases: () => ask(CH.DATABASES_CLEAR),
+  clearLocalStorage: () => ask(CH.LOCAL_STORAGE_CLEAR),
 
   apiRequest: request => ask(CH.API_REQUEST, request),
   apiStreamStart,

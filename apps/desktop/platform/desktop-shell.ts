@@ -218,6 +218,8 @@ export interface ShellSession {
   clearCache(): Promise<void>
   /** Removes the IndexedDB databases of the session's pages, and what deleted ones have left on the disk. */
   clearDatabases(): Promise<void>
+  /** Does the same with their local and session storage. */
+  clearLocalStorage(): Promise<void>
   /** A request with this session's cookies, made by the host itself. Rejects when no answer comes. */
   request(request: SessionRequest): Promise<SessionResponse>
 }

@@ -19,7 +19,6 @@ installApiProxy({ host, accessToken: async () => (await readSession())?.access_t
 installAccountExport({ host, readSession })
 
 function showPage() {
-  void finishSignOut()
   const root = document.getElementById('root')
   if (!root) return
   createRoot(root, { onCaughtError: logUnlessRouteControl }).render(
@@ -32,6 +31,7 @@ function showPage() {
 }
 
 // Not awaited at the top level: the build would cut the first scripts into many more files.
-if (localStorage.getItem(SIGN_OUT_KEY)) {
-  void import('./session/ending/sign-out.ts').then(({ resumeSignOut }) => resumeSignOut()).finally(showPage)
-} else showPage()
+const ending = localStorage.getItem(SIGN_OUT_KEY)
+  ? import('./session/ending/sign-out.ts').then(({ resumeSignOut }) => resumeSignOut())
+  : finishSignOut()
+void ending.finally(showPage)

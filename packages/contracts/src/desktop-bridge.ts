@@ -69,6 +69,8 @@ export interface ZenqoDesktop {
   forgetAuthSession(): Promise<boolean>
   /** Deletes every IndexedDB database of the page, and what deleted ones have left on the disk. */
   clearDatabases(): Promise<boolean>
+  /** Does the same with the page's local and session storage. */
+  clearLocalStorage(): Promise<boolean>
 
   // Calls to the product server
   apiRequest(request: ApiProxyRequest): Promise<ApiProxyResponse>

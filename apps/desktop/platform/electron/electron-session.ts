@@ -65,6 +65,7 @@ export function createElectronSession(
     },
     clearCache: () => session.clearCache(),
     clearDatabases: () => session.clearStorageData({ storages: ['indexdb'] }),
+    clearLocalStorage: () => session.clearStorageData({ storages: ['localstorage'] }),
     async clearStorage() {
       await session.clearStorageData()
       await session.clearCache()

@@ -60,6 +60,7 @@ export function createFakeSession(partition: string): FakeSession {
     },
     async clearCache() {},
     async clearDatabases() {},
+    async clearLocalStorage() {},
     async flushCookies() {
       session.savedCookies = session.cookieJar
     },

@@ -33,6 +33,7 @@ export interface AppPageAnswers {
   [CH.AUTH_SESSION_KEEP]: boolean
   [CH.AUTH_SESSION_FORGET]: boolean
   [CH.DATABASES_CLEAR]: boolean
+  [CH.LOCAL_STORAGE_CLEAR]: boolean
   [CH.AUTH_REJECTION_PULL]: AuthRejectionDelivery | null
   [CH.AUTH_REJECTION_ACK]: boolean
   [CH.AUTH_NONCE_PULL]: SessionNonceDelivery | null

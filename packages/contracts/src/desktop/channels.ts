@@ -13,6 +13,7 @@ export const CH = {
   AUTH_SESSION_KEEP: 'auth:session-keep',
   AUTH_SESSION_FORGET: 'auth:session-forget',
   DATABASES_CLEAR: 'app:databases-clear',
+  LOCAL_STORAGE_CLEAR: 'app:local-storage-clear',
   REPROVISION_NEEDED: 'auth:reprovision-needed',
   AUTH_REJECTED: 'auth:rejected',
   AUTH_REJECTION_PULL: 'auth:rejection-pull',

@@ -90,6 +90,7 @@ export async function boot(options: BootOptions): Promise<void> {
   if (devServer) proxyDevServer(pageSession, devServer)
   else handleAppScheme(pageSession, { directory: pageFiles, devlog })
   answerAppPage(messages, CH.DATABASES_CLEAR, () => pageSession.clearDatabases().then(() => true))
+  answerAppPage(messages, CH.LOCAL_STORAGE_CLEAR, () => pageSession.clearLocalStorage().then(() => true))
 
   const updates = withManualUpdateWindow(createUpdater({ shell, time }), {
     requestInstall: installUpdate,

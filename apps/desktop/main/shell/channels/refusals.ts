@@ -28,6 +28,7 @@ export const REFUSALS: { readonly [Channel in keyof AppPageAnswers]: AppPageAnsw
   [CH.AUTH_SESSION_KEEP]: false,
   [CH.AUTH_SESSION_FORGET]: false,
   [CH.DATABASES_CLEAR]: false,
+  [CH.LOCAL_STORAGE_CLEAR]: false,
   [CH.AUTH_REJECTION_PULL]: null,
   [CH.AUTH_REJECTION_ACK]: false,
   [CH.AUTH_NONCE_PULL]: null,

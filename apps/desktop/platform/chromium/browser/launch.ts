@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Duplex, Readable, Writable } from 'node:stream'
 import { type Connection, connect } from './connection.ts'
 import { releaseProfile } from './release-profile.ts'
@@ -67,6 +68,7 @@ export interface Browser extends Connection {
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   mkdirSync(options.profile, { recursive: true, mode: 0o700 })
   await releaseProfile(options.profile)
+  forbidTabRestore(options.profile)
   // A system can forbid the sandbox: to root, or in a container.
   const isSandboxed = process.getuid?.() !== 0
   try {
@@ -75,6 +77,17 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     if (isSandboxed && /No usable sandbox/.test(String(error))) return start(options, false)
     throw error
   }
+}
+
+/**
+ * To restore its tabs, the browser would keep what is typed in files that nothing clears. With a file in the place of
+ * their folder it can't.
+ */
+function forbidTabRestore(profile: string) {
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  const folder = join(profile, 'Default', 'Sessions')
+  rmSync(folder, { recursive: true, force: true })
+  writeFileSync(folder, '')
 }
 
 async function start(options: BrowserOptions, isSandboxed: boolean): Promise<Browser> {

@@ -88,6 +88,17 @@ export function createChromiumSession(partition: string, around: SessionSurround
     const asking = [...browser.targets].map(ask)
     if (asking.length > 0) await Promise.any(asking)
   }
+  /** Asks one target after the other: a second clearing would take what is stored after the first. */
+  async function clearPages(storageTypes: string) {
+    for (const target of browser.targets) {
+      try {
+        // The star means every origin.
+        return void (await target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes }))
+      } catch {
+        // It is no page, or is gone.
+      }
+    }
+  }
 
   const onRequestCompleted = createShellEvent<{ url: string; method: string; status: number }>()
   let reportsAnswers = false
@@ -128,8 +139,8 @@ export function createChromiumSession(partition: string, around: SessionSurround
       return all.filter(cookie => belongsTo(cookie, new URL(url), Date.now()))
     },
     clearCache: () => askAnyPage(target => target.send('Network.clearBrowserCache')),
-    clearDatabases: () =>
-      askAnyPage(target => target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'indexeddb' })),
+    clearDatabases: () => clearPages('indexeddb'),
+    clearLocalStorage: () => clearPages('local_storage'),
     async clearStorage() {
       await ownCookies.clear()
       if (!browser.isRunning) return rmSync(profile, { recursive: true, force: true })

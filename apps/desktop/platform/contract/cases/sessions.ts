@@ -75,6 +75,8 @@ export const sessionCases: ContractCases = {
     await session.clearDatabases()
     assert.equal(await countDatabases(), 0)
     assert.equal(await window.content.runScript('localStorage.kept'), '3')
+    await session.clearLocalStorage()
+    assert.equal(await window.content.runScript('typeof localStorage.kept'), 'undefined')
 
     await session.flushCookies()
     await session.clearStorage()

@@ -3,6 +3,7 @@ import { handshake } from '@zenqo/contracts/extension-handshake.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { setLastMirror } from '@zenqo/local-db/window/departure/close-for-session-end.ts'
 import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
+import { createLater } from '@zenqo/local-db/engine/testing/later.ts'
 import { localDbName } from '@zenqo/local-db/mirror/local-db-name.ts'
 import { storedDatabaseName } from '@zenqo/local-db/engine/storage/saved-store.ts'
 import { toast } from 'sonner'
@@ -153,7 +154,9 @@ test('a sign-out leaves the theme, the appearance, the session that is over and 
   sessionStorage.setItem('tab', 'mail')
   for (const { userId } of [mara, jon]) {
     localStorage.setItem(`zenqo.chat.drafts.v1.${userId}`, 'typed')
-    localStorage.setItem(`zenqo.unsaved-input.v1.window-1.${userId}.w.note`, 'typed')
+    localStorage.setItem(`zenqo.compose.typed-names.v1.${userId}.w`, 'typed')
+    localStorage.setItem(`zenqo.chat.pending-initial.v1:${userId}:chat`, 'asked')
+    localStorage.setItem(`zenqo.unsaved-input.v1.${userId}.w.note`, 'typed')
   }
   expect(await tearDownLocalSession(mara)).toBe('deleted')
   expect({ ...localStorage }).toEqual({
@@ -161,7 +164,9 @@ test('a sign-out leaves the theme, the appearance, the session that is over and 
     'zenqo-device-appearance': '{}',
     [SESSION_REJECTION_KEY]: mara.sessionId,
     [`zenqo.chat.drafts.v1.${jon.userId}`]: 'typed',
-    [`zenqo.unsaved-input.v1.window-1.${jon.userId}.w.note`]: 'typed',
+    [`zenqo.compose.typed-names.v1.${jon.userId}.w`]: 'typed',
+    [`zenqo.chat.pending-initial.v1:${jon.userId}:chat`]: 'asked',
+    [`zenqo.unsaved-input.v1.${jon.userId}.w.note`]: 'typed',
   })
   expect({ ...sessionStorage }).toEqual({})
   expect(await databaseNames()).not.toContain(database)
@@ -187,6 +192,40 @@ test('the next start finishes the deletion that a sign-out began, unless somebod
   deletion.mockRestore()
   await finishSignOut()
   expect(await databaseNames()).not.toContain(database)
+})
+
+/** Answers each clearing of the storage once `answer` settles. */
+function openHost(answer = Promise.resolve()) {
+  const clearLocalStorage = vi.fn(() => answer.then(() => localStorage.clear()))
+  vi.stubGlobal('zenqoDesktop', { clearDatabases: async () => true, clearLocalStorage })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  return clearLocalStorage
+}
+const OF_THE_DEVICE = { 'zenqo-theme': 'light', [SESSION_REJECTION_KEY]: mara.sessionId }
+
+test('after a sign-out nobody can type before the host has cleared the storage, and the theme stays', async () => {
+  localStorage.clear()
+  Object.assign(localStorage, OF_THE_DEVICE)
+  const answer = createLater()
+  const clearLocalStorage = openHost(answer.outcome)
+  const isOver = vi.fn()
+  const start = finishSignOut().then(isOver)
+  await vi.waitFor(() => expect(clearLocalStorage).toHaveBeenCalled())
+  expect(isOver).not.toHaveBeenCalled()
+  answer.succeed()
+  await start
+  expect({ ...localStorage }).toEqual(OF_THE_DEVICE)
+})
+
+test.each([
+  ["another user's text", `zenqo.chat.drafts.v1.${jon.userId}`, 'typed'],
+  ['a session', DESKTOP_AUTH_STORAGE_KEY, JSON.stringify({ ...jon, expiresAt: 1 })],
+])('a storage with %s is never cleared as a whole', async (_, key, value) => {
+  localStorage.clear()
+  Object.assign(localStorage, { ...OF_THE_DEVICE, [key]: value })
+  const clearLocalStorage = openHost()
+  await finishSignOut()
+  expect(clearLocalStorage).not.toHaveBeenCalled()
 })
 
 test.each([
@@ -286,7 +325,6 @@ test('the host and the browser extension can do nothing for the user after any e
   vi.stubGlobal('zenqoDesktop', {
     revokeDeviceToken,
     forgetAuthSession: async () => true,
-    clearDatabases: async () => true,
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   await tearDownLocalSession(mara, { discardUnsentChanges: true })

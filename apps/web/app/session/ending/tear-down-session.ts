@@ -7,7 +7,7 @@ import { deleteChatTranscripts } from '../chat-transcripts.ts'
 import { clearLocalSessionCredential, readCurrentSessionIdentity } from '../identity/current-session.ts'
 import { readSavedAdmission, rejectedSession, rejectSavedAdmission } from '../saved-admission.ts'
 import { broadcastSessionEnded } from './ask-other-windows.ts'
-import { clearDeletedDatabases, clearStorageOf, deleteLocalDatabase } from './remove-user-data.ts'
+import { clearStorageOf, deleteLocalDatabase } from './remove-user-data.ts'
 import { revokeDeviceCredential } from './revoke-device-credential.ts'
 
 /** The extension doesn't confirm a revocation, so it gets this long before the page goes on. */
@@ -34,7 +34,7 @@ export function isStillSession(identity: SessionIdentity): boolean {
   return rejectedSession() === identity.sessionId || sameIdentity(readSavedAdmission()?.context ?? null, identity)
 }
 
-/** Removes all that a session has left on this computer, in every window. */
+/** Removes all that a session has left on this computer, in every window. The next start erases it from the disk. */
 export async function tearDownLocalSession(
   identity: SessionIdentity,
   options: TeardownOptions = {},
@@ -44,7 +44,6 @@ export async function tearDownLocalSession(
   } finally {
     // Transcripts are only a cache of the server's, so they go whatever became of the other stores.
     await deleteChatTranscripts()
-    if (isStillSession(identity)) await clearDeletedDatabases()
   }
 }
 

@@ -166,7 +166,7 @@ export async function flushOutbox(
     }
     const { kind: _, ...reason } = outcome
     logger.warn('outbox.schema-blocked', { opId: op.id, op: op.op, ...reason })
-    // Notifies the user, who would believe that it was saved.
+    // Counts as one that fails for long, so that the user is notified.
     await db.query('UPDATE _outbox SET attempts = $2 WHERE id = $1', [op.id, MAX_ATTEMPTS_BEFORE_PARK])
     controller.abort()
   }
