@@ -60,23 +60,28 @@ async function openThread(subject: string) {
   return mails[0]
 }
 
-test('who asks Qiro in the middle of a new mail, beside an open one, goes on with it', LONG, async () => {
-  const subject = OTHER_THREADS[1]!
-  await openThread(subject)
-  await press('c')
-  const text = page.locator('[data-compose-layout]:visible').getByRole('textbox', { name: 'Message' })
-  await text.fill('Dear Ada,')
-  await page.getByRole('heading', { name: subject }).click()
-  await press('n', 'q')
-  const question = page.getByRole('region', { name: 'Ask Qiro' }).getByRole('textbox')
-  await soon(() => question.evaluate(field => field === document.activeElement)).toBe(true)
-  await press('Escape')
-  await soon(() => text.evaluate(field => field === document.activeElement)).toBe(true)
-  await page.keyboard.type(' even so')
-  await soon(() => text.innerText()).toBe('Dear Ada, even so')
-  await page.locator('[data-compose-layout]:visible').getByRole('button', { name: 'Delete draft' }).click()
-  await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
-})
+test(
+  'who has left a new mail for an open one comes back there from Qiro, where letters are shortcuts',
+  LONG,
+  async () => {
+    const subject = OTHER_THREADS[1]!
+    await openThread(subject)
+    await press('c')
+    const text = page.locator('[data-compose-layout]:visible').getByRole('textbox', { name: 'Message' })
+    await text.fill('Dear Ada,')
+    await page.getByRole('heading', { name: subject }).click()
+    await press('n', 'q')
+    const question = page.getByRole('region', { name: 'Ask Qiro' }).getByRole('textbox')
+    await soon(() => question.evaluate(field => field === document.activeElement)).toBe(true)
+    await press('Escape')
+    await soon(() => page.evaluate(() => document.activeElement?.closest('[data-thread-reader]') !== null)).toBe(true)
+    await press('o')
+    await soon(() => rows('open').count()).toBe(0)
+    expect(await text.innerText()).toBe('Dear Ada,')
+    await page.locator('[data-compose-layout]:visible').getByRole('button', { name: 'Delete draft' }).click()
+    await page.locator('[data-compose-layout]').waitFor({ state: 'detached' })
+  },
+)
 
 test('read, r, type, send, undo, send: the reply goes out once and stands in the thread', LONG, async () => {
   const subject = 'Who brings what to the tender meeting'

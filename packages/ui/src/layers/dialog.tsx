@@ -1,5 +1,5 @@
 import { Dialog as Primitive } from '@base-ui/react/dialog'
-import { type ComponentProps, type CSSProperties, useRef, useState } from 'react'
+import type { ComponentProps, CSSProperties } from 'react'
 import { buttonOrChild, type AsChild } from '../as-child.tsx'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import { cn } from '../styles/class-names.ts'
@@ -8,6 +8,7 @@ import type { StyledProps } from '../styles/styled-props.ts'
 import { useCover, useKeptWhileCovered } from './covered.ts'
 import { FloatingLayerContext, layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
+import { returnFocus } from './return-focus.ts'
 
 const CLOSE_LABEL = 'Close'
 const CloseGlyph = SEMANTIC_ICONS['action.close']
@@ -19,6 +20,11 @@ export const Dialog = (props: Primitive.Root.Props) => (
 export const DialogTrigger = (props: ComponentProps<'button'> & AsChild) => (
   <Primitive.Trigger {...buttonOrChild(props)} />
 )
+
+function leaveDialog() {
+  returnFocus()
+  return false
+}
 
 /** A button that closes the dialog around it. */
 export const DialogClose = (props: ComponentProps<'button'> & AsChild) => <Primitive.Close {...buttonOrChild(props)} />
@@ -49,7 +55,8 @@ export function DialogContent({
           forceRender
           className="zenqo-motion-fade fixed inset-0 z-(--zenqo-floating-layer) bg-overlay-scrim data-closed:animate-overlay-exit data-open:animate-overlay-enter"
         />
-        <Popup
+        <Primitive.Popup
+          finalFocus={leaveDialog}
           {...attributes}
           className={cn(
             'zenqo-motion-fade fixed inset-0 z-(--zenqo-floating-layer) m-auto flex h-fit max-h-[calc(100dvh-2*var(--inset-page))] w-[calc(100vw-2*var(--inset-page))] max-w-lg flex-col gap-4 overflow-y-auto rounded-(--sheet-radius) border border-hairline bg-surface-1 p-(--sheet-inset) text-ink-1 shadow-popover outline-hidden data-closed:animate-modal-exit data-open:animate-modal-enter',
@@ -69,23 +76,10 @@ export function DialogContent({
               <CloseGlyph size={16} />
             </Primitive.Close>
           )}
-        </Popup>
+        </Primitive.Popup>
       </FloatingLayerContext>
     </Primitive.Portal>
   )
-}
-
-/** Gives the focus back to what had it, also when the dialog has no trigger and an input in it takes the focus at once. */
-function Popup(attributes: ComponentProps<typeof Primitive.Popup>) {
-  const [opener] = useState(() => document.activeElement)
-  const popup = useRef<HTMLDivElement>(null)
-  function findOpener() {
-    // A dialog that opened as this one closed keeps the focus.
-    const layer = document.activeElement?.closest('[role=dialog]')
-    if (layer && layer !== popup.current) return false
-    return opener instanceof HTMLElement && opener !== document.body && opener.checkVisibility() ? opener : true
-  }
-  return <Primitive.Popup ref={popup} finalFocus={findOpener} {...attributes} />
 }
 
 /** Keeps its text clear of the close button. */

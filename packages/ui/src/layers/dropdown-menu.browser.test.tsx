@@ -80,3 +80,29 @@ test('a menu that is opened right after an item was chosen stays open', async ()
   await trigger.click({ delay: 80 })
   await expect.element(trigger).toHaveAttribute('aria-expanded', 'true')
 })
+
+test.each([
+  { opened: 'by a click from a text', key: false, focused: 'TEXTAREA' },
+  { opened: 'by a key on its button', key: true, focused: 'BUTTON' },
+])('a menu that was opened $opened gives the focus back there the moment it closes', async ({ key, focused }) => {
+  const onRename = vi.fn(() => document.activeElement?.tagName)
+  render(
+    <>
+      <textarea />
+      <MoreMenu onRename={onRename} />
+    </>,
+  )
+  const trigger = page.getByRole('button', { name: 'More' })
+  async function open() {
+    await page.getByRole('textbox').click()
+    if (key) await userEvent.keyboard('{Tab}{Enter}')
+    else await trigger.click()
+    await expect.element(page.getByRole('menu')).toBeVisible()
+  }
+  await open()
+  await userEvent.keyboard('{Escape}')
+  expect(document.activeElement?.tagName).toBe(focused)
+  await open()
+  await page.getByRole('menuitem').click()
+  await expect.poll(() => onRename.mock.results[0]?.value).toBe(focused)
+})

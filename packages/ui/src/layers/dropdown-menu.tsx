@@ -8,6 +8,7 @@ import type { StyledProps } from '../styles/styled-props.ts'
 import { useCover, useKeptWhileCovered } from './covered.ts'
 import { layerStyle, useFloatingLayer } from './floating-layer.ts'
 import { useRetainedLayer } from './retained-layer.ts'
+import { returnFocus } from './return-focus.ts'
 
 const CheckGlyph = SEMANTIC_ICONS['status.selection']
 const SubmenuGlyph = SEMANTIC_ICONS['navigation.disclosure']
@@ -25,11 +26,25 @@ interface Inset {
 
 const MenuActions = createContext<RefObject<Primitive.Root.Actions | null> | null>(null)
 
-export function DropdownMenu(props: Primitive.Root.Props) {
+interface DropdownMenuProps extends Primitive.Root.Props {
+  /** What gets the focus once the menu closes. Default: what had it before. */
+  returnTo?: () => HTMLElement | null
+}
+
+export function DropdownMenu({ returnTo, ...props }: DropdownMenuProps) {
   const actions = useRef<Primitive.Root.Actions>(null)
+  const changeOpen = useKeptWhileCovered(props.onOpenChange)
   return (
     <MenuActions value={actions}>
-      <Primitive.Root actionsRef={actions} {...props} onOpenChange={useKeptWhileCovered(props.onOpenChange)} />
+      <Primitive.Root
+        actionsRef={actions}
+        {...props}
+        onOpenChange={(isOpen, details) => {
+          changeOpen(isOpen, details)
+          // Not once the menu has faded: what is typed meanwhile would be lost.
+          if (!isOpen && !details.isCanceled) queueMicrotask(() => returnFocus({ to: returnTo?.() }))
+        }}
+      />
     </MenuActions>
   )
 }
@@ -38,7 +53,7 @@ export const DropdownMenuTrigger = (props: ComponentProps<'button'> & AsChild) =
   <Primitive.Trigger {...buttonOrChild(props)} />
 )
 
-export type DropdownMenuContentProps = StyledProps<typeof Primitive.Popup> &
+export type DropdownMenuContentProps = Omit<StyledProps<typeof Primitive.Popup>, 'finalFocus'> &
   Pick<Primitive.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'collisionPadding' | 'anchor'>
 
 export function DropdownMenuContent({
@@ -56,7 +71,7 @@ export function DropdownMenuContent({
   function closeOnShortcut({ key, metaKey, ctrlKey }: KeyboardEvent) {
     if (!(metaKey || ctrlKey) || key.length > 1) return
     // What the shortcut opens remembers the focus, and the menu's items are about to go.
-    document.querySelector<HTMLElement>('[aria-haspopup="menu"][aria-expanded="true"]')?.focus()
+    returnFocus()
     actions?.current?.close()
   }
   return (
@@ -65,7 +80,12 @@ export function DropdownMenuContent({
         {...{ side, align, sideOffset, alignOffset, collisionPadding, anchor }}
         className="z-(--zenqo-floating-layer)"
       >
-        <Primitive.Popup className={cn(SURFACE, className)} onKeyDown={closeOnShortcut} {...attributes} />
+        <Primitive.Popup
+          className={cn(SURFACE, className)}
+          finalFocus={false}
+          onKeyDown={closeOnShortcut}
+          {...attributes}
+        />
       </Primitive.Positioner>
     </Primitive.Portal>
   )
@@ -78,8 +98,8 @@ export interface DropdownMenuItemProps extends Omit<StyledProps<typeof Primitive
 
 export const DropdownMenuItem = ({ inset = false, onSelect, className, ...attributes }: DropdownMenuItemProps) => (
   <Primitive.Item
-    // A clicked item takes the focus after this handler, also from a field that the action has just focused.
-    onClick={onSingleClick(onSelect && (() => queueMicrotask(onSelect)))}
+    // The menu gives the focus back first. The action can then move it, and a dialog that it opens leads back there.
+    onClick={onSingleClick(onSelect && (() => queueMicrotask(() => queueMicrotask(onSelect))))}
     className={cn(ITEM, 'gap-2 transition-colors', inset && INSET, className)}
     {...attributes}
   />

@@ -86,7 +86,7 @@ export function InteractiveRow({
 const isOfRow = ({ target, currentTarget }: MouseEvent) => target instanceof Node && currentTarget.contains(target)
 
 /** Whether a click landed on a control of its own inside the row. */
-export function isNestedInteractiveTarget(target: EventTarget | null, currentTarget: EventTarget | null): boolean {
+function isNestedInteractiveTarget(target: EventTarget | null, currentTarget: EventTarget | null): boolean {
   if (!(target instanceof Element) || !(currentTarget instanceof Element)) return false
   const control = target.closest(NESTED_CONTROLS)
   return control !== null && control !== currentTarget && currentTarget.contains(control)

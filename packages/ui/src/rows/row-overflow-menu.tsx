@@ -2,7 +2,6 @@ import { useRef, useState } from 'react'
 import { SEMANTIC_ICONS } from '../icons/semantic-icons.ts'
 import type { Glyph } from '../icons/glyph.ts'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem } from '../layers/dropdown-menu.tsx'
-import { unlessFocusMovedOn } from '../layers/return-focus.ts'
 import { cn } from '../styles/class-names.ts'
 import { HoverActionButton } from './hover-action-button.tsx'
 
@@ -49,7 +48,6 @@ export function RowOverflowMenu({ actions, label = DEFAULT_LABEL }: RowOverflowM
         <DropdownMenu open={open} onOpenChange={setOpen}>
           <DropdownMenuContent
             anchor={button}
-            finalFocus={() => unlessFocusMovedOn(button.current)}
             align="end"
             aria-label={label}
             data-row-action=""
@@ -61,11 +59,7 @@ export function RowOverflowMenu({ actions, label = DEFAULT_LABEL }: RowOverflowM
                 data-row-action=""
                 disabled={disabled}
                 className={cn(danger && 'text-danger')}
-                onSelect={() => {
-                  // First, so that a dialog that the action opens returns the focus to the row.
-                  button.current?.focus({ preventScroll: true })
-                  onSelect()
-                }}
+                onSelect={onSelect}
               >
                 {Icon && <Icon size={16} className={iconClassName} />}
                 {label}

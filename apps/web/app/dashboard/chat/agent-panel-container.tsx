@@ -1,12 +1,13 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { focusBefore, returnFocus } from '@zenqo/ui/layers/return-focus.ts'
 import { useLayoutEffect, useRef } from 'react'
 import { useAgentChatDispatch, useAgentChatSelector } from '../chat-session/use-agent-chat.ts'
 import { homeConversationHref } from '../navigation/conversation-address.ts'
-import { focusAgain, returnFocusUnderneath } from '../navigation/keep-focus.ts'
+import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
 import { useLocalRouter } from '../navigation/router.ts'
 import { type AgentLayer, useContextPanelDispatch } from '../rail/context-panel.tsx'
-import { halfWritten } from '../shell-signals/half-written.ts'
+import { isTypingTarget } from '../shell-signals/typing-target.ts'
 import { ChatTranscript } from './host/chat-transcript.tsx'
 import { PanelComposer } from './panel/panel-composer.tsx'
 import { QuickHistoryDropdown } from './panel/quick-history-dropdown.tsx'
@@ -30,10 +31,9 @@ export function AgentPanelContainer({ view, onClose }: { view: AgentLayer; onClo
   const panel = useRef<HTMLElement>(null)
   function handleSent() {
     clearAgentPendingAction()
-    // A mail's window lies above the next question. The half-written text goes on, there or in the open mail.
-    const text = halfWritten()
+    // A mail's window lies above the next question. Who came from a text goes on there.
     const isCovered = [...document.querySelectorAll('[data-compose-layout]')].some(window => window.checkVisibility())
-    if (text && isCovered && panel.current?.contains(document.activeElement)) focusAgain(text)
+    if (isCovered && isTypingTarget(focusBefore(panel.current) ?? null)) returnFocus({ from: panel.current })
   }
   const forgetSentAction = usePendingAgentAction(view.pendingAction, handleSent, useChatPageContext())
 

@@ -1,8 +1,8 @@
+import { returnFocus } from '@zenqo/ui/layers/return-focus.ts'
 import { useCallback, useEffect, useState } from 'react'
 import { useIsForegroundDone } from '../../window/startup-session.tsx'
 import { keepTypeAhead, stopTypeAhead } from '../compose/type-ahead.ts'
 import { OPEN_COMMAND_PALETTE_EVENT, type OpenPaletteRequest } from '../shell-signals/signals.ts'
-import { createFocusLoan } from './focus-loan.ts'
 import { resolveMentionPicker } from '../shell-signals/mention-picker.ts'
 import type { Opening } from './palette-dialog.tsx'
 
@@ -14,23 +14,19 @@ const GLOBAL: OpenPaletteRequest = { mode: 'global' }
  */
 export function CommandPaletteMount({ workspaceId }: { workspaceId: string }) {
   const [opening, setOpening] = useState<Opening>({ number: 0, isOpen: false, request: GLOBAL })
-  const [focus] = useState(createFocusLoan)
-  const open = useCallback(
-    (request: OpenPaletteRequest) => {
-      // A field that waits for a mention gets null at once.
-      if (request.mode !== 'mention') resolveMentionPicker(null)
-      focus.borrow()
-      keepTypeAhead('[cmdk-root]')
-      setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
-    },
-    [focus],
-  )
+  const open = useCallback((request: OpenPaletteRequest) => {
+    // A field that waits for a mention gets null at once.
+    if (request.mode !== 'mention') resolveMentionPicker(null)
+    keepTypeAhead('[cmdk-root]')
+    setOpening(last => ({ number: last.number + 1, isOpen: true, request }))
+  }, [])
   const close = useCallback(() => {
     resolveMentionPicker(null)
     stopTypeAhead()
-    focus.giveBack()
+    // Not once the palette has faded: the words after a mention, for example, would be lost.
+    returnFocus({ from: document.querySelector('[role=dialog]:has([cmdk-root])') })
     setOpening(last => ({ ...last, isOpen: false }))
-  }, [focus])
+  }, [])
   useEffect(() => () => resolveMentionPicker(null), [])
   useOpenRequests(open)
   useHotkey(opening.isOpen ? close : () => open(GLOBAL))

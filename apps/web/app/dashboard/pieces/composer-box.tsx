@@ -1,9 +1,9 @@
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { DialogActionPair } from '@zenqo/ui/buttons/dialog-action-pair.tsx'
 import { ConfirmDialog } from '@zenqo/ui/layers/confirm-dialog.tsx'
+import { returnFocus } from '@zenqo/ui/layers/return-focus.ts'
 import { MentionInput, type MentionInputProps } from '@zenqo/ui/mentions/mention-input.tsx'
 import { type ReactNode, useState } from 'react'
-import { focusAgain, isFocusLost } from '../navigation/keep-focus.ts'
 
 export interface ComposerBoxProps {
   input: Omit<MentionInputProps, 'onSubmit' | 'onEscape' | 'submitOnEnter' | 'disabled'>
@@ -24,14 +24,8 @@ export interface ComposerBoxProps {
 export function ComposerBox(props: ComposerBoxProps) {
   const { input, labels, busy, isBlank, isDirty, isClosable, onSave, onDiscard, children } = props
   const [isAsking, setAsking] = useState(false)
-  const [opener] = useState(() => document.activeElement)
-  useLifetimeEffect(
-    () => () => {
-      // The input went away with the focus, which belongs to the button that opened the composer.
-      if (isFocusLost() && opener instanceof HTMLElement) focusAgain(opener)
-    },
-    [opener],
-  )
+  // The input goes with the focus.
+  useLifetimeEffect(() => () => returnFocus(), [])
   function requestDiscard() {
     if (isDirty) setAsking(true)
     else onDiscard()

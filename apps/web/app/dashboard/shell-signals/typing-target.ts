@@ -13,6 +13,10 @@ export const hasText = (field: Element): boolean =>
 export const isLetter = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
   key.length === 1 && key !== ' ' && !metaKey && !ctrlKey
 
+const WRITING_KEYS = ['Backspace', 'Delete', 'Dead', 'Process']
+export const isWriting = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
+  !metaKey && !ctrlKey && (key.length === 1 || WRITING_KEYS.includes(key))
+
 export const isPaste = ({ key, metaKey, ctrlKey }: KeyboardEvent): boolean =>
   (metaKey || ctrlKey) && key.toLowerCase() === 'v'
 

@@ -15,7 +15,6 @@ import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
 import { SelfIdentityProvider } from '../account/self-identity.tsx'
 import { ignoreOrphanedTyping } from './keys/ignore-orphaned-typing.ts'
-import { returnWords } from './keys/return-words.ts'
 import { submitOneText } from './keys/submit-one-text.ts'
 import { undoInFocus } from './keys/undo-in-focus.ts'
 import { returnToText } from './keys/return-to-text.ts'
@@ -47,8 +46,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   // Not in an effect that runs later, since the shortcuts' listeners must come after these.
   useLayoutEffect(ignoreOrphanedTyping, [])
   useLayoutEffect(returnToText, [])
-  useLayoutEffect(returnWords, [])
-  // Behind these, which pass a key that is pressed on a button on to the text: that would count as pressed twice.
+  // Behind this, which passes a key that is pressed on a button on to the text: that would count as pressed twice.
   useLayoutEffect(submitOneText, [])
   useLayoutEffect(undoInFocus, [])
   useEffect(keepFocusNear, [])

@@ -9,11 +9,11 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
+import { focusAgain } from '@zenqo/ui/layers/return-focus.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
-import { focusAgain } from '../../navigation/keep-focus.ts'
 import { TIME_FIELD } from '../../shell-signals/typing-target.ts'
 import {
   type AskInvite,

@@ -34,14 +34,12 @@ export function ModeMenu({ dock }: { dock: Dock }) {
           <ChevronGlyph className="size-3 text-ink-3" />
         </Button>
       </DropdownMenuTrigger>
-      {/* The dock places the cursor itself. */}
       <DropdownMenuContent
         aria-label="Reply mode"
         aria-labelledby={undefined}
         align="start"
         side={dock.shape === 'sheet' ? 'bottom' : 'top'}
         className="min-w-48"
-        finalFocus={false}
       >
         <DropdownMenuRadioGroup value={mode}>
           {offered.map(each => {

@@ -169,8 +169,11 @@ export function useReplyDock(props: ReplyDockProps) {
   // An edit, and no part of the seed: an unedited composer follows the stored draft.
   useLifetimeEffect(() => void (isOtherMode && addressFor(firstMode)), [])
 
-  const restart = (next: ReplyMode, parentId: string) =>
+  function restart(next: ReplyMode, parentId: string) {
+    // The menu has given the focus back to this text, from which the next dock may not take it otherwise.
+    keepTypeAhead(OPEN_DOCK)
     report({ type: 'relatch', intent: { mode: next, parentId, focus: true } })
+  }
   /** Only a written reply stays in its dock in another mode, with the message that it quotes. */
   const isReplaceable = isForward || !isTouched
 

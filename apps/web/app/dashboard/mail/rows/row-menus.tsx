@@ -1,6 +1,5 @@
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem } from '@zenqo/ui/layers/dropdown-menu.tsx'
-import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { HoverActionButton } from '@zenqo/ui/rows/hover-action-button.tsx'
 import { RowOverflowMenu } from '@zenqo/ui/rows/row-overflow-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
@@ -86,25 +85,14 @@ export function RowContextMenu({ place: { row, x, y, isOpen }, actions, onToggle
     ? [...actions, { key: 'select', label: SELECT_LABEL, icon: 'action.task', onClick: onToggle }]
     : actions
   const items = CONTEXT_ORDER.flatMap(key => all.filter(action => action.key === key))
-  function run(action: InboxRowAction) {
-    // First, so that a dialog that the action opens returns the focus to the row.
-    primaryActionOf(row)?.focus({ preventScroll: true })
-    void runRowAction(action)
-  }
   return (
-    <DropdownMenu open={isOpen} onOpenChange={open => open || onClose()}>
-      <DropdownMenuContent
-        anchor={anchor}
-        align="start"
-        sideOffset={0}
-        finalFocus={() => unlessFocusMovedOn(primaryActionOf(row))}
-        className="min-w-48"
-      >
+    <DropdownMenu open={isOpen} onOpenChange={open => open || onClose()} returnTo={() => primaryActionOf(row)}>
+      <DropdownMenuContent anchor={anchor} align="start" sideOffset={0} className="min-w-48">
         {items.map(action => (
           <DropdownMenuItem
             key={action.key}
             className={cn(action.tone === 'danger' && 'text-danger')}
-            onSelect={() => run(action)}
+            onSelect={() => void runRowAction(action)}
           >
             <ActionIcon action={action} />
             {action.label}

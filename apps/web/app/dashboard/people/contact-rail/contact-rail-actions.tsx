@@ -3,13 +3,13 @@ import { useDispatchCreateNote } from '@zenqo/hooks/local-actions/people.ts'
 import { moveUnsavedInput } from '@zenqo/hooks/unsaved-input.ts'
 import { LinkedinGlyph } from '@zenqo/ui/icons/brand-glyphs.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
+import { returnFocus } from '@zenqo/ui/layers/return-focus.ts'
 import type { MentionValue } from '@zenqo/ui/mentions/mention-value.ts'
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { v7 as newId } from 'uuid'
 import { openExternal } from '../../../window/website.ts'
 import { profileHref } from '../../navigation/addresses.ts'
-import { focusAgain, isFocusLost } from '../../navigation/keep-focus.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { useContextPanelDispatch } from '../../rail/context-panel.tsx'
 import type { KnownHeader } from '../../rail/views.ts'
@@ -28,22 +28,11 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
   const { showCompose, pinPreview } = useContextPanelDispatch()
   const createNote = useDispatchCreateNote()
   const [isNoteOpen, setNoteOpen] = useState(false)
-  const root = useRef<HTMLDivElement>(null)
-  const noteButton = useRef<HTMLButtonElement>(null)
+  const note = useRef<HTMLDivElement>(null)
   const { id, linkedinUrl } = contact
 
-  const hasFocus = () => root.current?.contains(document.activeElement)
-  /** Whether the user has gone on writing elsewhere, and comes back to the note. */
-  const comesBack = useRef(false)
-  function toggleNote() {
-    pinPreview()
-    const note = comesBack.current && root.current?.querySelector<HTMLElement>('[contenteditable]')
-    if (note) focusAgain(note)
-    else setNoteOpen(!isNoteOpen)
-  }
   function closeNote() {
-    // The text field is about to go, and the focus with it.
-    if (isFocusLost() || hasFocus()) noteButton.current!.focus()
+    returnFocus({ from: note.current })
     setNoteOpen(false)
   }
   function openProfile() {
@@ -59,7 +48,7 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
     return result.ok
   }
   return (
-    <div ref={root} className="flex flex-col gap-3">
+    <div className="flex flex-col gap-3">
       <ActionStrip>
         <ActionButton icon={SEMANTIC_ICONS['action.profile']} label="Profile" onClick={openProfile} />
         {(linkedinUrl || opening) && (
@@ -71,12 +60,13 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
           />
         )}
         <ActionButton
-          ref={noteButton}
           icon={SEMANTIC_ICONS['action.note']}
           label="Note"
           active={isNoteOpen}
-          onPointerDown={() => (comesBack.current = !hasFocus())}
-          onClick={toggleNote}
+          onClick={() => {
+            pinPreview()
+            setNoteOpen(!isNoteOpen)
+          }}
         />
         <ActionButton
           icon={SEMANTIC_ICONS['action.touch']}
@@ -85,7 +75,11 @@ export function ContactRailActions({ contact, opening }: { contact: ShownContact
           onClick={() => showCompose(id, undefined, 'contact-rail-touch')}
         />
       </ActionStrip>
-      {isNoteOpen && <ContactRailNotePop contactId={id} onSave={saveNote} onClose={closeNote} />}
+      {isNoteOpen && (
+        <div ref={note}>
+          <ContactRailNotePop contactId={id} onSave={saveNote} onClose={closeNote} />
+        </div>
+      )}
     </div>
   )
 }

@@ -6,7 +6,6 @@ import {
   DropdownMenuItem,
   DropdownMenuSeparator,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
-import { unlessFocusMovedOn } from '@zenqo/ui/layers/return-focus.ts'
 import { PersonAvatar } from '@zenqo/ui/people/person-avatar.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode, RefObject } from 'react'
@@ -54,7 +53,6 @@ export default function AccountMenuLayer({ open, onOpenChange, anchor, onFeedbac
     <DropdownMenu open={open} onOpenChange={onOpenChange}>
       <DropdownMenuContent
         anchor={anchor}
-        finalFocus={() => unlessFocusMovedOn(anchor.current)}
         aria-label={COPY.account}
         side="top"
         align="start"

@@ -28,12 +28,9 @@ test('the second key runs its action in time; without one it does nothing, and l
   expect(press('h')).toBe(true)
   press('n')
   expect(press('x')).toBe(true)
-  // Of "nxe", the last is no shortcut either.
-  press('e')
-  await time.advance(260)
-  expect(press('h')).toBe(true)
+  expect(press('e')).toBe(true)
   expect(heard).toHaveLength(2)
-  expect(reached.filter(key => key !== 'n')).toEqual(['h', 'h'])
+  expect(reached.filter(key => key !== 'n')).toEqual(['h', 'e'])
 })
 
 test('typing, a held key and modifiers start no chord', () => {

@@ -1,28 +1,25 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { returnToText } from './return-to-text.ts'
-import { returnWords } from './return-words.ts'
 
 function openPlace(html: string) {
   const place = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => place.remove())
   onTestFinished(returnToText())
-  onTestFinished(returnWords())
   place.innerHTML = html
   return place
 }
 
 test.each([
-  ['a button', '<button>Press</button>', 'Dear all, and'],
-  ['a button that goes', '<button onclick="this.remove()">Press</button>', 'Dear all, and'],
   ['nothing', '<p>Press</p>', 'Dear all, and'],
+  ['the mail that is answered', '<p>Press</p>', 'Dear all, and'],
+  ['a button', '<button>Press</button>', 'Dear all,'],
   ['a link', '<a href="#press">Press</a>', 'Dear all,'],
   ['a button that opens a field', '<button onclick="this.nextSibling.focus()">Press</button><input>', 'Dear all,'],
   ['a button for another text', '<p data-composer><button>Press</button></p>', 'Dear all,'],
-  ['the button of a row', '<p data-interactive-row><button>Press</button></p>', 'Dear all, and'],
-  ['the mail that is answered', '<p>Press</p>', 'Dear all, and'],
-  ['another mail', '<p data-thread-reader>Press</p>', 'Dear all, and'],
-  ['a ticked row', '<p data-interactive-row><button role="checkbox">Press</button></p>', 'Dear all,'],
+  ['another mail', '<p data-thread-reader>Press</p>', 'Dear all,'],
+  ['an answer of Qiro’s', '<p data-conversation>Press</p>', 'Dear all,'],
+  ['the row of an earlier message', '<p data-thread-row="collapsed">Press</p>', 'Dear all,'],
   ['a row that opens', '<p data-interactive-row>Press</p>', 'Dear all,'],
 ])('after a click on %s, what is typed on is where it belongs', async (pressed, html, text) => {
   const place = openPlace(`<div contenteditable></div>${html}`)
@@ -87,47 +84,6 @@ test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked'
 })
 
 test.each([
-  ['a person', '<button>Press</button>', 'Dear all, right'],
-  ['an answer of Qiro’s', '<p data-conversation><button>Press</button></p>', 'Dear all,'],
-  ['the row that opens the mail again', '<button data-interactive-row>Press</button>', 'Dear all,'],
-])('after a note in the middle of a reply, what follows a click on %s is where it belongs', async (_, html, text) => {
-  const place = openPlace(
-    `<div data-thread-reader><div data-composer><div contenteditable></div></div></div><input>${html}`,
-  )
-  const reply = place.querySelector<HTMLElement>('[contenteditable]')!
-  reply.focus()
-  await userEvent.keyboard('Dear all,')
-  const note = place.querySelector('input')!
-  note.focus()
-  await userEvent.keyboard('Ill')
-  note.remove()
-  await page.getByText('Press').click()
-  await userEvent.keyboard(' right')
-  expect(reply.textContent.replace('\u00a0', ' ')).toBe(text)
-})
-
-test('after a palette over a mail, a sentence goes on in the reply, and presses no button of the mail', async () => {
-  const place = openPlace(
-    `<div data-thread-reader><button>More</button><p data-composer><i contenteditable="true"></i></p></div>
-    <p role="dialog"><input></p>`,
-  )
-  const reply = place.querySelector('i')!
-  reply.focus()
-  await userEvent.keyboard('The cot is')
-  const palette = place.querySelector('input')!
-  palette.focus()
-  await userEvent.keyboard('tomorrow 9')
-  palette.parentElement!.remove()
-  const more = place.querySelector('button')!
-  const press = vi.fn()
-  more.addEventListener('click', press)
-  more.focus()
-  await userEvent.keyboard(' ready')
-  expect(reply.textContent.replace('\u00a0', ' ')).toBe('The cot is ready')
-  expect(press).not.toHaveBeenCalled()
-})
-
-test.each([
   ['x', {}, 'at x', true],
   ['v', { metaKey: true }, 'at ', true],
   ['c', { metaKey: true }, 'at ', false],
@@ -146,19 +102,6 @@ test.each([
     expect([field.value, document.activeElement === field]).toEqual([text, isBack])
   },
 )
-
-test('who has left a reply for another mail goes on there after a click on the mail that is answered', async () => {
-  const editor = '<div data-composer><div contenteditable></div></div>'
-  const place = openPlace(`<div data-thread-reader><p>Press</p>${editor}</div><div data-compose-layout>${editor}</div>`)
-  const [reply, other] = place.querySelectorAll<HTMLElement>('[contenteditable]')
-  for (const field of [reply!, other!]) {
-    field.focus()
-    await userEvent.keyboard('Dear')
-  }
-  await page.getByText('Press').click()
-  await userEvent.keyboard(' Ada')
-  expect([reply!.textContent, other!.textContent.replace('\u00a0', ' ')]).toEqual(['Dear', 'Dear Ada'])
-})
 
 test('an empty mail that was left for a row takes the words after a click on its sender', async () => {
   const place = openPlace(
@@ -188,53 +131,3 @@ test.each(['<i contenteditable="true"></i>', '<textarea></textarea>'])(
     expect(press).toHaveBeenCalledOnce()
   },
 )
-
-test.each([
-  ['a dialog', '<p role="dialog"><input></p>', 'x{Escape}', 'Dear all, r'],
-  ['a menu', '<p role="menu" tabindex="-1"></p>', '{Escape}', 'Dear all, r'],
-  ['a dialog, with a new line', '<p role="dialog"><input></p>', 'x{Escape}{Enter}', 'Dear all,\n r'],
-  ['a note', '<p data-composer><input></p>', 'x{Escape}ok', 'Dear all,ok r'],
-  ['a note, and Enter for the next one', '<p data-composer><input></p>', 'x{Escape}{Enter}y{Escape}', 'Dear all, r'],
-  ['a dialog from which the user went on by Tab', '<p role="dialog"><input></p>', 'x{Escape}{Tab}', 'Dear all,'],
-])('after %s that a button has opened, what is typed on is in the half-written mail', async (_, layer, keys, text) => {
-  const place = openPlace(
-    '<button>Press</button><button>Next</button><p data-compose-layout data-composer><textarea></textarea></p>',
-  )
-  const button = place.querySelector('button')!
-  const field = place.querySelector('textarea')!
-  button.addEventListener('click', () => {
-    button.insertAdjacentHTML('afterend', layer)
-    const opened = button.nextElementSibling as HTMLElement
-    ;(opened.querySelector('input') ?? opened).focus()
-    opened.addEventListener('keydown', ({ key }) => {
-      if (key !== 'Escape') return
-      button.focus()
-      opened.remove()
-    })
-  })
-  field.focus()
-  await userEvent.keyboard('Dear all,')
-  await page.getByText('Press').click()
-  await userEvent.keyboard(`${keys} r`)
-  expect(field.value).toBe(text)
-})
-
-test('after a dialog in the middle of a note, its words do not go into the half-written mail', async () => {
-  const place = openPlace(
-    `<button>Press</button><i role="dialog"><input></i><p data-composer><b contenteditable></b></p>
-    <p data-compose-layout data-composer><textarea></textarea></p>`,
-  )
-  const button = place.querySelector('button')!
-  const input = place.querySelector('input')!
-  const note = place.querySelector('b')!
-  const mail = place.querySelector('textarea')!
-  button.addEventListener('click', () => input.focus())
-  input.addEventListener('keydown', () => button.focus())
-  mail.focus()
-  await userEvent.keyboard('Dear all,')
-  note.focus()
-  await userEvent.keyboard('Likes')
-  await page.getByText('Press').click()
-  await userEvent.keyboard('{Escape}-tea')
-  expect([note.textContent, mail.value]).toEqual(['Likes-tea', 'Dear all,'])
-})

@@ -3,19 +3,19 @@ import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useCover } from '@zenqo/ui/layers/covered.ts'
+import { returnFocus } from '@zenqo/ui/layers/return-focus.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { lazy, useEffect, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { addToDraft } from '../../chat-session/add-to-draft.ts'
 import { useAgentChatDispatch, useAgentChatSelector } from '../../chat-session/use-agent-chat.ts'
 import { useChatRail } from '../../chat/use-chat-rail.ts'
-import { focusAgain, isFocusLost } from '../../navigation/keep-focus.ts'
+import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { RetainedViews } from '../../navigation/retained-views.tsx'
 import { usePathname } from '../../navigation/router.ts'
 import { useContextPanelDispatch, useContextPanelState } from '../../rail/context-panel.tsx'
 import { MAP_OVERLAY_INSET, MAP_PANEL_GAP } from '../../rail/overlay-inset.ts'
 import { viewIdentity } from '../../rail/view-keys.ts'
-import { lastWritten } from '../../shell-signals/half-written.ts'
 import { useHomeMode } from '../../shell-signals/home-mode.ts'
 import { useSecurityKey } from '../providers/use-security-key.ts'
 import { PanelErrorBoundary, ViewPanelSlot } from './panel-slot.tsx'
@@ -36,14 +36,6 @@ const CloseGlyph = SEMANTIC_ICONS['action.close']
 const NARROW_WINDOW =
   'max-[1023px]:fixed max-[1023px]:inset-y-4 max-[1023px]:right-4 max-[1023px]:z-(--layer-rail) max-[1023px]:max-w-[calc(100vw-96px)] max-[1023px]:shadow-popover'
 
-/** What the user has left half-written for the closed panel goes on: the note that is in sight again, or the mail beside it. */
-function closeInto(close: () => void) {
-  const isInside = document.activeElement?.closest('[data-rail-class]')
-  flushSync(close)
-  const text = isInside && lastWritten()
-  if (text) focusAgain(text)
-}
-
 /** The rail to the right of the page: Qiro's panel, else the visible view, else the open conversation's context. */
 export function UnifiedContextPanel() {
   const rail = useContextPanelState()
@@ -62,9 +54,9 @@ export function UnifiedContextPanel() {
     const waiting = agent?.pendingAction
     // A question that waits for the running answer would be lost with the panel.
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
-    closeInto(panel.hideAgent)
+    panel.hideAgent()
   }
-  useEscape((agent && closeAgent) ?? (view && (() => closeInto(panel.escape))))
+  useEscape((agent && closeAgent) ?? (view && panel.escape))
 
   function content() {
     if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={closeAgent} /> }
@@ -86,8 +78,8 @@ export function UnifiedContextPanel() {
     if (wasAgent) return
     // The pressed row or button has just given way to another view, or has closed the rail.
     if (!root.current?.contains(document.activeElement) || !isFocusLost()) return
-    const next = key ? root.current : document.querySelector('main')
-    next?.focus({ preventScroll: true })
+    if (key) root.current.focus({ preventScroll: true })
+    else returnFocus()
   }, [key])
   const canGoBack = view !== null && rail.canGoBack
   const isRecord = view?.type === 'profile' || view?.type === 'company'
@@ -164,7 +156,9 @@ function useEscape(close: (() => void) | null) {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
       event.preventDefault()
-      close()
+      flushSync(close)
+      // Also when the rail goes on with another view.
+      returnFocus()
     }
     // On the window, so that dialogs and menus, which listen on the document, get the key first.
     window.addEventListener('keydown', onKeyDown)

@@ -8,7 +8,6 @@ import {
   DropdownMenuTrigger,
 } from '@zenqo/ui/layers/dropdown-menu.tsx'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
-import { useRef } from 'react'
 import { MODE_LOOKS } from '../../dock/mode-looks.ts'
 import { MODES, type ReplyMode } from '../../dock/reply-prefill.ts'
 
@@ -27,14 +26,8 @@ export interface MessageMenuRecord {
 }
 
 export function MessageMenu({ fromLabel, menu }: { fromLabel: string; menu: MessageMenuRecord }) {
-  // A reply puts the cursor into the dock; the closing menu must not take it back to its trigger.
-  const isReplying = useRef(false)
-  function reply(mode: ReplyMode) {
-    isReplying.current = true
-    menu.onReply(mode)
-  }
   return (
-    <DropdownMenu onOpenChange={isOpen => isOpen && (isReplying.current = false)}>
+    <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <IconButton
           size="sm"
@@ -45,11 +38,11 @@ export function MessageMenu({ fromLabel, menu }: { fromLabel: string; menu: Mess
           <MoreGlyph />
         </IconButton>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" className="min-w-44 [&_svg]:text-ink-3" finalFocus={() => !isReplying.current}>
+      <DropdownMenuContent align="end" className="min-w-44 [&_svg]:text-ink-3">
         {MODES.filter(mode => mode !== 'reply-all' || menu.canReplyAll).map(mode => {
           const { label, Glyph } = MODE_LOOKS[mode]
           return (
-            <DropdownMenuItem key={mode} onSelect={() => reply(mode)}>
+            <DropdownMenuItem key={mode} onSelect={() => menu.onReply(mode)}>
               <Glyph size={16} />
               {label}
             </DropdownMenuItem>
