@@ -26,6 +26,11 @@ const ROOMS = {
 }
 /** An area is a folder in here. Others may import the files that lie directly in it; its subfolders are its own. */
 const AREAS = 'apps/web/app/dashboard'
+/**
+ * The area whose subfolders another one may use too: the reply dock is made of a composer's pieces.
+ * @type {Record<string, string>}
+ */
+const SHARED = { mail: 'compose' }
 
 /**
  * The folders of the page, lowest floor first. A folder imports only from lower floors, not from its own.
@@ -70,7 +75,8 @@ function misdirected(/** @type {string} */ from, /** @type {string} */ to) {
     return [`${from} imports ${to}: ${fromRoom} may not import ${toRoom ?? 'that'}`]
   }
   const [, area, inner] = new RegExp(`^${AREAS}/([^/]+)/(.+)`).exec(to) ?? []
-  if (inner?.includes('/') && !from.startsWith(`${AREAS}/${area}/`)) {
+  const ownArea = folderOf(from) ?? ''
+  if (inner?.includes('/') && area !== ownArea && area !== SHARED[ownArea]) {
     return [`${from} imports ${to}: that subfolder is for ${AREAS}/${area} alone`]
   }
   return upward(from, to)

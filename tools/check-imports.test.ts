@@ -66,6 +66,7 @@ test('lets the rest pass', () => {
   const sources = {
     [`${DASHBOARD}/mail/a.ts`]:
       "import { row } from '../people/row.ts'\nimport { x } from './rows/x.ts'\nimport 'react'",
+    [`${DASHBOARD}/mail/dock/a.ts`]: "import { draft } from '../../compose/core/draft.ts'",
     [`${DASHBOARD}/people/row.ts`]: "import { live } from '@zenqo/hooks/live.ts'\nimport '../shell/window.css'",
     'packages/local-db/src/client.ts': "new URL('./worker.ts', import.meta.url)",
     'packages/local-db/src/worker.ts': "import type { Client } from './client.ts'",

@@ -3,7 +3,7 @@ import { chatComposerHandoffSchema, type ComposerHandoff } from '@zenqo/contract
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { isOwnedBy } from './chat-composer.ts'
+import { isOwnedBy } from './sending/chat-composer.ts'
 import { type AskInvite, type ComposeSession, useComposeSessions } from './compose-sessions.ts'
 import { askPath, chatDraftPath } from './server/paths.ts'
 

@@ -9,7 +9,7 @@ import { ISSUES } from './core/composer-context.ts'
 import { ComposeAttachmentChips } from './editor/attachment-chips.tsx'
 import { ComposeToolbar, FormatBubble } from './editor/format-controls.tsx'
 import { LinkDialog } from './editor/link-dialog.tsx'
-import type { ComposeCore } from './use-compose-core.ts'
+import type { ComposeCore } from './core/use-compose-core.ts'
 
 const TEXT_ONLY = 'LinkedIn takes only text. Your pictures and files won’t be sent.'
 

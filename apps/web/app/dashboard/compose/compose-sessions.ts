@@ -2,7 +2,7 @@ import type { InviteEvent } from '@zenqo/contracts/chat/ask.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { useSyncExternalStore } from 'react'
-import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
+import type { ComposeChannel, ComposeInitial } from './core/compose-initial.ts'
 import { keepTypeAhead } from './type-ahead.ts'
 
 export const MAX_DRAFT_PILLS = 3

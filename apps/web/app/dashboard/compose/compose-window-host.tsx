@@ -1,11 +1,11 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
 import { openCompose, useComposeSessions } from './compose-sessions.ts'
-import { isComposeShortcut } from './compose-shortcut.ts'
-import { ComposeToasts } from './compose-toast-strip.tsx'
+import { isComposeShortcut } from './keys/compose-shortcut.ts'
+import { ComposeToasts } from './notices/compose-toast-strip.tsx'
 import { loadComposeWindows } from './load-windows.ts'
-import { useUnsavedDrafts } from './use-unsaved-drafts.ts'
-import { useUnsentMails } from './use-unsent-mails.ts'
+import { useUnsavedDrafts } from './core/use-unsaved-drafts.ts'
+import { useUnsentMails } from './notices/use-unsent-mails.ts'
 import { useComposeLayout } from './window/layout.ts'
 
 const ComposeWindows = lazy(loadComposeWindows)

@@ -17,7 +17,7 @@ import {
   openAskDraft,
   refreshAskComposer,
 } from './ask-drafts.ts'
-import { chatComposeInitial, prepareChatComposer } from './chat-composer.ts'
+import { chatComposeInitial, prepareChatComposer } from './sending/chat-composer.ts'
 import {
   askComposeKey,
   type ComposeRequest,
@@ -27,7 +27,7 @@ import {
   useComposeSessions,
 } from './compose-sessions.ts'
 import { keptNames } from './core/typed-names.ts'
-import { saveHeldDraft, takeOverDraft } from './draft-holders.ts'
+import { saveHeldDraft, takeOverDraft } from './core/draft-holders.ts'
 import { keepTypeAhead, stopTypeAhead } from './type-ahead.ts'
 
 const COPY = {

@@ -3,9 +3,9 @@ import { sleep, type Time } from '@zenqo/contracts/time.ts'
 import { v7 as newId } from 'uuid'
 import type { Quote } from '../../mail-body/quotes.ts'
 import { isMissingOnServer } from '../../mailbox/read-draft.ts'
-import { isOwnedBy } from '../chat-composer.ts'
-import type { ComposeInitial } from '../compose-initial.ts'
-import { showMailNotice } from '../compose-toasts.ts'
+import { isOwnedBy } from '../sending/chat-composer.ts'
+import type { ComposeInitial } from './compose-initial.ts'
+import { showMailNotice } from '../notices/compose-toasts.ts'
 import { createAttachmentList, isUnsavable } from './attachments.ts'
 import {
   type ComposerContext,

@@ -1,5 +1,5 @@
 import type { DraftEdits } from '@zenqo/contracts/chat/outbound-draft.ts'
-import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
+import type { ComposeInitial, RecipientChip } from './compose-initial.ts'
 import { isStorable } from '../recipients/addresses.ts'
 import { attachmentRefs } from './attachments.ts'
 import { composeBody, type DraftValues } from './draft-values.ts'

@@ -1,6 +1,6 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
 import type { Timer } from '@zenqo/contracts/time.ts'
-import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
+import { isOwnedBy, prepareChatComposer } from '../sending/chat-composer.ts'
 import { isUnsavable } from './attachments.ts'
 import { type ComposeIssue, type ComposerContext, isDirty, ISSUES } from './composer-context.ts'
 import { chatDraftEdits, mailFields } from './draft-payload.ts'

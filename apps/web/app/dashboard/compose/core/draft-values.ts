@@ -1,6 +1,6 @@
 import { MAX_RECIPIENTS } from '@zenqo/contracts/operations/mail.ts'
 import { EMPTY_QUOTE, type Quote } from '../../mail-body/quotes.ts'
-import type { ComposeChannel, ComposeInitial, LinkedInRecipient, RecipientChip } from '../compose-initial.ts'
+import type { ComposeChannel, ComposeInitial, LinkedInRecipient, RecipientChip } from './compose-initial.ts'
 import { type Body, bodyWithQuote, splitStoredBody } from '../editor/body-model.ts'
 import { textToLines } from '../editor/mail-lines.ts'
 import { addressesOf, isEmailShaped, isStorable, parseInitialChips } from '../recipients/addresses.ts'

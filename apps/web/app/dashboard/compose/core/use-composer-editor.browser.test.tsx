@@ -3,7 +3,7 @@ import { LocalActionsProvider } from '@zenqo/hooks/local-actions/local-actions-p
 import { LocalActionsContext, useLocalActions } from '@zenqo/hooks/local-actions/use-local-actions.ts'
 import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { useComposeCore } from '../use-compose-core.ts'
+import { useComposeCore } from './use-compose-core.ts'
 import { unsavedDraftsKey } from './unsaved-drafts.ts'
 
 async function openDraft(bodyHtml = '<p>Hi</p>') {

@@ -1,6 +1,6 @@
 import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { useComposeCore } from '../use-compose-core.ts'
+import { useComposeCore } from './use-compose-core.ts'
 
 const GIF = Uint8Array.from(atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='), c => c.charCodeAt(0))
 

@@ -4,7 +4,7 @@ import { BubbleMenu } from '@tiptap/react/menus'
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS, type SemanticIconName } from '@zenqo/ui/icons/semantic-icons.ts'
 import type { KeyboardEvent } from 'react'
-import { promptLink } from '../link-prompt.ts'
+import { promptLink } from './link-prompt.ts'
 
 const HEADING_LEVELS = [1, 2, 3] as const
 const BUBBLE_PLACEMENT = { placement: 'top', offset: 8, strategy: 'fixed' } as const

@@ -3,7 +3,7 @@ import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { Input } from '@zenqo/ui/forms/input.tsx'
 import { Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle } from '@zenqo/ui/layers/dialog.tsx'
 import { useSyncExternalStore } from 'react'
-import { applyLink, completeHref, linkPrompt } from '../link-prompt.ts'
+import { applyLink, completeHref, linkPrompt } from './link-prompt.ts'
 
 const TITLE = 'Enter URL'
 

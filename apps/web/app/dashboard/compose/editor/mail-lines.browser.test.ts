@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applyLink } from '../link-prompt.ts'
+import { applyLink } from './link-prompt.ts'
 import { createEditor } from './create-editor.ts'
 import { docProseText } from './prose-text.ts'
 import { mailHtml, textToLines } from './mail-lines.ts'

@@ -4,7 +4,7 @@ import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
 import { providerKindOf } from '../../mailbox/mail-connections.ts'
 import { TOO_MANY_RECIPIENTS } from '../core/draft-values.ts'
-import type { ComposeCore } from '../use-compose-core.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 import { sendFailureLine } from './failure-reason.ts'
 
 const AlertGlyph = SEMANTIC_ICONS['status.error']

@@ -1,6 +1,6 @@
 import { CONNECTION_NAMES } from '../../connections/kinds.ts'
 import type { MailConnection } from '../../mailbox/mail-connections.ts'
-import type { ComposeChannel } from '../compose-initial.ts'
+import type { ComposeChannel } from '../core/compose-initial.ts'
 import { TOO_MANY_RECIPIENTS } from '../core/draft-values.ts'
 import { MAYBE_SENT } from '../sending/linkedin-send.ts'
 

@@ -11,8 +11,8 @@ import {
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useState } from 'react'
-import { formatTime } from '../read-time.ts'
-import { TimeField } from '../time-field.tsx'
+import { formatTime } from '../times/read-time.ts'
+import { TimeField } from '../times/time-field.tsx'
 import { formatSendLater, sendLaterPresets } from './send-later.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']

@@ -25,9 +25,9 @@ import {
   setComposeMeta,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
+import { RecipientMultiSelect } from '../recipients/recipient-multi-select.tsx'
 import { SendButton } from '../send-button.tsx'
-import { TimeField } from '../time-field.tsx'
+import { TimeField } from '../times/time-field.tsx'
 import { isWritingElsewhere } from '../type-ahead.ts'
 import { useWindowKeys } from '../window/use-window-keys.ts'
 import {

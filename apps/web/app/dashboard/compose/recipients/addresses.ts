@@ -1,7 +1,7 @@
 import { isMailAddress } from '@zenqo/contracts/fields.ts'
 import { shownPersonName } from '@zenqo/contracts/shown-names.ts'
 import { DraftSaveSchema } from '@zenqo/contracts/operations/mail.ts'
-import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
+import type { ComposeInitial, RecipientChip } from '../core/compose-initial.ts'
 
 const NAME_AND_ADDRESS = /^([^<]+)<\s*([^\s>]+)\s*>$/
 // A quoted name can have commas of its own: "Lovelace, Ada".

@@ -1,6 +1,6 @@
 import { chatComposerHandoffSchema, type ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import { isOwnedBy, prepareChatComposer } from '../chat-composer.ts'
+import { isOwnedBy, prepareChatComposer } from './chat-composer.ts'
 import { chatDraftPath } from '../server/paths.ts'
 import { requestReply, textField } from '../server/reply.ts'
 import { type Confirm, prepareRelease } from './release-draft.ts'

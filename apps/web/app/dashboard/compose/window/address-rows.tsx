@@ -1,9 +1,9 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { useState } from 'react'
-import type { RecipientChip } from '../compose-initial.ts'
-import { RecipientMultiSelect } from '../recipient-multi-select.tsx'
+import type { RecipientChip } from '../core/compose-initial.ts'
+import { RecipientMultiSelect } from '../recipients/recipient-multi-select.tsx'
 import { addressesOf } from '../recipients/addresses.ts'
-import { type ComposeCore, hasTypedName } from '../use-compose-core.ts'
+import { type ComposeCore, hasTypedName } from '../core/use-compose-core.ts'
 import { FIELD_INPUT, FIELD_ROW } from './window-frame.tsx'
 
 type CopyRow = 'cc' | 'bcc'

@@ -5,8 +5,8 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useSignOut } from '../../account/use-sign-out.ts'
 import { ComposeBody } from '../compose-body.tsx'
-import { ComposeFooter, type ComposeMenu } from '../compose-footer.tsx'
-import type { ComposeInitial, RecipientChip } from '../compose-initial.ts'
+import { ComposeFooter, type ComposeMenu } from '../footer/compose-footer.tsx'
+import type { ComposeInitial, RecipientChip } from '../core/compose-initial.ts'
 import {
   type ComposeSession,
   endCompose,
@@ -17,12 +17,12 @@ import {
   setComposeMaximized,
   setComposeMeta,
 } from '../compose-sessions.ts'
-import { registerDraftHolder } from '../draft-holders.ts'
-import { promptLink } from '../link-prompt.ts'
+import { registerDraftHolder } from '../core/draft-holders.ts'
+import { promptLink } from '../editor/link-prompt.ts'
 import { isWritingElsewhere, keepTypeAhead, stopTypeAhead } from '../type-ahead.ts'
 import { addressesOf } from '../recipients/addresses.ts'
-import { type ComposeCore, type UploadAttachment, useComposeCore } from '../use-compose-core.ts'
-import { useFileDrop } from '../use-file-drop.ts'
+import { type ComposeCore, type UploadAttachment, useComposeCore } from '../core/use-compose-core.ts'
+import { useFileDrop } from '../editor/use-file-drop.ts'
 import { AddressRows, useCopyRows } from './address-rows.tsx'
 import { ComposeFrom } from './from-selector.tsx'
 import { useComposeLayout } from './layout.ts'

@@ -1,4 +1,4 @@
-import type { ComposeInitial } from '../compose-initial.ts'
+import type { ComposeInitial } from '../core/compose-initial.ts'
 import type { ComposeSession } from '../compose-sessions.ts'
 import { InviteComposeWindow } from '../invite/invite-window.tsx'
 import { AskComposeWindow } from './ask-window.tsx'

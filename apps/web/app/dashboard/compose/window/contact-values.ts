@@ -1,4 +1,4 @@
-import type { ComposeInitial } from '../compose-initial.ts'
+import type { ComposeInitial } from '../core/compose-initial.ts'
 import type { ComposeRequest } from '../compose-sessions.ts'
 import type { ComposePerson } from './person.ts'
 

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { ComposeMenu } from '../footer/compose-menu.tsx'
-import type { ComposeCore } from '../use-compose-core.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 import { ComposeFrom } from './from-selector.tsx'
 
 function Row() {

@@ -8,7 +8,7 @@ import { ConnectionTile } from '../../connections/connection-tile.tsx'
 import { mailKind } from '../../connections/kinds.ts'
 import { useProviderIdentities } from '../../connections/provider-status.ts'
 import { ComposerMenu, type MenuControl } from '../footer/compose-menu.tsx'
-import type { ComposeCore } from '../use-compose-core.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 import type { ComposePerson } from './person.ts'
 import { FIELD_LABEL, FIELD_ROW } from './window-frame.tsx'
 

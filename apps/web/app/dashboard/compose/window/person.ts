@@ -1,4 +1,4 @@
-import type { ComposeInitial } from '../compose-initial.ts'
+import type { ComposeInitial } from '../core/compose-initial.ts'
 
 /** The one addressee of a window, who is shown in its header in place of a To field. */
 export interface ComposePerson {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { useStoredDraft } from '../../mailbox/use-draft.ts'
-import type { ComposeInitial } from '../compose-initial.ts'
+import type { ComposeInitial } from '../core/compose-initial.ts'
 import { type ComposeSession, endCompose } from '../compose-sessions.ts'
 import { storedValues } from '../core/stored-draft.ts'
-import { takeOverDraft } from '../draft-holders.ts'
+import { takeOverDraft } from '../core/draft-holders.ts'
 import { ComposeWindowView } from './compose-window-view.tsx'
 import { useUnresolvedSession } from './use-unresolved-session.ts'
 

@@ -3,7 +3,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { useRef } from 'react'
 import { addContactEmail } from '../../people/add-contact-email.ts'
 import { isEmailShaped } from '../recipients/addresses.ts'
-import type { ComposeCore } from '../use-compose-core.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 import type { ComposePerson } from './person.ts'
 import { FIELD_INPUT, FIELD_LABEL, FIELD_ROW } from './window-frame.tsx'
 

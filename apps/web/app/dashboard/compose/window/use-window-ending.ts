@@ -1,7 +1,7 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useViewLifetime } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useEffectEvent } from 'react'
-import type { ComposeInitial } from '../compose-initial.ts'
+import type { ComposeInitial } from '../core/compose-initial.ts'
 import {
   type ComposeSession,
   endCompose,
@@ -16,8 +16,8 @@ import {
   showDiscardedToast,
   showNotSentToast,
   showSavedToast,
-} from '../compose-toasts.ts'
-import type { ComposeCore } from '../use-compose-core.ts'
+} from '../notices/compose-toasts.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 
 /** The ways in which a window ends without sending: closed by the user, closed for another window, or deleted. */
 export function useWindowEnding({ id, phase }: ComposeSession, core: ComposeCore, initial: ComposeInitial) {

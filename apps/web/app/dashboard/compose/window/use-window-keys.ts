@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { commitTypedAddress } from '../commit-typed-address.ts'
+import { commitTypedAddress } from '../recipients/commit-typed-address.ts'
 
 interface WindowKeys {
   isOpen: boolean

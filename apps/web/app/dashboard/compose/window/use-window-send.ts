@@ -8,10 +8,15 @@ import {
   restoreCompose,
   setComposePhase,
 } from '../compose-sessions.ts'
-import { dismissComposeToast, showNotSentToast, showSendingToast, showStillSavingToast } from '../compose-toasts.ts'
+import {
+  dismissComposeToast,
+  showNotSentToast,
+  showSendingToast,
+  showStillSavingToast,
+} from '../notices/compose-toasts.ts'
 import { isWritingElsewhere } from '../type-ahead.ts'
-import type { ComposeCore } from '../use-compose-core.ts'
-import { UNDO_SEND_MS, useHeldSend } from '../use-held-send.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
+import { UNDO_SEND_MS, useHeldSend } from '../sending/use-held-send.ts'
 
 const SLOW_PREPARATION_MS = 2000
 

@@ -4,8 +4,8 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { type ComponentProps, type ReactNode, useLayoutEffect } from 'react'
 import { returnFocusUnderneath } from '../../navigation/keep-focus.ts'
 import { type ComposeSession, setComposeMaximized } from '../compose-sessions.ts'
-import { tabToField } from '../tab-to-field.ts'
-import { wrapTab } from '../wrap-tab.ts'
+import { tabToField } from '../keys/tab-to-field.ts'
+import { wrapTab } from '../keys/wrap-tab.ts'
 import { type ComposeLayout, useComposeLayout } from './layout.ts'
 
 /** All are anchored at the bottom right, so that one layout can glide into another. */

@@ -1,7 +1,7 @@
 import { toast } from 'sonner'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { composeSessions, resetCompose } from '../../compose/compose-sessions.ts'
-import { composeToasts } from '../../compose/compose-toasts.ts'
+import { composeToasts } from '../../compose/notices/compose-toasts.ts'
 import { conversationChanges } from './conversation-changes.ts'
 import { type MailAction, runMailActions } from './run-mail-actions.ts'
 import { runUnsubscribe } from './unsubscribe.ts'

@@ -1,5 +1,5 @@
 import { toast } from 'sonner'
-import { showMailNotice, showMailUndoToast } from '../../compose/compose-toasts.ts'
+import { showMailNotice, showMailUndoToast } from '../../compose/notices/compose-toasts.ts'
 
 export const SAVE_FAILED = 'Could not save this change. Try again.'
 const UNDO_FAILED = 'Could not undo this change. Try again.'

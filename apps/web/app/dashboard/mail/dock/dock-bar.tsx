@@ -1,7 +1,7 @@
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { focusRing } from '@zenqo/ui/styles/focus-ring.ts'
 import { SendButton } from '../../compose/send-button.tsx'
-import type { ComposeCore } from '../../compose/use-compose-core.ts'
+import type { ComposeCore } from '../../compose/core/use-compose-core.ts'
 import { MODE_LOOKS } from './mode-looks.ts'
 import { firstLine } from './reply-prefill.ts'
 import type { Dock } from './use-reply-dock.ts'

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { commitTypedAddress } from '../../compose/commit-typed-address.ts'
-import { promptLink } from '../../compose/link-prompt.ts'
-import { wrapTab } from '../../compose/wrap-tab.ts'
+import { commitTypedAddress } from '../../compose/recipients/commit-typed-address.ts'
+import { promptLink } from '../../compose/editor/link-prompt.ts'
+import { wrapTab } from '../../compose/keys/wrap-tab.ts'
 import type { Dock } from './use-reply-dock.ts'
 
 function stop(event: KeyboardEvent) {

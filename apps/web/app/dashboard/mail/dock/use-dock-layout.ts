@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ComposeMenu } from '../../compose/compose-footer.tsx'
+import type { ComposeMenu } from '../../compose/footer/compose-footer.tsx'
 import { isWritingElsewhere } from '../../compose/type-ahead.ts'
 import type { LatchedDock } from './handoff-state.ts'
 

@@ -1,7 +1,7 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useRef, useState } from 'react'
-import { DISCARD_UNDO_MS, dismissComposeToast, showDiscardedToast } from '../../compose/compose-toasts.ts'
+import { DISCARD_UNDO_MS, dismissComposeToast, showDiscardedToast } from '../../compose/notices/compose-toasts.ts'
 import { useLatest } from '../../navigation/use-latest.ts'
 
 /** A discard that can be undone for a while. It goes on while the dock is hidden, and completes when that is removed. */

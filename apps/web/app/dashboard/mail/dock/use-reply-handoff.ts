@@ -1,7 +1,7 @@
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useEffect, useReducer } from 'react'
 import { showDraftWindow } from '../../compose/compose-sessions.ts'
-import { registerDraftHolder, takeOverDraft } from '../../compose/draft-holders.ts'
+import { registerDraftHolder, takeOverDraft } from '../../compose/core/draft-holders.ts'
 import { keepTypeAhead } from '../../compose/type-ahead.ts'
 import { useStoredDraft } from '../../mailbox/use-draft.ts'
 import { isTypingTarget } from '../../shell-signals/typing-target.ts'

@@ -1,6 +1,6 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { composeToasts, DISCARD_UNDO_MS } from '../../compose/compose-toasts.ts'
+import { composeToasts, DISCARD_UNDO_MS } from '../../compose/notices/compose-toasts.ts'
 import { createDraftDeletions } from './draft-deletions.ts'
 
 beforeEach(() => void vi.useFakeTimers())

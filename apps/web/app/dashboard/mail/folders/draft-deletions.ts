@@ -1,6 +1,6 @@
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time } from '@zenqo/contracts/time.ts'
-import { DISCARD_UNDO_MS, dismissComposeToast, showMailUndoToast } from '../../compose/compose-toasts.ts'
+import { DISCARD_UNDO_MS, dismissComposeToast, showMailUndoToast } from '../../compose/notices/compose-toasts.ts'
 
 const DELETED = 'Draft deleted'
 

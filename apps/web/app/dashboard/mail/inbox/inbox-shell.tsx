@@ -1,6 +1,6 @@
 import { Button } from '@zenqo/ui/buttons/button.tsx'
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { isComposeShortcut } from '../../compose/compose-shortcut.ts'
+import { isComposeShortcut } from '../../compose/keys/compose-shortcut.ts'
 import { MailAccountsDialog } from '../../connections/mail-accounts.tsx'
 import { useSplitUnreadCounts } from '../../mailbox/use-unread-counts.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'

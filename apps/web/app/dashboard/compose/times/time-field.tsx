@@ -4,7 +4,7 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { isValid } from 'date-fns'
 import { type ComponentProps, useRef, useState } from 'react'
-import { fromWallClock } from '../times/wall-clock.ts'
+import { fromWallClock } from '../../times/wall-clock.ts'
 import { formatTime, readTime, type TimePart } from './read-time.ts'
 
 const CalendarGlyph = SEMANTIC_ICONS['status.calendar']

@@ -2,7 +2,7 @@ import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, test } from 'vitest'
 import type { AskInvite } from '../compose-sessions.ts'
-import type { AskOutcome } from '../desk-asks.ts'
+import type { AskOutcome } from './desk-asks.ts'
 import { createAskToasts } from './ask-toasts.ts'
 
 const NOW = 1_000_000

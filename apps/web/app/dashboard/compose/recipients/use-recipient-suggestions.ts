@@ -5,11 +5,11 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { columnsOf, type SelectedRow, type Sql, sql } from '@zenqo/local-db/schema/sql.ts'
 import { contacts } from '@zenqo/local-db/schema/tables/people/contacts.ts'
 import { useState } from 'react'
-import { hasName, hasText } from '../search/people-pattern.ts'
-import { searchable, wordsOf } from '../search/text-column.ts'
-import { type FewPeople, useFewPeople } from '../search/use-few-people.ts'
-import type { RecipientChip } from './compose-initial.ts'
-import { addressesOf } from './recipients/addresses.ts'
+import { hasName, hasText } from '../../search/people-pattern.ts'
+import { searchable, wordsOf } from '../../search/text-column.ts'
+import { type FewPeople, useFewPeople } from '../../search/use-few-people.ts'
+import type { RecipientChip } from '../core/compose-initial.ts'
+import { addressesOf } from './addresses.ts'
 
 const MAX_SUGGESTIONS = 20
 const PATTERN_CHARACTER = /[%_\\]/

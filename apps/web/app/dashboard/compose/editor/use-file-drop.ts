@@ -1,5 +1,5 @@
 import { type DragEvent, useState } from 'react'
-import type { ComposeCore } from './use-compose-core.ts'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 
 /** Lets files be dropped anywhere on the element that gets `handlers`. Other drags pass through. */
 export function useFileDrop(core: ComposeCore) {

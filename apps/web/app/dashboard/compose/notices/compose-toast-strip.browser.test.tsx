@@ -3,9 +3,9 @@ import { createFakeTime } from '@zenqo/contracts/testing/fake-time.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ComposeToasts } from './compose-toast-strip.tsx'
 import { composeToasts, showNotSentToast } from './compose-toasts.ts'
-import { createComposer } from './core/composer.ts'
-import { useDraftOutcome } from '../mailbox/use-draft.ts'
-import { reportSent } from './core/use-draft-watch.ts'
+import { createComposer } from '../core/composer.ts'
+import { useDraftOutcome } from '../../mailbox/use-draft.ts'
+import { reportSent } from '../core/use-draft-watch.ts'
 import { reportUnsentDraft } from './unsent-draft.ts'
 
 test('a mail whose answer was lost is reported as sent, though its composer is gone', async () => {

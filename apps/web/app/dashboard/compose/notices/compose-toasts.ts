@@ -1,7 +1,7 @@
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useSyncExternalStore } from 'react'
-import type { SentDraft } from '../mailbox/use-draft.ts'
+import type { SentDraft } from '../../mailbox/use-draft.ts'
 
 export const DISCARD_UNDO_MS = 5000
 const SAVED_TOAST_MS = 4000

@@ -2,9 +2,9 @@ import { chatComposerHandoffSchema, type ComposerHandoff } from '@zenqo/contract
 import type { EntityRef } from '@zenqo/contracts/chat/mutation-receipt.ts'
 import { type DraftEdits, type OutboundDraft, outboundDraftSchema } from '@zenqo/contracts/chat/outbound-draft.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
-import type { ComposeInitial, RecipientChip } from './compose-initial.ts'
-import { chatDraftPath } from './server/paths.ts'
-import { type Reply, requestJsonReply, textField } from './server/reply.ts'
+import type { ComposeInitial, RecipientChip } from '../core/compose-initial.ts'
+import { chatDraftPath } from '../server/paths.ts'
+import { type Reply, requestJsonReply, textField } from '../server/reply.ts'
 
 const MESSAGES = {
   SAVE_FAILED: 'Could not save this draft. Your edits are still here.',

@@ -1,5 +1,5 @@
 import type { ComposerHandoff } from '@zenqo/contracts/chat/composer-handoff.ts'
-import type { AttachmentRef } from '../mailbox/attachment-ref.ts'
+import type { AttachmentRef } from '../../mailbox/attachment-ref.ts'
 
 /** The address, compared in lower case, is a chip's identity. */
 export interface RecipientChip {

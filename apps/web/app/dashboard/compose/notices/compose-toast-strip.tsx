@@ -6,9 +6,9 @@ import { LATE_CLICK_MS } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useEffect, useRef } from 'react'
 import { useSonner } from 'sonner'
-import { useDraftById, useDraftOutcome } from '../mailbox/use-draft.ts'
-import { returnFocusUnderneath } from '../navigation/keep-focus.ts'
-import { noteSend } from './core/send-notes.ts'
+import { useDraftById, useDraftOutcome } from '../../mailbox/use-draft.ts'
+import { returnFocusUnderneath } from '../../navigation/keep-focus.ts'
+import { noteSend } from '../core/send-notes.ts'
 import { dismissComposeToast, type UnsentDraft, useComposeToasts } from './compose-toasts.ts'
 
 const CloseGlyph = SEMANTIC_ICONS['action.close']

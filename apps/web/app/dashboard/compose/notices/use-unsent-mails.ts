@@ -3,9 +3,9 @@ import { useDashboardScope } from '@zenqo/hooks/dashboard-scope.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { useEffect } from 'react'
-import { readDraft } from '../mailbox/read-draft.ts'
-import { findUnsentMails } from './core/send-notes.ts'
-import { followScheduledMails } from './sending/scheduled-mails.ts'
+import { readDraft } from '../../mailbox/read-draft.ts'
+import { findUnsentMails } from '../core/send-notes.ts'
+import { followScheduledMails } from '../sending/scheduled-mails.ts'
 import { reportUnsentDraft } from './unsent-draft.ts'
 
 /** Says which mails were not sent: the application ended during their undo window, or they failed when they were due. */

@@ -1,13 +1,13 @@
 import { IconButton } from '@zenqo/ui/buttons/icon-button.tsx'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { useRef, useState } from 'react'
-import { AttachMenu } from './footer/attach-menu.tsx'
-import { type ComposeMenu, ComposerMenu, type MenuControl } from './footer/compose-menu.tsx'
-import { DraftStatus } from './footer/draft-status.tsx'
-import { type PendingTime, SendLaterMenu } from './footer/send-later-menu.tsx'
-import { formatSendLater } from './footer/send-later.ts'
-import { SendButton } from './send-button.tsx'
-import type { ComposeCore } from './use-compose-core.ts'
+import { AttachMenu } from './attach-menu.tsx'
+import { type ComposeMenu, ComposerMenu, type MenuControl } from './compose-menu.tsx'
+import { DraftStatus } from './draft-status.tsx'
+import { type PendingTime, SendLaterMenu } from './send-later-menu.tsx'
+import { formatSendLater } from './send-later.ts'
+import { SendButton } from '../send-button.tsx'
+import type { ComposeCore } from '../core/use-compose-core.ts'
 
 export type { ComposeMenu }
 

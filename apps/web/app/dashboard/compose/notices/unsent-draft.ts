@@ -1,4 +1,4 @@
-import { openStoredDraft } from './compose-sessions.ts'
+import { openStoredDraft } from '../compose-sessions.ts'
 import { showNotSentToast } from './compose-toasts.ts'
 
 /** For a mail whose composer is gone. It is among the drafts again. */

@@ -5,24 +5,24 @@ import { useLocalDb } from '@zenqo/hooks/local-db-provider/use-local-db.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { registerSessionDeparture } from '@zenqo/local-db/window/departure/session-departure.ts'
 import { useEffect, useInsertionEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { useExtensionState } from '../../extension/extension-state.tsx'
-import { EMPTY_QUOTE, type Quote } from '../mail-body/quotes.ts'
-import { defaultMailConnection, useMailConnections } from '../mailbox/mail-connections.ts'
-import type { SentDraft } from '../mailbox/use-draft.ts'
-import { useDraftSyncState } from '../mailbox/use-draft-sync-state.ts'
+import { useExtensionState } from '../../../extension/extension-state.tsx'
+import { EMPTY_QUOTE, type Quote } from '../../mail-body/quotes.ts'
+import { defaultMailConnection, useMailConnections } from '../../mailbox/mail-connections.ts'
+import type { SentDraft } from '../../mailbox/use-draft.ts'
+import { useDraftSyncState } from '../../mailbox/use-draft-sync-state.ts'
 import type { ComposeChannel, ComposeInitial } from './compose-initial.ts'
-import { isUnsavable, type UploadAttachment } from './core/attachments.ts'
-import { isDirty, ISSUES } from './core/composer-context.ts'
-import { type Composer, createComposer } from './core/composer.ts'
+import { isUnsavable, type UploadAttachment } from './attachments.ts'
+import { isDirty, ISSUES } from './composer-context.ts'
+import { type Composer, createComposer } from './composer.ts'
 import {
   type AddressField,
   type DraftValues,
   hasTooManyRecipients,
   isEmptyDraft,
   looksSendable,
-} from './core/draft-values.ts'
-import { useComposerEditor } from './core/use-composer-editor.ts'
-import { reportSent, useDraftWatch } from './core/use-draft-watch.ts'
+} from './draft-values.ts'
+import { useComposerEditor } from './use-composer-editor.ts'
+import { reportSent, useDraftWatch } from './use-draft-watch.ts'
 
 export type { AddressField, UploadAttachment }
 

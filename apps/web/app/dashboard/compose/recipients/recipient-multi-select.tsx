@@ -11,10 +11,10 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { walkChips } from '../pieces/walk-options.ts'
-import { isLetter } from '../shell-signals/typing-target.ts'
-import type { RecipientChip } from './compose-initial.ts'
-import { isEmailShaped, readRecipients, toChip } from './recipients/addresses.ts'
+import { walkChips } from '../../pieces/walk-options.ts'
+import { isLetter } from '../../shell-signals/typing-target.ts'
+import type { RecipientChip } from '../core/compose-initial.ts'
+import { isEmailShaped, readRecipients, toChip } from './addresses.ts'
 import { type RecipientSuggestion, useRecipientSuggestions } from './use-recipient-suggestions.ts'
 
 const RemoveGlyph = SEMANTIC_ICONS['action.close']

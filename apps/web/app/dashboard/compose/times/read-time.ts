@@ -1,7 +1,7 @@
 import { formatInTz } from '@zenqo/ui/time/zones.ts'
 import { isValid } from 'date-fns'
-import { findDates, type FoundDate } from '../times/find-dates.ts'
-import { fromWallClock, toWallClock } from '../times/wall-clock.ts'
+import { findDates, type FoundDate } from '../../times/find-dates.ts'
+import { fromWallClock, toWallClock } from '../../times/wall-clock.ts'
 
 /** What a field holds. */
 export type TimePart = 'date' | 'time' | 'both'

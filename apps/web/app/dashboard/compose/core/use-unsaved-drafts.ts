@@ -4,9 +4,9 @@ import { useDispatchDraftSave } from '@zenqo/hooks/local-actions/mail.ts'
 import { useLease } from '@zenqo/hooks/live-read/use-lease.ts'
 import { requestAcquisition } from '@zenqo/local-db/replication/asking/request-acquisition.ts'
 import { useEffect } from 'react'
-import { contentRepositoryFor } from '../mailbox/content-repository.ts'
-import { readDraft } from '../mailbox/read-draft.ts'
-import { saveUnsavedDrafts, unsavedDraftsKey } from './core/unsaved-drafts.ts'
+import { contentRepositoryFor } from '../../mailbox/content-repository.ts'
+import { readDraft } from '../../mailbox/read-draft.ts'
+import { saveUnsavedDrafts, unsavedDraftsKey } from './unsaved-drafts.ts'
 
 /** An unreachable server doesn't keep the user from the edits. */
 const REFRESH_TIMEOUT_MS = 15_000

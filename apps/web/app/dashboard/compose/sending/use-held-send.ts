@@ -1,7 +1,7 @@
 import { systemTime } from '@zenqo/contracts/time.ts'
 import { useLifetimeEffect } from '@zenqo/hooks/view-lifetime.ts'
 import { useInsertionEffect, useState, useSyncExternalStore } from 'react'
-import { createHeldSend, type HeldSendHandlers, holds, type SendOutcome } from './sending/held-send.ts'
+import { createHeldSend, type HeldSendHandlers, holds, type SendOutcome } from './held-send.ts'
 
 export type { HeldSendHandlers, SendOutcome }
 

@@ -1,8 +1,8 @@
 import { type DeskAsk, deskAskSchema } from '@zenqo/contracts/chat/ask.ts'
 import { callServer } from '@zenqo/hooks/server/call-server.ts'
 import { errorStatus, ServerError } from '@zenqo/hooks/server/server-error.ts'
-import { askPath } from './server/paths.ts'
-import { requestJsonReply, requestReply, textField } from './server/reply.ts'
+import { askPath } from '../server/paths.ts'
+import { requestJsonReply, requestReply, textField } from '../server/reply.ts'
 
 export type AskDecision = 'approve' | 'not_now'
 export type AskVersion = Pick<DeskAsk, 'id' | 'actionHash' | 'nonce'>

@@ -1,5 +1,5 @@
 import type { AskState, DeskAsk } from '@zenqo/contracts/chat/ask.ts'
-import type { AskOutcome } from '../desk-asks.ts'
+import type { AskOutcome } from './desk-asks.ts'
 
 export const DESK_ASK_DONE_HOLD_MS = 2400
 const FAILED_HOLD_MS = 2 * DESK_ASK_DONE_HOLD_MS

@@ -5,7 +5,7 @@ import { LATE_CLICK_MS, settle } from '@zenqo/ui/buttons/settle.ts'
 import { SEMANTIC_ICONS } from '@zenqo/ui/icons/semantic-icons.ts'
 import { cn } from '@zenqo/ui/styles/class-names.ts'
 import type { ReactNode } from 'react'
-import type { AskPhase } from './asks/ask-view.ts'
+import type { AskPhase } from './ask-view.ts'
 
 const COPY = {
   keep: 'Keep for later',

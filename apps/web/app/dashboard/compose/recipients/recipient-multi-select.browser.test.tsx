@@ -3,7 +3,7 @@ import { render } from '@zenqo/ui/testing/render.ts'
 import { useState } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { RecipientChip } from './compose-initial.ts'
+import type { RecipientChip } from '../core/compose-initial.ts'
 import { RecipientMultiSelect } from './recipient-multi-select.tsx'
 
 function Guests() {

@@ -3,7 +3,7 @@ import { errorMessage } from '@zenqo/contracts/error-message.ts'
 import { createObservable } from '@zenqo/contracts/observable.ts'
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 import { type askInvite, startIssue } from '../ask-drafts.ts'
-import type { answerDeskAsk, AskDecision, AskOutcome, readDeskAsk, readOpenDeskAsks } from '../desk-asks.ts'
+import type { answerDeskAsk, AskDecision, AskOutcome, readDeskAsk, readOpenDeskAsks } from './desk-asks.ts'
 import { deskAskView, settleAnswer, type SettledAsk, settleFromRead, type ShownAsk } from './ask-view.ts'
 
 const DESK_ASK_POLL_MS = 5000
