@@ -24,7 +24,6 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
   const { directory, counting, membership, membershipKnown, memberOf } = useGroupChoices(contactId)
   const { busy, error, add, createAndAdd } = useAddToGroup(contactId, isCurrent)
   const [filter, setFilter] = useState('')
-  const [newName, setNewName] = useState<string | null>(null)
   const needle = filter.trim().toLowerCase()
   const groups = directory.items.filter(({ name }) => name.toLowerCase().includes(needle))
   return (
@@ -82,12 +81,7 @@ export function Picker({ contactId, isCurrent, onClose }: PickerProps) {
         ))}
       </div>
       <footer className="border-t border-hairline p-1">
-        <NewGroupField
-          name={newName}
-          setName={setNewName}
-          disabled={busy || !membershipKnown}
-          onCreate={createAndAdd}
-        />
+        <NewGroupField disabled={busy || !membershipKnown} onCreate={createAndAdd} />
       </footer>
       {error && (
         <p role="alert" className={cn(NOTE, 'text-danger')}>
@@ -104,14 +98,13 @@ function emptyText(isLoading: boolean, needle: string): string {
 }
 
 interface NewGroupFieldProps {
-  /** Null while the button shows. */
-  name: string | null
-  setName: (name: string | null) => void
   disabled: boolean
   onCreate: (name: string, onAdded: () => void) => void
 }
 
-function NewGroupField({ name, setName, disabled, onCreate }: NewGroupFieldProps) {
+function NewGroupField({ disabled, onCreate }: NewGroupFieldProps) {
+  /** Null while the button shows. */
+  const [name, setName] = useState<string | null>(null)
   if (name === null) {
     return (
       <button
