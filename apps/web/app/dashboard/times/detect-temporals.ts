@@ -97,7 +97,7 @@ function classifyKind({ before, after }: Around, hasEnd: boolean, future: boolea
   return future ? 'point' : 'past-reference'
 }
 
-/** "Later today" is not vague, and "talk about the plan tomorrow" is exact. */
+/** Vague words count only beside the date, and "about" and "around" only in it. */
 function classifyPrecision({ before, words, after }: Around): Precision {
   const others = `${before} ${after}`
   if (hasWord(others, 'vague')) return 'vague'

@@ -33,7 +33,7 @@ const MAX_READ_LENGTH = 500
 export function findDates(text: string, calendar: Calendar): FoundDate[] {
   const input = text.slice(0, MAX_READ_LENGTH)
   const results = parseDates(input, toWallClock(calendar.now, calendar.zone), calendar.language)
-  // "Tom called yesterday, call him at 3pm"
+  // An hour doesn't belong to a day that is over.
   const [past, ahead] = [true, false].map(isPast =>
     results.filter(each => resolve(each, calendar).at <= calendar.now === isPast),
   )
@@ -42,7 +42,10 @@ export function findDates(text: string, calendar: Calendar): FoundDate[] {
     .toSorted((a, b) => a.offset - b.offset)
 }
 
-/** "By tomorrow", "in the evening", "on 5 May", "in May": without the date, the title doesn't need it. */
+/**
+ * What leaves the title with the date behind it. "At", "in" and "on" can belong to a verb, and then stay, unless an
+ * article, a number or a month follows.
+ */
 const PREPOSITION = new RegExp(
   String.raw`\b(?:(?:after|around|before|by|for|from|later|till|until) (?:the )?|(?:at|in|on) (?:the |(?=\|(?:\d|${MONTH}\b))))(?=\|)`,
   'i',
@@ -66,7 +69,7 @@ const hasPart = ({ start }: ParsingResult) => PARTS_OF_DAY.some(part => start.ta
 const PARTS_OF_DAY = ['morning', 'afternoon', 'evening', 'tonight'].map(part => `casualReference/${part}`)
 const isComplement = (a: ParsingResult, b: ParsingResult) => [hasHour, hasDay, hasPart].every(has => !has(a) || !has(b))
 
-/** Joins what stands apart: "tomorrow call Ann at 3pm", "at 7 tomorrow evening". The library joins only two neighbours. */
+/** Joins a day, an hour and a part of the day that stand apart. The library joins only two neighbours. */
 function joinApart(results: ParsingResult[], input: string): ParsingResult[] {
   const [first, second, ...others] = results
   if (!first || !second || !isComplement(first, second)) return results
@@ -129,8 +132,8 @@ function likelyHours({ start, end, text }: ParsingResult, isDayNamed: boolean, d
   if (!start.isCertain('hour')) {
     if (has('tonight') || has('evening')) return [20, 22]
     if (has('afternoon')) return [15, 17]
-    // "Friday" is the next one on a Friday, but "3 May" can still be that day.
-    const canBeToday = has('today') || start.isCertain('year') || (start.isCertain('month') && start.isCertain('day'))
+    // A date can still be today, but a weekday is the next one.
+    const canBeToday = start.isCertain('year') || (start.isCertain('month') && start.isCertain('day'))
     return canBeToday && !has('morning') ? [defaultHour, 15, 20, 22] : [defaultHour]
   }
   if (has('midnight')) return [0, 24]
@@ -139,7 +142,7 @@ function likelyHours({ start, end, text }: ParsingResult, isDayNamed: boolean, d
   // The parser begins "11-1pm" at 23:00.
   if (hour > 12 && !start.isCertain('meridiem') && end && end.get('hour')! < hour) return [hour - 12]
   if (start.isCertain('meridiem') || hour === 0 || hour >= 12 || has('morning') || /\b0\d:/.test(text)) return [hour]
-  // "At 3" is in the afternoon, and "at 8" the next 8 o'clock.
+  // Up to 6 o'clock it is in the afternoon. A later hour without a day is the next one.
   if (hour <= 6 || has('afternoon') || has('evening')) return [hour + 12]
   return isDayNamed && !has('today') ? [hour] : [hour, hour + 12]
 }

@@ -43,8 +43,7 @@ interface Unit {
 
 /**
  * The title to save: the text without the date and the priority, unless nothing else is left. What is cut is stored nowhere
- * else, so words that may belong to the sentence stay, as in "the Thursday 4pm slot", "book a table for Friday" and "order
- * T-shirts in medium".
+ * else, so words that may belong to the sentence stay.
  */
 export function prepareReminderText(
   value: MentionValue,
@@ -58,11 +57,11 @@ export function prepareReminderText(
   })
   const hasWords = (text: string) => WORD_CHARACTER.test(text)
   const relative = RELATIVE_DATE.exec(dateMatch)?.[0] ?? ''
-  // "(Tomorrow)", "tomorrow: call Ann"
+  // Brackets around the date and a colon behind it go too.
   const marked = [`(${dateMatch})`, `${dateMatch}:`].find(phrase => dateMatch && value.plainText.includes(phrase))
   const withoutPriority = withoutPhrase(typed, priorityMatch, (before, after) => {
     if (priorityMatch.startsWith('!')) return true
-    // "Urgent: call Hana", "call Hana tomorrow urgent"
+    // A keyword within the sentence may say something else.
     if (!hasWords(before)) return after.startsWith(':')
     return !hasWords(after) && dateMatch !== '' && before.trimEnd().endsWith(dateMatch)
   })
@@ -72,7 +71,7 @@ export function prepareReminderText(
     (before, after) =>
       relative !== '' ||
       !hasWords(before) ||
-      // "Choir moved to Tuesday"
+      // Any other date stays within a sentence, and behind "to", "for", "from" and "until".
       !(hasWords(after) || /\bto\s*$/i.test(before) || /^(?:for|from|till|until)\b/i.test(dateMatch)),
   )
   const title = tidySpaces(textOf(cut).trim() ? cut : typed)
@@ -100,9 +99,9 @@ function withoutPhrase(
   for (let start = text.indexOf(phrase); start !== -1; start = text.indexOf(phrase, start + 1)) {
     const end = start + phrase.length
     if (isInsideWord(start) || isInsideWord(end) || units.slice(start, end).some(unit => unit.inMention)) continue
-    // "Prepare tomorrow's lunch tomorrow"
+    // A possessive belongs to the next word.
     if (/^['’]s\b/.test(text.slice(end)) || !fits(text.slice(0, start), text.slice(end))) continue
-    // "Call Ann tomorrow, she is back"
+    // The space before the phrase must not stay before a comma or a full stop.
     const isBeforeMark = /^[.,!?;]/.test(text.slice(end)) && /\s/.test(text[start - 1] ?? '')
     return isBeforeMark ? units.toSpliced(start - 1, phrase.length + 1) : units.toSpliced(start, phrase.length)
   }
@@ -116,7 +115,7 @@ function tidySpaces(units: readonly Unit[]): Unit[] {
   for (const unit of units) {
     const isWordBehindMention = kept.at(-1)?.inMention && !unit.inMention && WORD_CHARACTER.test(unit.text)
     if (isWordBehindMention) kept.push({ text: ' ', offset: -1, inMention: false })
-    // "Tomorrow, call Ann"
+    // A comma at the start stood behind the date.
     if (unit.text === ',' && !unit.inMention && kept.length === 0) continue
     if (!isSpace(unit)) kept.push(unit)
     else if (kept.length > 0 && !isSpace(kept.at(-1))) kept.push({ ...unit, text: ' ' })

@@ -43,7 +43,7 @@ export function useDetectedDate(text: string) {
       if (isCurrent) setDate(detected)
     }
     void show()
-    // "In ten minutes" and "tomorrow" move on while the text waits to be saved.
+    // Relative dates move on while the text waits to be saved.
     const interval = setInterval(show, REFRESH_MS)
     return () => {
       isCurrent = false
