@@ -202,7 +202,7 @@ test("after a sign-out the browser's files hold nothing of the user's", LONG, as
   const userDataDirectory = createFolder()
   const { page, stop } = await open({ userDataDirectory })
   await google(page).click()
-  const question = page.locator('[data-composer=question] textarea:visible').first()
+  const question = page.locator('[data-composer] textarea:visible').first()
   await question.fill('Who keeps zebrafish?')
   await openInbox(page)
   await page.keyboard.press('ControlOrMeta+n')

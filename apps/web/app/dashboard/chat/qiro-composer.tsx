@@ -106,7 +106,7 @@ export function QiroComposer(props: QiroComposerProps) {
       <div
         ref={ref}
         role="presentation"
-        data-composer="question"
+        data-composer=""
         onFocus={drop.claim}
         onPointerDown={drop.claim}
         className={cn(

@@ -28,7 +28,7 @@ test("after a mail that was opened from Qiro's panel, the next words are for Qir
   render(
     <main tabIndex={-1}>
       <button type="button">Mail</button>
-      <aside data-rail-class="agent">
+      <aside>
         <div data-conversation="">
           <button type="button">Open in composer</button>
           <textarea />

@@ -3,9 +3,6 @@ export const isTypingTarget = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.closest('input, textarea, select, [role=textbox]') !== null)
 
-/** A time that is typed as text. Words that are typed in no field don't go on there. */
-export const TIME_FIELD = '[data-time-field] *'
-
 export const hasText = (field: Element): boolean =>
   ((field as HTMLInputElement).value ?? field.textContent ?? '') !== ''
 

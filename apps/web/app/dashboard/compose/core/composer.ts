@@ -220,10 +220,6 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       return canClose
     },
 
-    async flushThen(after: (savedEdits: boolean) => void) {
-      if (await flush()) after(hasSavedEdits())
-    },
-
     discard() {
       const { stage, handoff } = state()
       if (stage === 'sent-elsewhere') return finish()

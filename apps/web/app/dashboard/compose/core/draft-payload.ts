@@ -8,14 +8,8 @@ import { composeBody, type DraftValues } from './draft-values.ts'
 const storable = (chips: readonly RecipientChip[]) =>
   chips.filter(isStorable).map(chip => ({ ...chip, email: chip.email.trim() }))
 
-export const threadingOf = ({ threadId, inReplyTo, references }: ComposeInitial) => ({
-  ...(threadId && { threadId }),
-  ...(inReplyTo && { inReplyTo }),
-  ...(references && { references }),
-})
-
 /** The fields that saving and sending a mailbox draft have in common. */
-export function mailFields(values: DraftValues, initial: ComposeInitial) {
+export function mailFields(values: DraftValues, { threadId, inReplyTo, references }: ComposeInitial) {
   const { text, html } = composeBody(values)
   const attachments = attachmentRefs(values.attachments)
   return {
@@ -26,7 +20,9 @@ export function mailFields(values: DraftValues, initial: ComposeInitial) {
     subject: values.subject,
     bodyText: text,
     bodyHtml: html,
-    ...threadingOf(initial),
+    ...(threadId && { threadId }),
+    ...(inReplyTo && { inReplyTo }),
+    ...(references && { references }),
     ...(attachments.length > 0 && { attachments }),
   }
 }

@@ -52,8 +52,7 @@ function operationsOf(composer: Composer) {
     (value: DraftValues[Field]) =>
       composer.change({ [field]: value })
   const { draftId, setSendError, retrySave, addFiles, removeAttachment, hasSavedEdits } = composer
-  const { prepareSend, dispatchSend, cancelSend, send, explainInactiveSend, close, flush, flushThen, discard } =
-    composer
+  const { prepareSend, dispatchSend, cancelSend, send, explainInactiveSend, close, flush, discard } = composer
   return {
     draftId,
     setSelectedAccountId: setter('accountId'),
@@ -77,7 +76,6 @@ function operationsOf(composer: Composer) {
     reportSent: (sent: SentDraft) => reportSent(composer, sent),
     close,
     flush,
-    flushThen,
     discard,
   }
 }

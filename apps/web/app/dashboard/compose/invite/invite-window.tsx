@@ -14,7 +14,6 @@ import { cn } from '@zenqo/ui/styles/class-names.ts'
 import { useTimezone } from '@zenqo/ui/time/timezone-provider.tsx'
 import { detectBrowserTimezone } from '@zenqo/ui/time/zones.ts'
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
-import { TIME_FIELD } from '../../shell-signals/typing-target.ts'
 import {
   type AskInvite,
   type ComposeSession,
@@ -132,7 +131,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
       aria-label={name}
       aria-busy={busy}
       onFocus={({ target }) => {
-        if (target.matches(`input:not([type], ${TIME_FIELD}), textarea`)) written.current = target
+        if (target.matches('input:not([type], [data-time-field] *), textarea')) written.current = target
       }}
     >
       <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>

@@ -105,12 +105,8 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
   async function step(by: number) {
     // What is typed meanwhile is for the next mail.
     keepTypeAhead()
-    let hasSaved = false
-    await core.flushThen(() => {
-      hasSaved = true
-      steps?.onStep(steps.index + by)
-    })
-    if (!hasSaved) stopTypeAhead()
+    if (await core.flush()) steps?.onStep(steps.index + by)
+    else stopTypeAhead()
   }
 
   useWindowKeys(frame, {

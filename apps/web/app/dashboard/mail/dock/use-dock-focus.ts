@@ -7,10 +7,8 @@ export function useDockFocus(root: RefObject<HTMLElement | null>, { core, layout
   useEffect(() => {
     // While a reply is held the dock is inert, and the focus would fall out of the reader.
     const dock = root.current
-    const focused = document.activeElement
-    if (isCleared && (dock?.contains(focused) || focused?.closest('[role=menu][aria-label="Reply mode"]'))) {
-      dock?.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
-    }
+    if (isCleared && dock?.contains(document.activeElement))
+      dock.closest('[data-thread-reader]')?.querySelector('h1')?.focus({ preventScroll: true })
   }, [isCleared, root])
   const served = useRef<unknown>(null)
   useEffect(() => {

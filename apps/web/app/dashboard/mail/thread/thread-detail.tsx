@@ -107,7 +107,7 @@ function ThreadReader(props: ThreadDetailProps) {
   useThreadKeys({ Escape: onClose, ...(handoff.entry?.status !== 'loading' && letterKeys) })
 
   return (
-    <div data-thread-reader={messageId} className="flex h-full min-h-0 flex-1 flex-col">
+    <div data-thread-reader="" className="flex h-full min-h-0 flex-1 flex-col">
       <ThreadTopBar backLabel={backLabel} onClose={onClose} actions={actions} />
       {thread.open && thread.error && <ThreadStale thread={thread} />}
       {thread.open ? (

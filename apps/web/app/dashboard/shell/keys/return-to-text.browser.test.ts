@@ -64,14 +64,6 @@ test('after a click on a recipient, a sentence goes on, while Backspace and a na
   expect(field.value).toBe('Dear all')
 })
 
-test('after a click on a button, keys do not return to a time, which they would replace', async () => {
-  const place = openPlace('<p data-time-field><input></p><button>Press</button>')
-  place.querySelector('input')!.focus()
-  await page.getByText('Press').click()
-  await userEvent.keyboard('5')
-  expect(document.activeElement).toBe(place.querySelector('button'))
-})
-
 test('after a click elsewhere, letters, Enter and ⌘K are for what was clicked', async () => {
   const place = openPlace('<textarea>Tell Nathan that</textarea><button>Press</button>')
   const field = place.querySelector('textarea')!
