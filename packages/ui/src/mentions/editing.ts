@@ -96,7 +96,7 @@ export function backspaceAtPill(editor: HTMLElement): boolean {
   return text !== null
 }
 
-/** "Ann, Bo and Carl's dog": these take the place of the pill's own space, as does a typed one. */
+/** What stands right behind a name. It takes the place of the pill's own space, as does a typed one. */
 const BEHIND_NAME = /^[\s,.;:!?)'’]$/
 
 export function typeAtPill(editor: HTMLElement, key: string): boolean {

@@ -53,7 +53,7 @@ export function stopTypeAhead(): void {
   limit?.cancel()
 }
 
-// Added as the code loads, so that it comes before all shortcuts. Else the "nn" of "anna" would lead to another page.
+// Added as the code loads, so that it comes before all shortcuts. Else letters of a name would lead to another page.
 globalThis.window?.addEventListener('keydown', keep, true)
 globalThis.window?.addEventListener('focusin', giveTo)
 // Who clicks has gone on to something else.

@@ -50,7 +50,7 @@ export function OpenPalette({ workspaceId, registry, request, onChoose, onClose 
     setQuery(typed)
     if (mode !== 'mention') return
     noteMentionQuery(typed)
-    // As in "lunch @ 12:30".
+    // The "@" before it is no mention.
     if (typed.startsWith(' ')) onClose()
   }
 

@@ -70,7 +70,7 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     content: editableHtml(html),
     // The library removes its style sheet with one editor while another still needs it; compose.css has those rules.
     injectCSS: false,
-    // Signs stay signs, as in "PIN *4711*": formats come from the buttons and their keys.
+    // Signs stay signs: formats come from the buttons and their keys.
     enableInputRules: false,
     enablePasteRules: false,
     extensions: [
@@ -83,8 +83,8 @@ export const createEditor = ({ html, className, placeholder, isPlain = () => fal
     editorProps: {
       transformPastedHTML: html => (isPlain() ? pastedPlain(html) : pastedHtml(html)),
       clipboardTextParser: pastedLines,
-      // Plain text is pasted here, since the list's own handler would make "5. Holt" of "V. Holt". A channel without formats
-      // needs the HTML only for the address of a link.
+      // Plain text is pasted here, since the list's own handler would take initials for Roman numbers. A channel without
+      // formats needs the HTML only for the address of a link.
       handlePaste(view, { clipboardData }) {
         const html = clipboardData?.getData('text/html') ?? ''
         const isText = isPlain() ? !/<a\s/i.test(html) : html.trim() === ''

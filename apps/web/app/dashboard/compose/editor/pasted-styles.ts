@@ -56,7 +56,7 @@ export function markWords(body: HTMLElement): void {
   }
 }
 
-/** The editor has no raised text: "€ 50,000" with its footnote would become "50,0001", and "€ 24" with its cents "2499". */
+/** The editor has no raised text, and would join a footnote or the cents to the price before them. */
 export function raiseDigits(body: HTMLElement): void {
   for (const small of body.querySelectorAll<HTMLElement>('sup, sub, span[style*="vertical-align"]')) {
     const digits = DIGITS[small.localName] ?? DIGITS[small.style.verticalAlign]

@@ -33,7 +33,7 @@ export function replaceChanges(
       const [old, fresh] = [Fragment.from(removed), Fragment.from(added)]
       const start = old.findDiffStart(fresh, at)!
       const end = old.findDiffEnd(fresh, at + old.size, at + fresh.size)!
-      // In "aa" and "aaa" the equal beginning and end overlap.
+      // Where a text repeats itself, the equal beginning and end overlap.
       const overlap = Math.max(0, start - Math.min(end.a, end.b))
       tr.step(new ReplaceStep(start, end.a + overlap, target.slice(start, end.b + overlap)))
       at += fresh.size

@@ -88,7 +88,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     const fields = { ...state.fields, ...changes }
     if (changes.endIso && !changes.startIso) {
       withTypedEnd = fields
-      // "11:00" is on the day of the start, which may still be the former one.
+      // An hour alone is on the day of the start, which may still be the former one.
       fields.hasEnd &&= fields.hasStart
     }
     setState({ ...state, fields, issue })

@@ -60,7 +60,7 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
     if (!isEmailShaped(email)) continue
     const before = text.slice(end, index)
     const names = namesIn(before)
-    // In "old@x.example <ada@x.example>", the first is a name.
+    // An address right before one in brackets is the name of that.
     if (bracket && end > 0 && /^[" ]*$/.test(before)) found.pop()
     found.push(toChip({ email, name: bracket && !/,\s*$/.test(before) ? names.pop() : null }))
     rest.push(...names)

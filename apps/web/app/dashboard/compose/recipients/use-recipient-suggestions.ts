@@ -25,7 +25,7 @@ export interface RecipientSuggestion {
   email: string
   name: string | null
   photoUrl: string | null
-  /** Whether the text stands only within words, as "jan" in Kristjan. */
+  /** Whether the text stands only within words. */
   isByChance: boolean
 }
 
@@ -55,14 +55,14 @@ function matchingContacts(typed: string, few: FewPeople, { userId, workspaceId }
 const BY_CHANCE = 0
 const BY_BEGINNINGS = 1
 
-/** How well a contact matches. Whole words count more: "paul" is Paul before Paula. Below 0: not at all. */
+/** How well a contact matches. Whole words count more than beginnings. Below 0: not at all. */
 function rankOf(row: ContactRow, typed: string): number {
   const text = searchable(typed)
   const words = wordsOf(text)
   const names = wordsOf(searchable(row.full_name))
   const addresses = [row.primary_email, row.work_email, row.personal_email].map(email => searchable(email ?? '').trim())
   const count = (all: readonly string[], word: string) => all.filter(other => other.startsWith(word)).length
-  // For "linda li", a name needs two words with "li".
+  // Each typed word stands for another one of the name.
   if (words.every(word => count(names, word) >= count(words, word)) || count(addresses, text) > 0)
     return BY_BEGINNINGS + words.filter(word => names.includes(word)).length + Number(addresses.includes(text))
   const all = [...names, ...addresses].join(' ')

@@ -20,7 +20,7 @@ export interface TimeContext {
 /** "9", "930", "9.30", "friday 10" */
 const BARE_HOUR = /(?<![\d/.:-])(\d\d?)\.?(\d\d)?$/
 
-/** Reads a whole text as a time. Null if a part of it can't be read, as in "Friday 9:00 or so". */
+/** Reads a whole text as a time. Null if a part of it can't be read. */
 export function readTime(typed: string, { part, now, zone, language, former }: TimeContext): Date | null {
   const text = typed.trim()
   const texts = [text, text.replace(BARE_HOUR, (_, hour, minute = '00') => `${hour}:${minute}`)]
@@ -31,7 +31,7 @@ export function readTime(typed: string, { part, now, zone, language, former }: T
   }
   const kept = toWallClock(former, zone)
   const found = read(now)
-  // "8" is in the morning of the field's day, also when it is typed at noon.
+  // An hour alone is on the field's day, also when it is over by now.
   const time = found?.hasDay ? found : read(fromWallClock(new Date(new Date(kept).setUTCHours(0, 0, 0, 0)), zone))
   if (!time || (part === 'date' && !time.hasDay) || (part === 'time' && !time.hasTime)) return null
   const shown = toWallClock(time.at, zone)

@@ -42,7 +42,7 @@ export function TimeField(props: TimeFieldProps) {
     time && isValid(time) ? formatInTz(time, zone, part === 'date' ? 'yyyy-MM-dd' : "yyyy-MM-dd'T'HH:mm") : ''
 
   function take(typed: string) {
-    // "10:00" that is typed over "1/14 9:00" is on that day too.
+    // An hour that is typed over a date with its hour is on that day too.
     const isTypedOver = typed.length === 1 && text.length > 2
     const shown = isValid(value) ? value : now()
     const former = edit && !edit.isLeft && !isTypedOver ? edit.former : shown

@@ -78,7 +78,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     entry: !dock && parentId && entry.status !== 'ready' ? entry : null,
     offeredDraftId: offeredDraftId(state, facts),
     sending: sending && !facts.loadedIds.includes(sending.id) ? sending : null,
-    /** While the dock holds the user's work, only a menu moves it to another message; otherwise its mode changes. */
+    /** While the dock holds the user's work, only a menu moves it to another message. */
     requestReply: (messageId: string, mode: ReplyMode, fromMenu: boolean, people?: DockIntent['people']) =>
       dispatch({ type: 'request', parentId: messageId, mode, fromMenu, ...(people && { people }) }),
     async continueDraft(draftId: string) {

@@ -63,8 +63,7 @@ export function InboxShell() {
       event.preventDefault()
       if (!event.repeat) composeNew()
     }
-    // The focus can be gone, or in the rail, where the open mail has its keys too. If "c" did nothing then, the address that
-    // is typed behind it would act as shortcuts.
+    // The focus can be gone, or in the rail, where the open mail has its keys too.
     else if (isFocusLost() || !STEPS[event.key]) handleKey(event)
   })
   useEffect(() => {

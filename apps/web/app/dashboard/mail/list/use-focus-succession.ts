@@ -3,8 +3,8 @@ import { isFocusLost } from '../../navigation/keep-focus.ts'
 import { findRow, focusRow, rowIdAt } from '../rows/row-focus.ts'
 
 /**
- * When the focused row leaves the list, as after "e", or moves to its top, out of sight, as a mail arrives there, the row that takes its place gets the focus, so that the next
- * key still works. Returns the list's focus handler.
+ * When the focused row leaves the list, or a new mail moves it to the top, out of sight, the row that takes its place gets the
+ * focus, so that the next key still works. Returns the list's focus handler.
  */
 export function useFocusSuccession(ids: readonly string[], offset: number) {
   const focused = useRef<string | null>(null)

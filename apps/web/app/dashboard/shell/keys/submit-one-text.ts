@@ -4,10 +4,7 @@ import { takeKey } from './take-key.ts'
 /** A user who sees nothing happen presses the keys again, but later. */
 const AGAIN_MS = 1000
 
-/**
- * Held, or pressed twice, Command and Enter would ask Qiro something in the middle of a mail, and then send the half-written
- * mail, to which the cursor has returned.
- */
+/** Held, or pressed twice, Command and Enter would also send the half-written text to which the cursor returns. */
 export function submitOneText(): Stop {
   const controller = new AbortController()
   let submitted: { text: EventTarget | null; atMs: number } | null = null

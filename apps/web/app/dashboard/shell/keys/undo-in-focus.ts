@@ -1,9 +1,6 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 
-/**
- * The browser takes back what was typed last in any field of the page: after a mail was archived, words of the half-written
- * one beside the list.
- */
+/** Undo is for the field that has the focus. The browser takes back what was typed last in any field of the page. */
 export function undoInFocus(): Stop {
   function keepOthers(event: InputEvent) {
     if (event.inputType.startsWith('history') && event.target !== document.activeElement) event.preventDefault()

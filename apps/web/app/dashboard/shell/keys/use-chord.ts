@@ -49,7 +49,7 @@ export function listenForChords({ leader, windowMs, setPending, run, time = syst
     if (waiting) {
       end()
       const action = run(key)
-      // Also one that leads nowhere: "ne" must not archive the mail beside it.
+      // Also one that leads nowhere: it must not act on a mail.
       if (key.length === 1) event.stopImmediatePropagation()
       if (!action) return
       event.preventDefault()
