@@ -67,8 +67,9 @@ const CONTROLS = '[data-interactive-row], a, button, label, [tabindex="0"]'
 
 /** Marking text ends with a click as well. */
 function isClickOnNothing({ target }: MouseEvent): boolean {
-  if (!(target instanceof Element) || !target.closest('main') || getSelection()?.type === 'Range') return false
-  return !target.closest(CONTROLS) && !isTypingTarget(target)
+  if (!(target instanceof Element) || !target.closest('main') || target.closest(CONTROLS)) return false
+  // Last, since it has the browser lay out the page.
+  return !isTypingTarget(target) && getSelection()?.type !== 'Range'
 }
 
 /** Holds the state of the right-hand rail. Needs the router. */
