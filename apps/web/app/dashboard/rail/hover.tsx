@@ -62,7 +62,7 @@ const REST_MS = 500
 type Hover = ReturnType<typeof useDebouncedHoverPanel>
 const useHovers = () => ({ pointer: useDebouncedHoverPanel({ delay: REST_MS }), keys: useDebouncedHoverPanel() })
 
-/** Each move of the pointer starts its rest anew. */
+/** Each move of the pointer restarts the delay. */
 function withHover(
   child: Trigger,
   { pointer, keys }: ReturnType<typeof useHovers>,

@@ -194,7 +194,7 @@ test('the next start finishes the deletion that a sign-out began, unless somebod
   expect(await databaseNames()).not.toContain(database)
 })
 
-/** Answers each clearing of the storage once `answer` settles. */
+/** A host that confirms each clearing of the storage once `answer` settles. */
 function openHost(answer = Promise.resolve()) {
   const clearLocalStorage = vi.fn(() => answer.then(() => localStorage.clear()))
   vi.stubGlobal('zenqoDesktop', { clearDatabases: async () => true, clearLocalStorage })
