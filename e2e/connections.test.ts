@@ -112,7 +112,10 @@ test(
     await inDialog('Connect LinkedIn').click()
     await sees('Waiting for LinkedIn')
     await setFaults([])
-    await (await application.linkedInPage()).getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
+    const signInToLinkedIn = async () =>
+      (await application.linkedInPage()).getByRole('button', { name: 'Sign in' }).click({ timeout: TIMEOUT_MS })
+    // The first page found may be the one by which the disconnect clears the storage. That closes.
+    await vi.waitFor(signInToLinkedIn, TIMEOUT_MS)
     await sees('LinkedIn connected. First sync running.')
     await button('LinkedIn options').waitFor()
   },
