@@ -4,10 +4,11 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState }
 import { openStoredDraft } from '../../compose/compose-sessions.ts'
 import { showNotSentToast } from '../../compose/notices/compose-toasts.ts'
 import { registerDraftHolder } from '../../compose/core/draft-holders.ts'
-import { keepTypeAhead, stopTypeAhead } from '../../compose/type-ahead.ts'
+import { isWritingElsewhere, keepTypeAhead, stopTypeAhead } from '../../compose/type-ahead.ts'
 import { hasTypedName, type UploadAttachment, useComposeCore } from '../../compose/core/use-compose-core.ts'
 import { withoutInlineImages } from '../../mail-body/inline-images.ts'
 import { buildQuoteBlock, EMPTY_QUOTE } from '../../mail-body/quotes.ts'
+import { parkFocus } from '../../navigation/keep-focus.ts'
 import { replyHref } from '../../navigation/mail-address.ts'
 import { useLocalRouter } from '../../navigation/router.ts'
 import { forwardedAttachments } from '../../mailbox/attachment-chips.ts'
@@ -220,8 +221,12 @@ export function useReplyDock(props: ReplyDockProps) {
     keepTypeAhead(OPEN_DOCK)
     void core.flush().then(isSafe => {
       const parked = core.hasSavedEdits() || hasDraft ? { draftId: core.draftId, mode } : null
-      if (isSafe && !lifetime.aborted) report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
-      else stopTypeAhead()
+      if (lifetime.aborted) return stopTypeAhead()
+      if (isSafe) return report({ type: 'retarget', from: parent.row.id, to, mode: next, parked })
+      if (isWritingElsewhere()) return undefined
+      // The reply stays, and shows what was typed meanwhile, which would be lost otherwise.
+      parkFocus()
+      return layout.focus('text')
     })
   })
   // A layout effect, so that a restart comes before the next key, which would be lost with this dock's editor.
