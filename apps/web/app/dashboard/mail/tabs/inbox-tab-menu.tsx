@@ -34,12 +34,13 @@ interface InboxTabMenuProps extends TabCommands {
 export function InboxTabMenu({ tab, index, total, open, onOpenChange, onMove, onRemove }: InboxTabMenuProps) {
   const tabButton = () => document.getElementById(`tab-${tab.id}`)
   return (
-    <DropdownMenu open={open} onOpenChange={onOpenChange} returnTo={tabButton}>
+    <DropdownMenu open={open} onOpenChange={onOpenChange}>
       <DropdownMenuTrigger hidden tabIndex={-1} />
       <DropdownMenuContent
         aria-label={`${tab.label} tab`}
         aria-labelledby={undefined}
         anchor={tabButton}
+        returnTo={tabButton}
         align="start"
         className="min-w-48"
       >
