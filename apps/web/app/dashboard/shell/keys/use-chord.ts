@@ -43,8 +43,6 @@ export function listenForChords({ leader, windowMs, setPending, run, time = syst
   }
   function press(event: KeyboardEvent) {
     if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || !takesShortcuts(event.target)) return
-    // Nothing leads away from under a dialog.
-    if (event.target instanceof Element && event.target.closest('[role="dialog"]')) return
     const key = event.key.toLowerCase()
     if (waiting) {
       end()
