@@ -506,3 +506,46 @@ test('no open field stands where a reply was left half-written, once the thread 
   await continued.click()
   await soon(() => editor().innerText()).toBe('Between us')
 })
+
+test(
+  'each of two half-written answers to a mail goes to its own people, and an emptied one leaves no draft',
+  LONG,
+  async () => {
+    const parent = await openThread('Privacy review is done')
+    const newest = rows('open').last()
+    async function reply(mode: string) {
+      await newest.getByRole('button', { name: /^More, / }).click()
+      await page.getByRole('menuitem', { name: mode, exact: true }).click()
+      await soon(() => dock().getAttribute('aria-label')).toBe(mode)
+      await soon(() => editor().evaluate(element => element === document.activeElement)).toBe(true)
+    }
+    const mails = (folder: string) =>
+      onServer(
+        `SELECT split_part(body_text, E'\\n', 1) AS text, jsonb_array_length(cc_recipients) > 0 AS has_cc
+       FROM mailbox_messages WHERE in_reply_to = $1 AND folder = $2 ORDER BY text`,
+        parent.rfc_message_id,
+        folder,
+      )
+    await reply('Reply')
+    await page.keyboard.type('Between us')
+    await reply('Reply all')
+    await page.keyboard.type('x')
+    await soon(() => mails('drafts')).toHaveLength(2)
+    await press('Backspace')
+    await reply('Reply')
+    await soon(() => editor().innerText()).toBe('Between us')
+    await soon(() => mails('drafts')).toEqual([{ text: 'Between us', has_cc: false }])
+
+    await reply('Reply all')
+    await page.keyboard.type('To all')
+    await press('Control+Enter')
+    await soon(() => mails('sent')).toEqual([{ text: 'To all', has_cc: true }])
+    await page.getByRole('button', { name: 'Continue draft' }).filter({ visible: true }).click()
+    await soon(() => editor().innerText()).toBe('Between us')
+    await press('Control+Enter')
+    await soon(() => mails('sent')).toEqual([
+      { text: 'Between us', has_cc: false },
+      { text: 'To all', has_cc: true },
+    ])
+  },
+)

@@ -93,19 +93,15 @@ test.each([
 })
 
 test.each([
-  ['reply', 'reply', 'reply', false],
-  ['reply-all', 'reply', 'reply-all', true],
-  ['reply', 'reply-all', 'reply', true],
-  [null, 'reply', 'reply', false],
-  [null, null, 'reply-all', false],
-  ['reply', null, 'reply', true],
+  ['reply', 'reply-all', 'Ann', 'Bob', 'reply'],
+  [null, 'reply', 'Ann', 'Bob', 'reply'],
+  [null, null, 'Ann', 'Bob', 'reply-all'],
+  [null, null, 'Ann Bob', '', 'reply-all'],
+  [null, null, 'Ann', '', 'reply'],
 ] as const)(
-  'asked for as %s, a draft with a Cc that was parked as %s opens as %s',
-  (mode, draftMode, opened, isOtherMode) => {
-    const draft = { cc: people('Bob') }
-    expect(openingMode({ mode, draft, draftMode }, testMail('Ann', 'Me Bob'), ME)).toEqual({
-      mode: opened,
-      isOtherMode,
-    })
+  'asked for as %s, a draft that was parked as %s, to %s, cc %s, opens as %s',
+  (mode, draftMode, to, cc, opened) => {
+    const draft = { to: people(to), cc: people(cc) }
+    expect(openingMode({ mode, draft, draftMode }, testMail('Ann', 'Me Bob'), ME)).toBe(opened)
   },
 )

@@ -84,20 +84,16 @@ export function replyAllId(thread: readonly MailboxMessage[], id: string, myEmai
 interface Opening {
   /** Chosen by the user. */
   mode: ReplyMode | null
-  draft: { cc: readonly unknown[] } | null
+  draft: Record<'to' | 'cc', readonly unknown[]> | null
   /** Null when the draft was not written in this reader. */
   draftMode: ReplyMode | null
 }
 
-/** The mode that a dock opens in, and whether its draft was written in another one, and so to other people. */
 export function openingMode({ mode, draft, draftMode }: Opening, parent: MailboxMessage, myEmails: SelfEmails) {
-  const written = draftMode ?? (draft && (draft.cc.length > 0 ? 'reply-all' : 'reply'))
-  const opened = mode ?? written ?? defaultReplyMode(parent, myEmails)
-  return { mode: opened, isOtherMode: written !== null && written !== opened }
+  // An answer to more than one person is one to all, also when they all stand in To.
+  const isToAll = draft ? draft.to.length + draft.cc.length > 1 : hasOtherRecipients(parent, myEmails)
+  return mode ?? draftMode ?? (isToAll ? 'reply-all' : 'reply')
 }
-
-const defaultReplyMode = (parent: MailboxMessage, myEmails: SelfEmails): ReplyMode =>
-  hasOtherRecipients(parent, myEmails) ? 'reply-all' : 'reply'
 
 const subjectOrEmpty = (subject: string) => (subject === NO_SUBJECT ? '' : subject)
 const prefixed = (prefix: 'Re' | 'Fwd', { subject }: MailboxMessage) =>
