@@ -104,7 +104,9 @@ export function createDeviceAccount(deps: {
       return stored ? 'present' : 'absent'
     },
     server: () => serverFor(token()),
-    callOffWork: () => void generation++,
+    callOffWork() {
+      generation++
+    },
     retireCredential() {
       generation++
       retiredToken = token()
@@ -114,23 +116,27 @@ export function createDeviceAccount(deps: {
       if (!owner) return false
       async function ask(server: MacServerPort) {
         const answer = await server.callNative(LINKEDIN_ACCESS_PATH)
-        // Taken for a no, a lost answer would put off the first sweep after a connect by an hour.
-        if (!answer.ok && (answer.error.kind === 'transport' || answer.error.status >= 500))
-          throw new Error('No answer')
+        const isLost = !answer.ok && (answer.error.kind === 'transport' || answer.error.status >= 500)
+        // It is asked for again. Taken for a refusal, it would put off the first sweep after a connect by an hour.
+        if (isLost) throw new Error('No answer')
         return answer.ok && AccessGranted.safeParse(answer.data).success
       }
       const isAllowed = await retryCall(deps, owner, () => ask(owner.server)).catch(() => false)
       return isAllowed && owner.owns()
     },
     restored: store.get(DISCONNECTED_USER_KEY).then(
-      userId => void (disconnectedUserId = userId ?? ''),
+      userId => {
+        disconnectedUserId = userId ?? ''
+      },
       error => deps.devlog(`[daemon] disconnect restore failed: ${errorMessage(error)}`),
     ),
     isDisconnected() {
       const current = credential()
       return current !== null && (current.userId === disconnectedUserId || current.deviceToken === retiredToken)
     },
-    setDisconnected: isDisconnected => void (disconnectedUserId = (isDisconnected && credential()?.userId) || ''),
+    setDisconnected(isDisconnected) {
+      disconnectedUserId = isDisconnected ? (credential()?.userId ?? '') : ''
+    },
     saveDisconnected: () => store.set(DISCONNECTED_USER_KEY, disconnectedUserId),
   }
 }

@@ -2,7 +2,7 @@ type Lane = 'sweep' | 'enrichment'
 
 /** The one lease that keeps the sweep and enrichment from overlapping. A waiting sweep goes first. */
 export interface AutomationCoordinator {
-  /** When the signal fires, the wait ends with its reason, or the lease passes on although the work still hangs. */
+  /** Once the signal aborts, a call that still waits rejects, and one that holds the lease loses it, even mid-work. */
   run<Value>(lane: Lane, signal: AbortSignal, work: () => Promise<Value>): Promise<Value>
 }
 

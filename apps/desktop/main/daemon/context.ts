@@ -33,19 +33,21 @@ export interface DaemonContext {
   >
   lanes: LinkedInLanes
   member: LinkedInMember
-  /** Of all identity reads: scheduled ones and fleet jobs go on side by side. */
+  /** Shared by all identity reads, since scheduled ones and fleet jobs run side by side. */
   identityPace: ReadPace
 }
 
 export const needsReconnect = ({ status }: Pick<DaemonContext, 'status'>) => status.get().state === 'needs-reconnect'
 
 /**
- * Asked before each background read, so that a checkpoint or a throttled answer that other work has met, or withdrawn
- * access, ends a run at once.
+ * Asked before each background read: a run ends at once when access is withdrawn, or when other work has met a
+ * checkpoint or a throttled answer.
  */
 export async function mayRead(context: Pick<DaemonContext, 'account' | 'engine' | 'status'>): Promise<boolean> {
   const isHeld = async () => needsReconnect(context) || (await context.engine.throttlePause.leftMs()) > 0
-  return !(await isHeld()) && (await context.account.hasSyncAccess()) && !(await isHeld())
+  if (await isHeld()) return false
+  // Other work may meet one while the server is asked.
+  return (await context.account.hasSyncAccess()) && !(await isHeld())
 }
 
 /** Whether the sync work that the server asks for may start. */

@@ -81,6 +81,7 @@ const FIRST_KICKS: [job: string, delayMs: number][] = [
 ]
 /** After this long the status counts as known, whatever LinkedIn has said by then. */
 const BOOT_DEADLINE_MS = 20_000
+/** Refusals of the credential that follow each other within this time count as ongoing. */
 const REFUSAL_TTL_MS = 30 * MINUTE_MS
 /** For this long a page that was asked for a new credential opens no second sign-in. */
 const SIGN_IN_TTL_MS = 10 * MINUTE_MS
@@ -136,6 +137,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   /** Whatever ends with the daemon. */
   const stops: Stop[] = []
   let lastRefusal = { token: '', at: -Infinity, askedAt: 0 }
+  /** For how long ongoing refusals ask for no further sign-in. */
   let silenceMs = REFUSAL_TTL_MS
 
   function onTokenRejected(path: string, token: string) {
@@ -145,7 +147,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
     const isOngoing = now - lastRefusal.at < REFUSAL_TTL_MS
     lastRefusal.at = now
     const askedMsAgo = now - lastRefusal.askedAt
-    // The page may not have been there yet.
+    // The page may not have been open for the first request. If it was, it opens no second sign-in so soon.
     if (isOngoing && token === lastRefusal.token && askedMsAgo < SIGN_IN_TTL_MS) return deps.repeatReprovisionRequest()
     // While the user is away, or a route refuses every credential, the browser would otherwise open without end.
     if (isOngoing && askedMsAgo < silenceMs) return
@@ -167,7 +169,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   function refreshOnWake() {
     readiness.recordWake()
     updates.checkNow()
-    // A network that fails to be read is not asked again at each unlock of the screen.
+    // A sweep that waits for its retry would otherwise start at each unlock of the screen.
     if (!resync.retryInMs()) void refreshNow()
   }
 
@@ -186,7 +188,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
         onAskQiro: () => deps.openWindowAction({ kind: 'ask-qiro' }),
         onSyncNow() {
           void resync.force()
-          // It would seem to do nothing.
+          // Without a session nothing syncs, and the click would seem to do nothing.
           if (status.get().linkedinSessionReady === 'not-ready') deps.openMainWindow(INTEGRATIONS)
         },
         onFeedback: () => deps.openWindowAction({ kind: 'feedback' }),

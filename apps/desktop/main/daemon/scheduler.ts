@@ -1,7 +1,7 @@
 import type { Time, Timer } from '@zenqo/contracts/time.ts'
 
 export interface Job {
-  /** No other job has it. */
+  /** Unique among the jobs. */
   name: string
   intervalMs: number
   /**
@@ -9,7 +9,7 @@ export interface Job {
    * taken.
    */
   run(signal: AbortSignal): Promise<{ delayMs?: number } | void>
-  /** Times the next run from the end of the last one, after the `delayMs` that it answered or else the interval. */
+  /** Times the next run from the end of the last one, after the `delayMs` that it returned or else the interval. */
   scheduleAfterRun?: boolean
 }
 
@@ -66,10 +66,11 @@ export function createScheduler(
     const lost = new Error(`job outlived its ${run.budgetMs}ms budget — declared lost, guard released`)
     run.abort.abort(lost)
     onError(entry.job.name, lost)
-    // `isRunning` finds a lost run too, and starts no other one.
+    // When `isRunning` finds the lost run, nothing else times the next one.
     if (entry.job.scheduleAfterRun) timeNextRun(entry, entry.job.intervalMs)
   }
-  const isCurrent = (entry: Entry) => {
+  /** Whether a run is under way. One that is overdue is declared lost here. */
+  const isBusy = (entry: Entry) => {
     const isOverdue = (run: Run) => time.now() >= run.deadlineAt || time.monotonic() >= run.latestEndAt
     if (entry.run && isOverdue(entry.run)) declareLost(entry, entry.run)
     return entry.run !== null
@@ -84,7 +85,7 @@ export function createScheduler(
     })
   }
   const fire = async (entry: Entry) => {
-    if (isCurrent(entry)) return
+    if (isBusy(entry)) return
     const { job } = entry
     const budgetMs = jobBudgetMs(job.intervalMs)
     const run: Run = {
@@ -105,7 +106,7 @@ export function createScheduler(
     } catch (error) {
       if (entry.run === run) onError(job.name, error)
     }
-    // Declared lost, it has no say any more.
+    // It was declared lost, and another run may have taken its place.
     if (entry.run !== run) return
     run.watchdog?.cancel()
     entry.run = null
@@ -132,7 +133,7 @@ export function createScheduler(
     },
     async kick(name) {
       const entry = entries.get(name)
-      if (!entry || isCurrent(entry)) return
+      if (!entry || isBusy(entry)) return
       if (entry.job.scheduleAfterRun) {
         entry.timer?.cancel()
         entry.timer = null
@@ -141,7 +142,7 @@ export function createScheduler(
     },
     isRunning(name) {
       const entry = entries.get(name)
-      return entry !== undefined && isCurrent(entry)
+      return entry !== undefined && isBusy(entry)
     },
   }
 }

@@ -72,7 +72,7 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
     onThrottled: deps.onPacingAnomaly,
   })
   connectHost.webContents().onLoadFailed(({ isMainFrame, description }) => {
-    // As a denial, since a new sign-in can end an endless redirect.
+    // The pause for a 999 ends when the user connects again, and a new sign-in can end an endless redirect.
     if (isMainFrame && REFUSED_LOADS.includes(description)) throttlePause.begin(999)
   })
   const askPage = createIpcRunFetch({ messages, webContents: connectHost.webContents, time })
@@ -84,7 +84,7 @@ export function composeEngine(deps: EngineDeps): LinkedInEngine {
   const runFetch: RunFetch = async request => {
     lastSentAt = time.monotonic()
     const result = await askPage(request)
-    // Here, since further up a checkpoint page has a 999 too.
+    // Checked before `createMacLinkedInApiPort` gives checkpoint pages the status 999 too.
     if (isAnomalyStatus(result.status)) throttlePause.begin(result.status)
     recordContact(request, result.error)
     if (!result.error) refusals = result.ok ? 0 : refusals + 1

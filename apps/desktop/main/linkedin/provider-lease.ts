@@ -25,7 +25,10 @@ export class MacProviderAccessArbiter {
   }
 
   async #acquire(lease: ProviderLease) {
-    if (!this.#active) return void (this.#active = lease)
+    if (!this.#active) {
+      this.#active = lease
+      return
+    }
     if (lease.lane === 'foreground' && this.#active.lane === 'maintenance') {
       this.#active.controller.abort(new DOMException(PREEMPTED_MESSAGE, 'AbortError'))
     }
@@ -34,7 +37,7 @@ export class MacProviderAccessArbiter {
 
   #release() {
     const foreground = this.#waiters.findIndex(({ lease }) => lease.lane === 'foreground')
-    const [next] = this.#waiters.splice(Math.max(0, foreground), 1)
+    const [next] = this.#waiters.splice(foreground === -1 ? 0 : foreground, 1)
     this.#active = next?.lease ?? null
     next?.resume()
   }

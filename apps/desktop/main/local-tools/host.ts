@@ -14,7 +14,7 @@ import { isOwnedBy } from './pinned-credentials.ts'
 import { continueMacLocalToolChat, refuseContinuation as refuse } from './server-routes.ts'
 
 /** The server has not settled the read yet, or is away. The page asks again each second. */
-const ASKED_AGAIN = [202, 503]
+const POLLED_STATUSES = [202, 503]
 
 /** Adds this device's identity, and the continuation of a chat turn after its read. */
 export class MacLocalToolHost extends LocalToolHostExecutor {
@@ -80,11 +80,12 @@ export class MacLocalToolHost extends LocalToolHostExecutor {
     }
 
     const key = `${pointer.missionId}:${pointer.expectedMissionVersion}`
-    const change = await findChange({ isCookieEnough: this.#polled.delete(key) })
+    const wasPolled = this.#polled.delete(key)
+    const change = await findChange({ isCookieEnough: wasPolled })
     if (change) return change
     const response = await continueMacLocalToolChat(this.#transport, credential, pointer, signal)
-    const isAskedAgain = ASKED_AGAIN.includes(response.status)
-    if (isAskedAgain) this.#polled.add(key)
-    return (await findChange({ isCookieEnough: isAskedAgain })) ?? response
+    const isPolledAgain = POLLED_STATUSES.includes(response.status)
+    if (isPolledAgain) this.#polled.add(key)
+    return (await findChange({ isCookieEnough: isPolledAgain })) ?? response
   }
 }

@@ -122,7 +122,9 @@ async function openSocket(path: string, signal: AbortSignal): Promise<Socket | n
 
 function copyUntilClosed(socket: Socket, output: Writable, errorOutput: Writable): Promise<void> {
   let isInsideLine = false
-  socket.on('data', chunk => (isInsideLine = chunk.at(-1) !== 0x0a))
+  socket.on('data', chunk => {
+    isInsideLine = chunk.at(-1) !== 0x0a
+  })
   socket.on('error', () => errorOutput.write('[zenqo-mcp] daemon connection closed\n'))
   socket.pipe(output, { end: false })
   return new Promise(resolve =>

@@ -70,10 +70,8 @@ function redirect({ body, ...request }: SessionRequest, status: number, target: 
   const headers = Object.entries(request.headers).filter(
     ([name]) => (staysHome || !PRIVATE_HEADER.test(name)) && !(becomesGet && /^content-/i.test(name)),
   )
-  return {
-    ...request,
-    url: target.href,
-    headers: Object.fromEntries(headers),
-    ...(becomesGet ? { method: 'GET' } : body !== undefined && { body }),
-  }
+  const redirected: SessionRequest = { ...request, url: target.href, headers: Object.fromEntries(headers) }
+  if (becomesGet) redirected.method = 'GET'
+  else if (body !== undefined) redirected.body = body
+  return redirected
 }

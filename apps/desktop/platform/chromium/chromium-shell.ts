@@ -44,7 +44,7 @@ export interface ChromiumShellOptions {
   exit?: (code: number) => void
 }
 
-/** What plays the system and its user: it reads, sets and presses what this provider keeps as state. */
+/** Plays the system and its user: reads and sets the simulated state, and presses the items of a tray's menu. */
 export interface ShellControl {
   process: ChromiumProcess
   system: SimulatedSystem
@@ -93,7 +93,10 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
       addresses,
       origins,
       launch: { executable, isHeadless },
-      debuggingPort: showsApplication => remoteDebuggingPort && (showsApplication ? remoteDebuggingPort : 0),
+      debuggingPort(showsApplication) {
+        if (remoteDebuggingPort === undefined) return undefined
+        return showsApplication ? remoteDebuggingPort : 0
+      },
     })
     sessions.set(partition, created)
     return created
@@ -111,7 +114,7 @@ export function createChromiumShell(options: ChromiumShellOptions): { shell: Des
       executable,
       isHeadless,
       profile: inUserData('system-browser'),
-      ...(remoteDebuggingPort !== undefined && { debuggingPort: 0 }),
+      debuggingPort: remoteDebuggingPort === undefined ? undefined : 0,
     }),
     origins,
     isOwnLink: process.isOwnLink,

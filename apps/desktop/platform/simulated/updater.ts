@@ -38,6 +38,8 @@ export function createSimulatedUpdater({ quit }: { quit: () => void }): Simulate
     onEvent: createShellEvent(),
     onBeforeQuitForUpdate: createShellEvent(),
   }
-  updater.onEvent(event => void (isDownloaded ||= event.kind === 'downloaded'))
+  updater.onEvent(event => {
+    if (event.kind === 'downloaded') isDownloaded = true
+  })
   return updater
 }

@@ -82,7 +82,8 @@ export function createCaptureReceiptReporter(deps: {
     if (await attempt(pending, FAST_POST_TIMEOUT_MS)) return
     for (const delayMs of FAST_RETRY_DELAYS_MS) {
       await sleep(time, delayMs)
-      if ((await readState()).pending?.seq !== pending.seq || (await attempt(pending, FAST_POST_TIMEOUT_MS))) return
+      const isStillOwed = (await readState()).pending?.seq === pending.seq
+      if (!isStillOwed || (await attempt(pending, FAST_POST_TIMEOUT_MS))) return
     }
     devlog(`[receipt] ${claim} still owed — the next fleet poll retries it`)
   }

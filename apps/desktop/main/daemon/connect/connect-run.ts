@@ -38,8 +38,10 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
   let validated: string | null = null
   /** The tick since which the verdict has been "unknown". */
   let ambiguousSince: number | null = null
-  const retried = new Set<string>()
-  let hadLastLook = false
+  /** The fingerprints whose early retry is spent. */
+  const retriedSoon = new Set<string>()
+  // What the window showed at the last tick that found a session.
+  let wasDismissed = false
   let wasPastCheckpoint = true
   let isLateRetrySpent = false
   let isRateLimited = false
@@ -49,20 +51,24 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     validated = fingerprint
     const verdict = await deps.probeReadiness()
     isRateLimited = verdict === 'unknown' && (await deps.isRateLimited())
-    // A throttled question leaves open what the session is worth, and so does not take back what is known of it.
+    // A throttled probe says nothing about the session, so what is known of it stays.
     if (!isRateLimited) deps.onReadiness(verdict, fingerprint)
     ambiguousSince = verdict === 'unknown' ? (ambiguousSince ?? tick) : null
     return verdict === 'ready'
   }
 
-  /** Passing a security check changes no cookie, so an ambiguous session is probed again: once soon, once late. */
+  /**
+   * Uses up a retry if one is due. Passing a security check changes no cookie, so an ambiguous session is probed again:
+   * once soon, once late.
+   */
   function takeRetry(fingerprint: string, tick: number): boolean {
-    const retries = retried.size + Number(isLateRetrySpent)
+    const retries = retriedSoon.size + Number(isLateRetrySpent)
     if (ambiguousSince === null || retries >= CONNECT_VALIDATION_ATTEMPTS - CONNECT_TRANSITION_RESERVE) return false
-    if (tick - ambiguousSince >= CONNECT_AMBIGUOUS_RETRY_TICKS && !retried.has(fingerprint)) retried.add(fingerprint)
-    else if (tick >= CONNECT_LATE_RETRY_TICKS && !isLateRetrySpent) isLateRetrySpent = true
-    else return false
-    return true
+    const isSoonDue = tick - ambiguousSince >= CONNECT_AMBIGUOUS_RETRY_TICKS && !retriedSoon.has(fingerprint)
+    const isLateDue = tick >= CONNECT_LATE_RETRY_TICKS && !isLateRetrySpent
+    if (isSoonDue) retriedSoon.add(fingerprint)
+    else if (isLateDue) isLateRetrySpent = true
+    return isSoonDue || isLateDue
   }
 
   async function finish(alreadyLive: boolean): Promise<LinkedInConnectResult> {
@@ -76,7 +82,7 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
     return ok({ alreadyLive, admission: admission.data.kind })
   }
 
-  // Another question or sign-in could make LinkedIn throttle for longer.
+  // Another probe or sign-in could make LinkedIn throttle for longer.
   if (await deps.isRateLimited()) return err({ kind: 'throttled' })
   const initial = await deps.credentials()
   if (initial.kind === 'present' && (await validate(initial.fingerprint, -1))) return finish(true)
@@ -95,13 +101,10 @@ export async function runLinkedInConnect(deps: ConnectRunDeps): Promise<LinkedIn
       const { fingerprint } = presence
       const isPastCheckpoint = deps.isPastCheckpoint()
       const hasPassedCheckpoint = ambiguousSince !== null && isPastCheckpoint && !wasPastCheckpoint
-      // A user who closes the window may have finished there, so that is worth one last look.
-      const isDue =
-        fingerprint !== validated ||
-        (isDismissed && !hadLastLook) ||
-        takeRetry(fingerprint, tick) ||
-        hasPassedCheckpoint
-      hadLastLook = isDismissed
+      // A user who closes the window may have signed in there, so that is worth a last probe.
+      const hasJustClosed = isDismissed && !wasDismissed
+      const isDue = fingerprint !== validated || hasJustClosed || takeRetry(fingerprint, tick) || hasPassedCheckpoint
+      wasDismissed = isDismissed
       wasPastCheckpoint = isPastCheckpoint
       if (isDue && (await validate(fingerprint, tick))) {
         deps.hideHost()

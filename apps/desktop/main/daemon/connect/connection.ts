@@ -19,7 +19,7 @@ export interface LinkedInConnection {
   /** Rejects when the session or the marker could not be written; the next call then does all of it again. */
   disconnect(): Promise<void>
   isConnecting(): boolean
-  /** Makes good a connect that gave up before LinkedIn accepted the session. */
+  /** Completes a connect that gave up before LinkedIn accepted the session. */
   onSessionLive(): void
   /** Counts the connects that the user has asked for. */
   intentGeneration(): number
@@ -93,7 +93,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
     const result = await run(overtaken).catch(error => void devlog(`[connect] run failed: ${errorMessage(error)}`))
     hasGivenUp = !result?.ok && !account.isDisconnected()
     const { state, linkedinSessionReady } = status.get()
-    if (state === 'connecting') status.setState(...settleConnectState(result, linkedinSessionReady))
+    if (state === 'connecting') status.setState(...stateAfterConnect(result, linkedinSessionReady))
     return result ?? err({ kind: 'unverified' })
   }
 
@@ -123,13 +123,17 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
       const own = connect().finally(() => {
         if (connecting === own) connecting = null
       })
-      return (connecting = own)
+      connecting = own
+      return own
     },
     disconnect() {
       if (disconnecting) return disconnecting
       overtaken = connecting ?? overtaken
       connecting = null
-      return (disconnecting = disconnect().finally(() => (disconnecting = null)))
+      disconnecting = disconnect().finally(() => {
+        disconnecting = null
+      })
+      return disconnecting
     },
     isConnecting: () => connecting !== null,
     onSessionLive() {
@@ -143,7 +147,7 @@ export function createLinkedInConnection(context: DaemonContext, deps: Connectio
 }
 
 /** The status after a connect, whose result is undefined when it threw. */
-function settleConnectState(
+function stateAfterConnect(
   result: LinkedInConnectResult | undefined,
   readiness: LinkedInReadiness,
 ): [DaemonState, detail: string] {

@@ -63,7 +63,7 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
   }
   if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') {
     const member = await deps.member.recheck()
-    // In a live session a 401 is about this page alone.
+    // Without a code it was a 401, which in a live session is about this page alone.
     if (!outcome.result.code) return member.ok ? transient('unauthorized') : outcomeWithoutMember(member.error)
   }
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'

@@ -39,7 +39,8 @@ export function createMacDeviceJobLane(deps: DeviceJobLaneDeps): DeviceJobLane {
       const urn = member.data.fsdProfileUrn
       // After an expired session another member can sign in without a disconnect.
       if (lastMember && urn !== lastMember) await runner.forgetResults()
-      return (lastMember = urn)
+      lastMember = urn
+      return urn
     },
   })
 

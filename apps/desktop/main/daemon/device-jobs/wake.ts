@@ -38,7 +38,6 @@ export function createJobWake(deps: JobWakeDeps) {
   let refusal: { key: string | null; at: number } | null = null
 
   const isSilenced = () => refusal?.key === deps.credentialKey() && time.monotonic() - refusal.at < JOB_WAKE_REFUSED_MS
-  const backoffMs = (poll: Poll) => Math.min(RETRY_FIRST_MS * 2 ** poll.failures++, RETRY_MAX_MS)
 
   /** Returns how long to wait before the next request. */
   async function request(poll: Poll): Promise<number> {
@@ -75,7 +74,9 @@ export function createJobWake(deps: JobWakeDeps) {
       return await request(poll)
     } catch (error) {
       if (!poll.signal.aborted) log(`[job-wake] ${errorMessage(error)}`)
-      return backoffMs(poll)
+      const backoffMs = Math.min(RETRY_FIRST_MS * 2 ** poll.failures, RETRY_MAX_MS)
+      poll.failures++
+      return backoffMs
     }
   }
 

@@ -47,8 +47,9 @@ export function createEnrichment(context: DaemonContext, deps: EnrichmentDeps): 
       return await fetchPacedCompany(linkedinId)
     } catch (error) {
       if (voyagerStatusOf(error) !== 401) throw error
-      // In a live session it is about the company.
-      throw (await member.recheck()).ok ? readError(400) : error
+      const isSessionLive = (await member.recheck()).ok
+      // In a live session the 401 is about this company alone, but would end the run as an expired session does.
+      throw isSessionLive ? readError(400) : error
     }
   }
 

@@ -123,7 +123,7 @@ export function createFirstPass(context: DaemonContext): FirstPass {
     const hasJustStopped = lastStop?.sweepId === pass.sweepId && clock.monotonic() - lastStop.at < DUE_RESTART_FLOOR_MS
     if ((isStored && state.isRunning) || (resumes && hasJustStopped) || !owner.owns()) return false
 
-    // Taking the parked pass also clears one that the new pass replaces.
+    // The stored pass only has to run again. Taking the parked one also clears it when the new pass replaces it.
     const parked = isStored ? null : await stored.takeParked()
     await stored.update({ ...(resumes ? parked : newFirstPass(pass, owner)), ...RESTART, lastRunAt: clock.now() })
     devlog(`[daemon] first pass ${resumes ? 'resumed' : 'adopted'} from the poll`)

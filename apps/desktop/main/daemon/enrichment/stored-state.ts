@@ -48,7 +48,7 @@ export function openIdentityPace({ store, time }: { store: KeyValueStore; time: 
     const leftMs = ((await readState(store)).identityCheckpoint?.nextStartAt ?? 0) - time.now()
     pace.nextStartAt = time.monotonic() + Math.min(leftMs, THROTTLED_BACKOFF_MS)
   })
-  // No tick can read a state that is not readable.
+  // Every tick reads the same state, and fails if it is unreadable.
   restored.catch(() => {})
   return pace
 }

@@ -47,7 +47,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
   const { account, status, time, devlog } = context
   const { readiness, connection } = deps
   let pausedUntil = 0
-  /** When its report is lost, the job comes again, and must not be read again. */
+  /** When the report of a job is lost, the server hands that job out again, and it must not be read again. */
   let last: { jobId: string; outcome: FleetJobOutcome } | null = null
 
   const mayClaim = () => account.token() !== null && !['needs-reconnect', 'connecting'].includes(status.get().state)
@@ -76,7 +76,7 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
     let hasActed = false
     async function poll(body: FleetPollRequest) {
       const answer = await pollWithAccessCheck(body)
-      // From now on the same job is another attempt.
+      // The server has the outcome. If it hands the same job out again, that is another attempt.
       if (body.result) last = null
       if (answer.linkedinAccessAllowed && !hasActed) {
         hasActed = true
@@ -114,6 +114,8 @@ export function createFleetPoll(context: DaemonContext, deps: FleetPollDeps): Fl
       pausedUntil = time.monotonic() + REJECTED_RETRY_MS
       status.setAccountConnection('rejected')
     },
-    noteNewCredential: () => void (pausedUntil = 0),
+    noteNewCredential() {
+      pausedUntil = 0
+    },
   }
 }

@@ -54,7 +54,7 @@ export function createReadinessMonitor(
 
   function raiseCheckpoint(rawReason: string) {
     const reason = classifyCheckpointReason(rawReason)
-    // LinkedIn answers so behind a sign-in page too, which has given the better reason.
+    // Behind a sign-in page LinkedIn answers as for an expired session too, but that page has given the better reason.
     const isKnown = reason === 'session-expired' && status.get().state === 'needs-reconnect'
     if (account.isDisconnected() || isKnown) return
     checkpointGeneration++
@@ -81,7 +81,9 @@ export function createReadinessMonitor(
     isProbing = false
     devlog(`[daemon] readiness probe -> ${verdict}`)
     record(verdict, presenceFingerprint(presence))
-    if (verdict !== 'ready' || generation !== checkpointGeneration || status.get().state !== 'needs-reconnect') return
+    const hasRecovered =
+      verdict === 'ready' && generation === checkpointGeneration && status.get().state === 'needs-reconnect'
+    if (!hasRecovered) return
     status.setCheckpoint(null)
     status.setState('idle', 'up to date')
     deps.onRecovered()
@@ -119,6 +121,8 @@ export function createReadinessMonitor(
       record(verdict, fingerprint)
       status.setLinkedInReadiness(verdict)
     },
-    recordWake: () => void (evidence = recordWake(evidence)),
+    recordWake() {
+      evidence = recordWake(evidence)
+    },
   }
 }

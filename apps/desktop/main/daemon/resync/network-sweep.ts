@@ -10,7 +10,10 @@ import type { FirstPass } from '../enrichment/first-pass.ts'
 import { retryCall } from './retry-call.ts'
 import { HASH_CACHE_KEY, type SweepPass } from './sweep-pass.ts'
 
-/** A sweep can begin right after the last one has ended, or while one that was given up still waits for an answer. */
+/**
+ * Also between the pages of two sweeps: one can begin right after the last has ended, or while one that was given up
+ * still waits for an answer.
+ */
 export const MIN_PAGE_GAP_MS = 3000
 
 /** Reads all connections for one owner, and exports those that have changed. */

@@ -18,7 +18,7 @@ const MAX_PASS_RETRIES = 3
 /** One run of the resync job, as far as it has come. */
 export interface ResyncRun {
   signal: AbortSignal
-  /** Asked once the gates are passed, so that a run which ends earlier leaves the request standing. */
+  /** Whether a sweep was forced. That uses the request up, so a run that ends before it could sweep doesn't call it. */
   takeForce(): boolean
   /** Runs in a row that have failed before it. */
   failures: number
@@ -53,11 +53,20 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     if (account.isDisconnected() || !(await account.hasSyncAccess())) return null
     const owner = account.beginWork(run.signal)
     const { accountConnection, state } = status.get()
-    if (!owner) status.setState('idle', 'sign in to zenqo to start capturing')
-    else if (accountConnection === 'rejected') devlog('[daemon] sweep skipped — device credential refused')
-    else if (state === 'needs-reconnect' || (await isSignedOut())) await readiness.refresh()
-    else if (run.takeForce() || (await isDue())) return owner
-    return null
+    if (!owner) {
+      status.setState('idle', 'sign in to zenqo to start capturing')
+      return null
+    }
+    if (accountConnection === 'rejected') {
+      devlog('[daemon] sweep skipped — device credential refused')
+      return null
+    }
+    if (state === 'needs-reconnect' || (await isSignedOut())) {
+      await readiness.refresh()
+      return null
+    }
+    const isWanted = run.takeForce() || (await isDue())
+    return isWanted ? owner : null
   }
   const isSignedOut = async () => (await context.engine.readiness.credentials()).kind === 'absent'
   async function isDue() {
@@ -75,9 +84,10 @@ export async function runResync(context: DaemonContext, deps: ResyncRunDeps, run
     // Reading the member may have met a checkpoint, after which LinkedIn gets no further request.
     if (!owner.owns() || needsReconnect(context)) return 'ended'
     status.setState('syncing', SWEEP_DETAIL)
-    const { sweepId, contactsSent: sentBefore = 0, sweptAt = -Infinity } = run.unsealed ?? {}
-    if (pass?.isActive() && pass.context.sweepId === sweepId && time.monotonic() - sweptAt < RESYNC_INTERVAL_MS) {
-      return complete(owner, pass, { pagesFetched: 0, contactsSent: sentBefore })
+    const { unsealed } = run
+    const isUnsealedPass = pass?.isActive() && pass.context.sweepId === unsealed?.sweepId
+    if (unsealed && isUnsealedPass && time.monotonic() - unsealed.sweptAt < RESYNC_INTERVAL_MS) {
+      return complete(owner, pass, { pagesFetched: 0, contactsSent: unsealed.contactsSent })
     }
     run.isSweeping = true
     const onCheckpoint = readiness.raiseCheckpoint

@@ -44,7 +44,10 @@ export function createResync(
   let retryAt: number | null = null
   let current: ResyncRun | null = null
   let unsealed: ResyncRun['unsealed'] = null
-  /** Its end tells the server what became of the arm. "next" while LinkedIn may not be read yet. */
+  /**
+   * The run whose end tells the server whether this device captures. "next" is the one to come, while LinkedIn may not
+   * be read yet.
+   */
   let armed: ResyncRun | 'next' | null = null
 
   function force() {
@@ -60,7 +63,8 @@ export function createResync(
   }
 
   async function scheduleRetry() {
-    const backoffMs = Math.min(RETRY_BASE_MS * 2 ** failures++, RETRY_MAX_MS)
+    const backoffMs = Math.min(RETRY_BASE_MS * 2 ** failures, RETRY_MAX_MS)
+    failures++
     const delayMs = Math.max(backoffMs, await context.engine.throttlePause.leftMs())
     retryAt = time.monotonic() + delayMs
     forceSweepUntil = retryAt + FORCE_SWEEP_TTL_MS
@@ -106,7 +110,7 @@ export function createResync(
   return {
     run,
     force,
-    retryInMs: () => retryAt && Math.max(0, retryAt - time.monotonic()),
+    retryInMs: () => (retryAt === null ? null : Math.max(0, retryAt - time.monotonic())),
     onRunComplete() {
       const wanted = rerun
       rerun = null
@@ -122,7 +126,9 @@ export function createResync(
         tokenState: context.account.tokenState(),
         isSweeping: current?.isSweeping ?? false,
         isJobRunning: () => scheduler.isRunning(RESYNC_CHECK),
-        scheduleRerun: () => (rerun = 'armed'),
+        scheduleRerun() {
+          rerun = 'armed'
+        },
         startForcedRun: () => void force(),
       })
       if (admission.ok && admission.data.kind !== 'queued') armCurrentRun()

@@ -33,7 +33,8 @@ export async function prepareSweepPass(daemon: DaemonContext, owner: Owner): Pro
   const state = await stored.read()
   const self = await daemon.member.read()
   const isNew = !state.initialContext || (self.ok && state.initialContext.sourceProfileUrn !== self.data.fsdProfileUrn)
-  // Another member's sweep has sent the people whom both know, but under that member's pass.
+  // Another member's sweep has exported the people whom both know, but under that member's pass. Without the hashes
+  // they are exported again.
   if (state.initialContext && isNew && owner.owns()) await daemon.store.set(HASH_CACHE_KEY, '')
   const context = isNew ? await beginPass() : state.initialContext
   if (!context) return null

@@ -8,7 +8,7 @@ import type { SduiReadFailure } from '../sdui/failure.ts'
 interface AtomicReadSuccess {
   ok: true
   resultSummary: string
-  /** Not yet held to the contract's bounds; the receipt does that. */
+  /** Not yet validated against its contract; `linkedInAtomicReadTerminalReceipt` does that. */
   resultJson: AtomicReadSuccessResult
   providerCode?: string
 }
@@ -34,8 +34,9 @@ export function succeeded(
 }
 
 export function failedSduiRead(failure: SduiReadFailure): AtomicReadFailure {
-  const check = failure.reason === 'unrecognized_response' ? failure.check : undefined
-  return { ...failed(failureCode(failure)), ...(check && { providerCode: `sdui:${check}` }) }
+  const outcome = failed(failureCode(failure))
+  if (failure.reason === 'unrecognized_response' && failure.check) outcome.providerCode = `sdui:${failure.check}`
+  return outcome
 }
 
 function failureCode({ reason }: SduiReadFailure): AtomicReadErrorCode {

@@ -20,19 +20,20 @@ export function hydrateResultFromProfile(profile: VoyagerProfile, capturedAt: st
     location: optionalText(profile.locationName) ?? null,
     bio: optionalText(profile.summary, 5000) ?? null,
     photoUrl: profile.photoUrl,
-    pastExperience: entries(profile.experience, mapPosition),
-    education: entries(profile.education, mapEducation),
+    pastExperience: mapEntries(profile.experience, mapPosition),
+    education: mapEntries(profile.education, mapEducation),
     skills: mapNames(profile.skills, MAX_LABEL_LENGTH),
     languages: mapNames(profile.languages, MAX_LANGUAGE_LENGTH),
-    certifications: entries(profile.certifications, certification => {
+    certifications: mapEntries(profile.certifications, certification => {
       const name = optionalText(certification.name)
       return name ? { name, authority: optionalText(certification.authority) } : null
     }),
-    volunteer: entries(profile.volunteer, entry => {
-      const [role, organization, cause] = [entry.role, entry.organization, entry.cause].map(text => optionalText(text))
-      return role && organization ? { role, organization, cause } : null
+    volunteer: mapEntries(profile.volunteer, entry => {
+      const role = optionalText(entry.role)
+      const organization = optionalText(entry.organization)
+      return role && organization ? { role, organization, cause: optionalText(entry.cause) } : null
     }),
-    selfIdentification: entries(profile.pronouns ?? [], pronoun => {
+    selfIdentification: mapEntries(profile.pronouns ?? [], pronoun => {
       const value = optionalText(pronoun)
       return value ? { kind: 'pronoun' as const, value } : null
     }),
@@ -84,7 +85,7 @@ function mapNames(texts: readonly string[], maxLength: number): string[] | undef
 }
 
 /** Drops the entries that map to null; undefined when none is left. */
-function entries<Source, Entry extends object>(sources: readonly Source[], map: (source: Source) => Entry | null) {
+function mapEntries<Source, Entry extends object>(sources: readonly Source[], map: (source: Source) => Entry | null) {
   const mapped = sources.map(map).filter(entry => entry !== null)
   return mapped.length > 0 ? mapped.map(withoutAbsent) : undefined
 }

@@ -29,10 +29,11 @@ export async function searchPeople(input: SearchPeopleInput, deps: SduiReadDeps)
   }
 
   const summary = `Read ${counted(people.size, 'LinkedIn people-search result')} across ${counted(pageCount, 'page')}.`
+  const isEveryPageAttested = scopeUrls.length === pageCount
   const result = {
     ...report,
     data: [...people.values()],
-    ...(scopeUrls.length === pageCount && { scopeUrls }),
+    ...(isEveryPageAttested && { scopeUrls }),
     relationshipSubjects: [...subjects.values()],
   }
   return succeeded(summary, result, capped)

@@ -34,7 +34,7 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   }
   const pause = cooldown(stored)
   if (pause) return toRunResult(pause, stored)
-  // LinkedIn may never serve this company's page.
+  // The last run ended at the error limit with this company. The next try waits: LinkedIn may never serve its page.
   const isStuck =
     stored.errors >= COMPANY_POLICY.maxConsecutiveErrors && stored.pendingNext !== null && !stored.pendingResult
   if (isStuck && Math.abs(clock.now() - (stored.lastRunAt ?? 0)) < RATE_LIMIT_COOLDOWN_MS) {
@@ -45,6 +45,7 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
     : {
         ...EMPTY_COMPANY_ENRICHMENT_STATE,
         isRunning: true,
+        // Kept at the limit, which tells the tick that the last run ended with this company.
         errors: isStuck ? stored.errors : 0,
         refusals: stored.refusals,
         lastRunAt: clock.now(),
@@ -64,8 +65,8 @@ export async function runCompanyEnrichmentSync(deps: CompanyRunDeps): Promise<En
   const carriesOn = pendingNext !== null && outcome.type !== 'stopped'
   const isRunning = carriesOn || outcome.type === 'deadline' || outcome.type === 'backoff'
   const latest = await getState()
-  const stays = carriesOn ? { processed: 0, errors: 0 } : counts
-  await setState({ ...latest, ...stays, isRunning, lastRunAt: clock.now(), pendingNext, pendingResult })
+  const nextCounts = carriesOn ? { processed: 0, errors: 0 } : counts
+  await setState({ ...latest, ...nextCounts, isRunning, lastRunAt: clock.now(), pendingNext, pendingResult })
 
   const ending: TickEnding = carriesOn && outcome.type === 'done' ? { type: 'deadline' } : outcome
   const result = toRunResult(cooldown(latest) ?? ending, counts)

@@ -65,7 +65,7 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
 
   async function read(company: CompanyQueueItem) {
     const result = await readResult(deps, company)
-    // The run before this one has ended with this company, half an hour ago.
+    // The last run ended at the error limit with this company in hand. Half an hour later, it is read again.
     const isRetry = errors >= policy.maxConsecutiveErrors
     refusals = result.type === 'failed' && !isRetry ? refusals + 1 : 0
     if (refusals > policy.maxConsecutiveErrors) throw REFUSES_ALL
@@ -99,7 +99,8 @@ export async function runCompanyEnrichmentTick(deps: CompanyTickDeps): Promise<C
         pendingResult = { type: 'failed', linkedinId: pendingResult.linkedinId, error: 'company_not_found' }
       }
       errors = error === REFUSES_ALL ? policy.maxConsecutiveErrors : errors + 1
-      // The run before this one has failed to read it too, half an hour ago. No answer says nothing about the company.
+      // Only the retry of a company with which the last run ended gets beyond the limit. That company is given up,
+      // unless the error says nothing about it, as when a request got no answer (status 0).
       const isAnswer = kind === 'other' && voyagerStatusOf(error) !== 0
       if (errors > policy.maxConsecutiveErrors && isAnswer && pendingNext && !pendingResult) {
         pendingResult = { type: 'failed', linkedinId: pendingNext.linkedinId, error: 'company_not_found' }

@@ -39,8 +39,11 @@ export function submitProfileBatch(
   return claims.map(claim => {
     const [result, ...others] = results.filter(({ urn }) => urn === claim.profileUrn)
     if (!result || others.length > 0) return retryable(claim, null)
-    if (result.status !== 'available') return { ...retryable(claim, result.providerStatus), status: result.status }
+    if (result.status !== 'available') {
+      return { ...claim, status: result.status, providerStatus: asHttpStatus(result.providerStatus) }
+    }
     const profile = boundedProfileSnapshot(result.profile)
+    // LinkedIn sent no 413: it stands for a profile that is too large for the server.
     return profile ? { ...claim, status: 'available', profile } : retryable(claim, 413)
   })
 }
@@ -48,7 +51,7 @@ export function submitProfileBatch(
 export const submitFailedBatch = (claims: ProfileBatchClaim[], error: unknown) =>
   claims.map(claim => retryable(claim, voyagerStatusOf(error)))
 
-/** The first of these statuses with which LinkedIn turned a read of the batch away. */
+/** Returns the status of the first read that LinkedIn refused with one of `statuses`, or null. */
 export function findRefusal(submissions: ProfileBatchSubmission[], statuses: number[]): number | null {
   const isRefused = ({ status, providerStatus }: ProfileBatchSubmission) =>
     status === 'retryable' && statuses.includes(providerStatus ?? 0)

@@ -127,12 +127,14 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     if (completion) return { type: 'done' }
     if (refusal) return refusal === 429 ? backoff(THROTTLED_BACKOFF_MS) : signedOut(refusal)
     if (errors > 0) return errors >= MAX_EMPTY_BATCHES ? stopped('max_errors') : backoff(EMPTY_BATCH_BACKOFF_MS)
-    return ++batches >= maxBatches ? { type: 'deadline' } : null
+    batches++
+    return batches >= maxBatches ? { type: 'deadline' } : null
   }
 
   async function askStatus(): Promise<TickEnding | null> {
     const reply = await request({ ...context, operation: 'status' })
-    if (!reply?.active) return reply ? endInactive(reply) : backoff(EXCHANGE_BACKOFF_MS)
+    if (!reply) return backoff(EXCHANGE_BACKOFF_MS)
+    if (!reply.active) return endInactive(reply)
     const completion = completionOf(reply)
     await save({}, { coverage: reply.coverage, completion })
     if (completion) return { type: 'done' }
@@ -142,7 +144,8 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
   async function claim(): Promise<TickEnding | null> {
     await save({ claimRequested: true })
     const reply = await request({ ...context, operation: 'claim', requestId: checkpoint.requestId })
-    if (!reply?.active) return reply ? endInactive(reply) : backoff(EXCHANGE_BACKOFF_MS)
+    if (!reply) return backoff(EXCHANGE_BACKOFF_MS)
+    if (!reply.active) return endInactive(reply)
     const { claims, coverage } = reply
     const completion = claims.length === 0 ? completionOf(reply) : null
     if (!areOwnClaims(claims, checkpoint.requestId)) return stopped('invalid_batch_claim')
@@ -151,7 +154,7 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     await save(wasApplied ? newRequest() : { claims }, { coverage, completion })
     if (completion) return { type: 'done' }
     if (claims.length === 0 && !wasApplied) return backoff(Math.max(MIN_RETRY_MS, reply.retryAfterMs))
-    // The server could answer the new request in the same way for ever.
+    // A server that answers every new request like this must not be asked in a tight loop.
     if (wasApplied) await clock.sleep(EXCHANGE_BACKOFF_MS)
     needsReconcile = false
     return null
@@ -211,7 +214,8 @@ export async function runInitialProfileBatchTick(deps: FirstPassTickDeps): Promi
     let ending: TickEnding | null = null
     if (needsReconcile) ending = await claim()
     else if (checkpoint.claims.length === 0) ending = (await askStatus()) ?? (await claim())
-    return ending ?? (checkpoint.claims.length > 0 ? read() : null)
+    if (ending || checkpoint.claims.length === 0) return ending
+    return read()
   }
 
   const { sweepId, sourceProfileUrn } = checkpoint.context

@@ -51,7 +51,7 @@ export async function readByUrn(reads: ProfileReads, claims: IdentityReadClaim[]
   }
 }
 
-/** Rejects as `readByUrn` does. */
+/** Rejects only when LinkedIn was not asked, since reads are paused. */
 export async function readByAddress(reads: ProfileReads, claim: IdentityReadClaim): Promise<IdentityReadSubmission> {
   let receipt = emptyReadReceipt()
   try {
@@ -71,8 +71,9 @@ function completed(
 ): IdentityReadSubmission {
   const { id } = claim
   const returnedUrn = profile.entityUrn
-  const isClaimedProfile = isCanonicalProfileUrn(returnedUrn) && returnedUrn === (claim.profileUrn ?? returnedUrn)
-  if (!isClaimedProfile) return failed(id, observed, 'malformed')
+  if (!isCanonicalProfileUrn(returnedUrn)) return failed(id, observed, 'malformed')
+  const isOtherProfile = claim.profileUrn !== null && claim.profileUrn !== returnedUrn
+  if (isOtherProfile) return failed(id, observed, 'malformed')
   const status = observed.httpStatus ?? 0
   if (observed.classification === 'challenge' || status < 200 || status > 299) return failed(id, observed)
 

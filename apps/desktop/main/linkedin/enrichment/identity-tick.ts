@@ -92,7 +92,9 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     // The former member's claims are dropped, or they would stop every later tick as well.
     const hasChanged = checkpoint.claims.length > 0 && checkpoint.sourceProfileUrn !== sourceProfileUrn
     await save({ sourceProfileUrn, ...(hasChanged && newRequest()) })
-    return hasChanged ? stopped('source_changed') : (verifiedSource = sourceProfileUrn)
+    if (hasChanged) return stopped('source_changed')
+    verifiedSource = sourceProfileUrn
+    return sourceProfileUrn
   }
 
   async function claim(sourceProfileUrn: string): Promise<TickEnding | null> {
@@ -112,7 +114,8 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     isReconciled = true
     if (claims.length > 0) return null
     if (acknowledgements.length === 0) return { type: 'done' }
-    // This request was applied already. A new one may still find work, or be answered in the same way for ever.
+    // This request was applied already, and a new one may still find work. A server that answers every new request like
+    // this must not be asked in a tight loop.
     await clock.sleep(EXCHANGE_BACKOFF_MS)
     return null
   }
@@ -132,7 +135,10 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     return candidates.slice(0, granted)
   }
 
-  /** In its turn, since a read that waits for LinkedIn would start right before the next one. */
+  /**
+   * Runs in a turn of the pace, which lasts until LinkedIn has answered. If it ended sooner, a read that has to wait
+   * for LinkedIn could start right before the next one.
+   */
   async function read(first: IdentityReadClaim): Promise<TickEnding | null> {
     const candidates = first.mode === 'vanity' ? [first] : checkpoint.claims.filter(({ mode }) => mode === 'urn')
     const selected = await admit(candidates)
@@ -163,13 +169,17 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
     const { sourceProfileUrn, submissions } = checkpoint
     if (submissions && sourceProfileUrn) return apply(sourceProfileUrn, submissions)
     if (processed >= policy.maxPerRun) return { type: 'done' }
-    if (!(await port.request({ capability, operation: 'status' })).active) return endRun(INACTIVE)
+    const status = await port.request({ capability, operation: 'status' })
+    if (!status.active) return endRun(INACTIVE)
 
     const source = verifiedSource ?? (await verifySource())
     if (typeof source !== 'string') return source
-    const ending = checkpoint.claims.length === 0 || !isReconciled ? await claim(source) : null
+    if (checkpoint.claims.length === 0 || !isReconciled) {
+      const ending = await claim(source)
+      if (ending) return ending
+    }
     const [first] = checkpoint.claims
-    return ending ?? (first ? port.pace.takeTurn(() => read(first)) : null)
+    return first ? port.pace.takeTurn(() => read(first)) : null
   }
 
   async function run(): Promise<TickEnding> {
@@ -182,8 +192,9 @@ export async function runIdentityReadTick(port: IdentityPort, deps: ProfileTickD
       }
       return { type: 'deadline' }
     } catch {
-      // The count is the report: the run logs it, and gives up at the limit.
-      if (++errors >= policy.maxConsecutiveErrors) return endRun('consecutive_errors')
+      // The error itself is not reported. The run logs how many there were, and ends at the limit.
+      errors++
+      if (errors >= policy.maxConsecutiveErrors) return endRun('consecutive_errors')
       await save()
       return backoff(EXCHANGE_BACKOFF_MS)
     }

@@ -40,8 +40,8 @@ export async function runEnrichmentSync(deps: ProfileRunDeps): Promise<Enrichmen
 
   // The run's limit was reached with a claim in hand, which starts the next run.
   const rollsOver = outcome.type === 'done' && pendingNext !== null
-  const isRunning =
-    outcome.type === 'stopped' ? outcome.reason === 'budget_exhausted' : outcome.type !== 'done' || rollsOver
+  const isOutOfBudget = outcome.type === 'stopped' && outcome.reason === 'budget_exhausted'
+  const isRunning = rollsOver || isOutOfBudget || outcome.type === 'deadline' || outcome.type === 'backoff'
   const progress = { isRunning, processed: rollsOver ? 0 : processed, errors, lastRunAt: clock.now(), pendingNext }
   await setState({ ...(await getState()), ...progress })
   deps.log(`[enrich] ${outcome.type} processed=${processed} errors=${errors}`)

@@ -56,7 +56,7 @@ export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): 
     if (kind === 'no-credentials') return { type: 'backoff', ms: CREDENTIALS_BACKOFF_MS }
     return batch.onError(kind, error)
   }
-  async function decide(error: unknown, stopReason: string): Promise<TickEnding | 'sleep'> {
+  async function handleError(error: unknown, stopReason: string): Promise<TickEnding | 'sleep'> {
     if (isAnomalyStatus(voyagerStatusOf(error))) await deps.recordAnomaly()
     const decision = decisionOn(error)
     await batch.save(decision.type !== 'stop')
@@ -70,7 +70,7 @@ export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): 
     try {
       item = await batch.getNext()
     } catch (error) {
-      return decide(error, 'getNext_error')
+      return handleError(error, 'getNext_error')
     }
     if (item === null) return { type: 'done' }
     const needsRead = batch.needsRead?.(item) ?? true
@@ -83,7 +83,7 @@ export async function runBatchInTick<Item>(deps: TickDeps, batch: Batch<Item>): 
       processed++
       return result?.skipSleep ? 'next' : 'sleep'
     } catch (error) {
-      return decide(error, 'process_error')
+      return handleError(error, 'process_error')
     }
   }
 

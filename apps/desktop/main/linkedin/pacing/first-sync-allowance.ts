@@ -5,7 +5,7 @@ import type { KeyValueStore } from '../../shell/storage/key-value-store.ts'
 export const FIRST_SYNC_ALLOWANCE_KEY = 'first-sync:company-allowance'
 const FIRST_SYNC_COMPANY_READS_PER_DAY = 3000
 const WINDOW_MS = 86_400_000
-const FIRST_SYNC_FALLBACK_MS = 86_400_000
+const BLOCK_MS = 86_400_000
 
 const amount = z.number().min(0)
 const AllowanceState = z.object({ windowStart: amount, used: amount, previous: amount, blockedUntil: amount })
@@ -40,17 +40,20 @@ export function createFirstSyncAllowance(deps: {
 
   async function block() {
     const state = parseJsonAs(AllowanceState, await store.get(FIRST_SYNC_ALLOWANCE_KEY)) ?? freshWindow(deps.now())
-    await save({ ...state, blockedUntil: deps.now() + FIRST_SYNC_FALLBACK_MS })
+    await save({ ...state, blockedUntil: deps.now() + BLOCK_MS })
   }
 
   async function consume() {
     const text = await store.get(FIRST_SYNC_ALLOWANCE_KEY)
     const now = deps.now()
     const stored = text === null ? freshWindow(now) : parseJsonAs(AllowanceState, text)
-    if (!stored) await block()
+    if (!stored) {
+      await block()
+      return false
+    }
     // The clock was ahead when the block was stored. How long ago that was is unknown, so it lasts a day from now.
-    if (stored && stored.blockedUntil > now + FIRST_SYNC_FALLBACK_MS) await block()
-    if (!stored || stored.blockedUntil > now) return false
+    if (stored.blockedUntil > now + BLOCK_MS) await block()
+    if (stored.blockedUntil > now) return false
 
     const state = rollWindow(stored, now)
     const usedInLastDay = state.used + state.previous * (1 - (now - state.windowStart) / WINDOW_MS)

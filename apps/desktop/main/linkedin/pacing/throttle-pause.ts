@@ -8,8 +8,8 @@ import { ReadsPausedError } from '../voyager-error.ts'
 
 export const THROTTLED_BACKOFF_MS = 900_000
 const LOST_BACKOFF_BASE_MS = 60_000
-/** A smaller one is worth no write. */
-const CORRECTION_MS = 10_000
+/** After a smaller correction of the clock, the pause is not stored again. */
+const MIN_CORRECTION_MS = 10_000
 const PAUSE_KEY = 'linkedin:throttle-pause'
 
 /** When the pause that each status began is over. */
@@ -53,7 +53,7 @@ export function createThrottlePause(deps: {
   let losses = 0
   let lostUntil = 0
 
-  /** Of the wall clock from the monotonic one when the pause was stored. */
+  /** How far the wall clock was ahead of the monotonic one when the pause was stored. */
   let storedOffsetMs = 0
   const offsetMs = () => time.now() - time.monotonic()
   // A pause that is only in memory still holds until the next start.
@@ -75,7 +75,7 @@ export function createThrottlePause(deps: {
       endsAt[status] = Math.max(endsAt[status], time.monotonic() + leftMs)
     }
   }
-  // The latch of the daily budget stops all reads while the store cannot be read.
+  // Without a readable store no pause is restored, but `challengeBlocked` then stops all reads anyway.
   const restored = restore().catch(() => {})
 
   function begin(status: ThrottleStatus) {
@@ -86,8 +86,8 @@ export function createThrottlePause(deps: {
   async function leftMs() {
     await restored
     const leftMs = Math.max(leftOf(429), leftOf(999), lostUntil - time.monotonic())
-    // The clock was corrected, so the next start would find another end.
-    if (leftMs > 0 && Math.abs(offsetMs() - storedOffsetMs) > CORRECTION_MS) void save()
+    // The end is stored by the wall clock. That was corrected, so a restart would restore another end.
+    if (leftMs > 0 && Math.abs(offsetMs() - storedOffsetMs) > MIN_CORRECTION_MS) void save()
     return leftMs
   }
 
@@ -123,7 +123,9 @@ export function holdWhileThrottled(port: LinkedInHttpPort, pause: Pick<ThrottleP
     async fetch(request) {
       if ((await pause.leftMs()) > 0) throw new ReadsPausedError('throttling')
       // Rejects only when LinkedIn's page did not load, so this request was not sent either.
-      return port.fetch(request).catch(() => Promise.reject(new ReadsPausedError('throttling')))
+      return port.fetch(request).catch(() => {
+        throw new ReadsPausedError('throttling')
+      })
     },
   }
 }

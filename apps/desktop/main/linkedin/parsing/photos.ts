@@ -2,7 +2,7 @@ import { LINKEDIN_MEDIA_DOMAIN } from '@zenqo/contracts/deployment.ts'
 import { asNumber, asRecords, asText, isRecord, type JsonRecord, member } from './json-values.ts'
 import { resolve, type UrnMap } from './urn-map.ts'
 
-const FULL_NAME_VECTOR = 'com.linkedin.common.VectorImage'
+const VECTOR_IMAGE_TYPE = 'com.linkedin.common.VectorImage'
 const LOGO_TARGET_WIDTH = 200
 
 const widthOf = (artifact: JsonRecord) => asNumber(artifact['width']) ?? 0
@@ -14,7 +14,7 @@ function artifactUrl(image: unknown, choose: (artifacts: JsonRecord[]) => JsonRe
   return rootUrl && segment ? rootUrl + segment : null
 }
 
-export const getLargestArtifact = (image: unknown) =>
+export const largestArtifactUrl = (image: unknown) =>
   artifactUrl(image, artifacts => artifacts.toSorted((a, b) => widthOf(b) - widthOf(a))[0])
 
 export function extractPhotoUrl(entity: JsonRecord | undefined, map: UrnMap): string | null {
@@ -24,11 +24,11 @@ export function extractPhotoUrl(entity: JsonRecord | undefined, map: UrnMap): st
   const displayImage = resolve(member(profilePicture, '*displayImage'), map)
   const picture = resolve(entity?.['*picture'], map)
   return (
-    getLargestArtifact(member(profilePicture, 'displayImageReference', 'vectorImage')) ??
-    getLargestArtifact(displayImage?.['vectorImage'] ?? displayImage?.[FULL_NAME_VECTOR]) ??
-    getLargestArtifact(member(entity, 'picture', FULL_NAME_VECTOR)) ??
-    getLargestArtifact(picture?.[FULL_NAME_VECTOR] ?? picture?.['vectorImage']) ??
-    getLargestArtifact(member(entity, 'displayImageReference', 'vectorImage'))
+    largestArtifactUrl(member(profilePicture, 'displayImageReference', 'vectorImage')) ??
+    largestArtifactUrl(displayImage?.['vectorImage'] ?? displayImage?.[VECTOR_IMAGE_TYPE]) ??
+    largestArtifactUrl(member(entity, 'picture', VECTOR_IMAGE_TYPE)) ??
+    largestArtifactUrl(picture?.[VECTOR_IMAGE_TYPE] ?? picture?.['vectorImage']) ??
+    largestArtifactUrl(member(entity, 'displayImageReference', 'vectorImage'))
   )
 }
 

@@ -78,11 +78,16 @@ export function createSessionManager(deps: {
     connectWithEvidence,
     getState: () => state,
     connect: async () => (await connectWithEvidence()).state,
-    disconnect: async () => void (await commit({ type: 'disconnect' }, ++generation)),
+    async disconnect() {
+      await commit({ type: 'disconnect' }, ++generation)
+    },
     async hydrate() {
       const startedIn = generation
       const stored = parseJsonAs(LinkedInSessionState, await store.get(SESSION_STATE_KEY)) ?? INITIAL_STATE
-      return enqueue(async () => (startedIn === generation ? (state = stored) : state))
+      return enqueue(async () => {
+        if (startedIn === generation) state = stored
+        return state
+      })
     },
     async withSession(operation) {
       const credentials = await session.readCredentials()

@@ -56,8 +56,8 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
   let cursor = 0
   let emptyStreak = 0
   let lostStreak = 0
-  /** The people of the last page, when the server wouldn't take them. */
-  let refused = 0
+  /** How many people of the last page the server refused. */
+  let refusedCount = 0
   const seen = new Set<string>()
 
   async function exportChanged(connections: VoyagerConnection[]) {
@@ -117,7 +117,10 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
       lostStreak = 0
     } catch (error) {
       // Foreground work aborts the page under way. Ending here would begin the whole sweep again.
-      if (hasNoAnswer(error) && lostStreak++ < MAX_LOST_PAGE_RETRIES) return null
+      if (hasNoAnswer(error) && lostStreak < MAX_LOST_PAGE_RETRIES) {
+        lostStreak++
+        return null
+      }
       return endForReadError(error)
     }
     if ((page.paging.total ?? 0) > 0) total = page.paging.total
@@ -131,17 +134,18 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     if (cursor === 0 && advance === 0) return { status: 'error', reason: 'empty-first-page' }
     try {
       await exportChanged(page.connections)
-      counts.dropped += refused
-      refused = 0
+      counts.dropped += refusedCount
+      refusedCount = 0
     } catch (error) {
       log(`[sync] export failed: ${errorMessage(error)}`)
       // One page that the server can't store must not keep the rest from it. The next sweep offers it again.
-      if (refused > 0) return EXPORT_FAILED
-      refused = page.connections.length
+      if (refusedCount > 0) return EXPORT_FAILED
+      refusedCount = page.connections.length
     }
     counts.pagesFetched++
-    if (!moveCursor(advance)) return null
-    return refused > 0 ? EXPORT_FAILED : { status: 'completed' }
+    const isAtEnd = moveCursor(advance)
+    if (!isAtEnd) return null
+    return refusedCount > 0 ? EXPORT_FAILED : { status: 'completed' }
   }
 
   const end = (ending: Ending) => ({ ...ending, ...counts, ...(total !== undefined && { total }) })

@@ -22,6 +22,7 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
   const { content } = window
   /** A crashed page and an error page keep their LinkedIn URL, but answer no request. */
   let isPageDead = false
+  /** The load under way, begun by `startLoad` or by the page itself. */
   let current: { finished: Promise<void>; replacesDeadPage: boolean } | null = null
 
   content.onProcessGone(() => (isPageDead = true))
@@ -34,7 +35,12 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
   content.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
     if (current || !isMainFrame || isSameDocument) return
     const finished = new Promise<void>(resolve => {
-      const stops = [content.onDomReady(end), content.onLoadFailed(event => void (event.isMainFrame && end()))]
+      const stops = [
+        content.onDomReady(end),
+        content.onLoadFailed(event => {
+          if (event.isMainFrame) end()
+        }),
+      ]
       function end() {
         for (const stop of stops) stop()
         if (current === navigation) current = null
@@ -56,7 +62,8 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
         if (current === load) current = null
       }),
     }
-    return (current = load)
+    current = load
+    return load
   }
 
   async function ensureFeedLoaded(limit?: LoadLimit) {
@@ -69,10 +76,11 @@ export function createFeedLoader(window: ShellWindow, time: Time): FeedLoader {
     const signal = AbortSignal.any([controller.signal, ...(limit.signal ? [limit.signal] : [])])
     const limitReached = sleep(time, limit.timeoutMs, signal).then(
       () => {
-        // The load hangs, so the next request starts its own.
-        if (current !== load) return false
-        current = null
-        isPageDead ||= load.replacesDeadPage
+        // The load hangs, so the next request starts its own. A dead page that it was to replace is still there.
+        if (current === load) {
+          current = null
+          isPageDead ||= load.replacesDeadPage
+        }
         return false
       },
       () => false,

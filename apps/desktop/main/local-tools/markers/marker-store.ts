@@ -56,11 +56,15 @@ export function createMacLocalToolMarkerStore(store: KeyValueStore, time: Pick<T
     )
 
   /**
-   * An invalid entry first, then a finished marker. An unfinished one only once it has expired, or 128 of them would
-   * block every tool for good.
+   * Removes an invalid entry, else a finished marker, else an unfinished one that has expired: if those stayed, 128 of
+   * them would block every tool for good.
    */
   function evictOne({ markers, invalid }: Ledger) {
-    for (const key of invalid.keys()) return invalid.delete(key)
+    const [invalidKey] = invalid.keys()
+    if (invalidKey !== undefined) {
+      invalid.delete(invalidKey)
+      return
+    }
     const oldestFirst = [...markers.values()].sort(
       (a, b) => expiryOf(a) - expiryOf(b) || compareText(a.invocationId, b.invocationId),
     )
@@ -68,7 +72,7 @@ export function createMacLocalToolMarkerStore(store: KeyValueStore, time: Pick<T
       oldestFirst.find(({ state }) => state === 'finished') ??
       oldestFirst.find(marker => expiryOf(marker) <= time.now())
     if (!evicted) throw new Error('local-tool marker ledger capacity exceeded')
-    return markers.delete(keyOf(evicted.invocationId))
+    markers.delete(keyOf(evicted.invocationId))
   }
 
   /** By then the server has the people that the read found, or takes them no more. */
@@ -87,14 +91,14 @@ export function createMacLocalToolMarkerStore(store: KeyValueStore, time: Pick<T
   void withLedger(({ markers }) => markers.forEach(forgetOnceExpired))
 
   return {
-    read: async (invocationId: string) =>
-      isMarkerId(invocationId)
-        ? withLedger(({ markers, invalid }) => {
-            const key = keyOf(invocationId)
-            if (invalid.has(key)) throw new Error('invalid local-tool marker')
-            return markers.get(key) ?? null
-          })
-        : err('storage_error' as const),
+    async read(invocationId: string) {
+      if (!isMarkerId(invocationId)) return err('storage_error' as const)
+      return withLedger(({ markers, invalid }) => {
+        const key = keyOf(invocationId)
+        if (invalid.has(key)) throw new Error('invalid local-tool marker')
+        return markers.get(key) ?? null
+      })
+    },
 
     write: (marker: Marker) =>
       withLedger(async ledger => {

@@ -43,7 +43,8 @@ async function readCookies(
 /** Whether the cookie is still the same one. It asks LinkedIn nothing. */
 export async function recheckMacLinkedInSession(session: CookieSource, expectedFingerprint: string) {
   const cookies = await readCookies(session)
-  return !cookies.ok || cookies.data.fingerprint === expectedFingerprint ? cookies : err('unreadable_identity' as const)
+  if (cookies.ok && cookies.data.fingerprint !== expectedFingerprint) return err('unreadable_identity' as const)
+  return cookies
 }
 
 /** Asks LinkedIn who is signed in. */

@@ -54,7 +54,10 @@ export function createMacLocalToolSessionAuthority({
   const tickets = new Map<string, { capability: Capability; credential: LocalToolCredential }>()
 
   let lastLive: LiveSession | null = null
-  /** While LinkedIn throttles, the cookie is enough: the read itself then says so, and not that the user has to sign in. */
+  /**
+   * While LinkedIn throttles, an unchanged cookie is enough. The read itself then reports the throttling. A failure
+   * here would say that the user has to sign in.
+   */
   async function readLive(): Promise<Result<LiveSession, SessionFailure>> {
     const live = await strictRead()
     if (live.ok) lastLive = live.data
@@ -125,8 +128,8 @@ export function createMacLocalToolSessionAuthority({
       if (storedId !== binding.linkedinSessionId) return false
       const live = await strictRead()
       if (live.ok) return isSameJson(live.data, sessionOf(binding))
-      const isKnown = live.error === 'no_session' || live.error === 'checkpoint_required'
-      return !isKnown && (await recheckSession(binding.sessionFingerprint)).ok
+      const isSessionLost = live.error === 'no_session' || live.error === 'checkpoint_required'
+      return !isSessionLost && (await recheckSession(binding.sessionFingerprint)).ok
     },
   }
 }

@@ -32,7 +32,7 @@ export function registerApiProxy({
   time: Pick<Time, 'monotonic' | 'after'>
 }): ApiProxy {
   const changes = new Set<Promise<unknown>>()
-  /** By page and the page's own id. */
+  /** By `keyOf`. */
   const reads = new Map<string, AbortController>()
   const open = async (request: AdmittedRequest, signal: AbortSignal) => {
     const requestedAt = time.monotonic()
@@ -68,6 +68,7 @@ export function registerApiProxy({
     }
     return answer
   })
+  // The page aborts a read over the same channel as a stream.
   onAppPageMessage(messages, CH.API_STREAM_ABORT, (id, { content }) => reads.get(keyOf(content, id))?.abort())
   registerApiStreams(messages, open)
 

@@ -16,7 +16,7 @@ export function registerApiStreams(
   messages: HostMessages,
   open: (request: AdmittedRequest, signal: AbortSignal) => Promise<ProductServerResponse>,
 ): void {
-  /** By page and the page's own id. */
+  /** By `keyOf`. */
   const streams = new Map<string, { page: WebContent; end(): void }>()
 
   messages.handle(CH.API_STREAM_START, async (sender, id, untrusted): Promise<ApiStreamStart> => {
@@ -85,7 +85,7 @@ async function relay(
   push({ id, type })
 }
 
-/** The ids are the page's own. */
+/** Each page chooses the ids of its own requests, so two pages may use the same one. */
 export const keyOf = (page: WebContent, id: unknown) => `${page.id}:${id}`
 
 const buffered = (result: ApiProxyResponse): ApiStreamStart => ({

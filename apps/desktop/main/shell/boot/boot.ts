@@ -73,7 +73,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const { process, system, messages } = shell
   const userData = process.userDataDirectory
 
-  // Others speak of these before they exist.
+  // Callbacks below refer to these before they exist.
   const lateDaemon = createLate<Daemon>()
   const lateMcpServer = createLate<McpLocalSocketServer>()
   const lateQuitting = createLate<Quitting>()
@@ -113,7 +113,7 @@ export async function boot(options: BootOptions): Promise<void> {
     onShow: () => updates.checkNow(),
   })
   let launchDecisionMade = false
-  /** For the user, who can also want it while the application ends. */
+  /** For a request of the user. If the application is quitting, it starts again afterwards, with a window. */
   const openMainWindow = (route?: string) => {
     if (isQuitting()) lateQuitting.current?.reopen()
     else mainWindow.show(route)
@@ -167,8 +167,11 @@ export async function boot(options: BootOptions): Promise<void> {
         if (kind === 'revoked') {
           // Portraits, the images of mails and the people of Qiro's searches must not outlast the sign-out.
           pageSession.clearCache().catch(error => devlog(`cache not cleared: ${error}`))
-          void localToolHost.forgetPeople().then(({ ok }) => ok || devlog('people of a search not deleted'))
-          return void whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
+          void localToolHost.forgetPeople().then(({ ok }) => {
+            if (!ok) devlog('people of a search not deleted')
+          })
+          whatsapp.stop().catch(error => devlog(`whatsapp did not stop: ${error}`))
+          return
         }
         void whatsapp.resume()
         lateDaemon.whenReady(daemon => void daemon.credentialProvisioned())
@@ -189,7 +192,7 @@ export async function boot(options: BootOptions): Promise<void> {
   registerAccountExport({ shell, serverSession, time })
   registerSaveFile(shell, time)
 
-  // LinkedIn, which nobody may read while no daemon watches over the pace.
+  // LinkedIn. Reads count as blocked until the daemon exists, which watches over their pace.
   const engine = composeEngine({
     connectHost,
     messages,
@@ -202,7 +205,8 @@ export async function boot(options: BootOptions): Promise<void> {
     challengeBlocked: async () => lateDaemon.current?.challengeBlocked() ?? true,
   })
   devlog('boot: engine composed (createVoyagerClient + createSessionManager)')
-  // Its page may take its time, or fail to load. Without a session nothing is read from it until the user connects.
+  // Boot doesn't wait for the feed, which may load slowly or not at all. Without a session nothing is read from it
+  // until the user connects.
   const loadFeed = async () => {
     if ((await engine.readiness.credentials()).kind === 'absent' || (await engine.throttlePause.leftMs()) > 0) return
     devlog('boot: connect host created (persist:linkedin), loading /feed')
@@ -215,7 +219,8 @@ export async function boot(options: BootOptions): Promise<void> {
   const whatsapp = createMacWhatsAppHost({ userData, vault, transport, time, devlog, hasSamplePhone })
   registerWhatsAppIpc(messages, whatsapp, () => mainWindow.current?.content ?? null)
   system.onResume(() => whatsapp.onSystemResume())
-  // After the transport, which ends the requests before it.
+  // The page then sends what it holds back for an undo. Registered after the transport's own listener, which aborts the
+  // requests that are under way.
   system.onSuspend(() => mainWindow.send(CH.SUSPENDED, undefined))
 
   const localToolHost = createMacLocalToolHost({

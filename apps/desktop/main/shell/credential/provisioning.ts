@@ -25,8 +25,8 @@ export type CredentialTransition = 'provisioned' | 'revoked'
 export interface Provisioning {
   provision(bundle: unknown): Promise<ProvisionResult>
   /**
-   * Removes the credential. False, and nothing happens, while it is another user's or cannot be read. Throws when a
-   * step failed, after all of them.
+   * Removes the credential. Returns false, and leaves it, if it is another user's or cannot be read. Throws when a step
+   * failed, after all of them.
    */
   revoke(expectedUserId: string): Promise<boolean>
   /** Makes up for a revocation that an earlier run could not finish. */
@@ -100,7 +100,8 @@ export function createProvisioning(
     savedDeviceId() {
       const state = inspectStoredDeviceCredential(vault)
       if (state.kind === 'present') return state.deviceId
-      const text = state.kind === 'absent' ? vault.get(DEVICE_IDENTITY_KEY) : ''
+      if (state.kind === 'unavailable') throw new Error('device identity unavailable')
+      const text = vault.get(DEVICE_IDENTITY_KEY)
       if (text === null) return null
       const identity = parseJsonAs(SavedIdentitySchema, text)
       if (!identity) throw new Error('device identity unavailable')
@@ -109,7 +110,7 @@ export function createProvisioning(
   }
 }
 
-/** Whether what this computer keeps without a name is, or may be, another person's. */
+/** Whether the last user of this computer was, or may have been, another one. Much of what it stores names no user. */
 function isAnotherUser(vault: SecretsVault, userId: string) {
   const state = inspectStoredDeviceCredential(vault)
   if (state.kind === 'present') return state.userId !== userId

@@ -8,8 +8,8 @@ import { contentSecurityPolicy } from './content-security-policy.ts'
 export const APP_SCHEME = 'app'
 
 /**
- * Files there are named after their contents. A browser keeps the code that it compiled only of files that it may keep,
- * and compiling the database again is the larger part of a start.
+ * Files there are named after their contents, so they may be cached for good. The browser keeps compiled code only for
+ * such files, and compiling the database again is the larger part of a start.
  */
 const ASSETS = '/assets/'
 const NEVER_CHANGES = { 'Cache-Control': 'max-age=31536000, immutable' }

@@ -14,7 +14,7 @@ import { createLoginAttempt } from './login-attempt.ts'
 import { createOauthAttemptLedger, type OauthAttempts } from './oauth-attempts.ts'
 import { createPendingHandoff } from './pending-handoff.ts'
 
-/** Where what the user did in the system's browser comes back, and reaches the app page exactly once. */
+/** Receives the results of what the user did in the system's browser, and hands each to the app page exactly once. */
 export interface SignIn {
   readonly oauthAttempts: OauthAttempts
   /** Brings the page forward, and has it get a new device credential. */
@@ -22,7 +22,7 @@ export interface SignIn {
   receiveSession(link: LinkOf<'session'>): Promise<void>
   receiveRefusal(link: LinkOf<'refusal'>): void
   receiveProviderResult(link: LinkOf<'oauth'>): void
-  /** Another user's, or nobody's, device from now on: what was under way in the browser is not theirs. */
+  /** The device has a new credential, or none: forgets what was under way in the browser, perhaps for another user. */
   credentialChanged(): void
 }
 type LinkOf<Kind extends DeepLink['kind']> = Extract<DeepLink, { kind: Kind }>
@@ -44,7 +44,7 @@ export function createSignIn({ shell, mainWindow, store, time, devlog, isCredent
   const login = createLoginAttempt(store)
   const oauthAttempts = createOauthAttemptLedger()
   const pending = createPendingHandoff()
-  /** The window was opened for it, and its page does not listen yet. */
+  /** Whether the window was opened for a new credential, and its page doesn't listen yet. */
   let isReprovisionPending = false
   /** The last window whose page has listened. */
   let knownWindow: ShellWindow | null = null
@@ -76,10 +76,12 @@ export function createSignIn({ shell, mainWindow, store, time, devlog, isCredent
   answerAppPage(messages, CH.AUTH_REJECTION_ACK, id => pending.refusal.ack(String(id)))
   answerAppPage(messages, CH.AUTH_NONCE_PULL, () => {
     const delivery = pending.nonce.peek(time.now())
-    // The user returns, perhaps after days in which nothing could sync. A reload alone opens no further sign-in.
-    const isReturn = knownWindow !== mainWindow.current && isCredentialRefused()
-    // The page pulls once it listens. A session that it gets renews the credential.
-    if (!delivery && (isReprovisionPending || isReturn)) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
+    // With a new window the user is back, perhaps after days in which nothing could sync. A mere reload of the page
+    // asks for no further sign-in.
+    const isRefusedInNewWindow = knownWindow !== mainWindow.current && isCredentialRefused()
+    const needsCredential = isReprovisionPending || isRefusedInNewWindow
+    // The page pulls once it listens. If it gets a session now, that renews the credential.
+    if (!delivery && needsCredential) mainWindow.send(CH.REPROVISION_NEEDED, undefined)
     isReprovisionPending = false
     knownWindow = mainWindow.current
     return delivery

@@ -17,7 +17,10 @@ export type AuthStore = ReturnType<typeof openAuthStore>
 
 interface Key {
   value: unknown
-  /** As a member of the record. Every message changes a key or two, and encoding thousands each time would block. */
+  /**
+   * The id and the value, encoded for the record. Every message changes a key or two, and encoding thousands each time
+   * would block.
+   */
   json: string | null
 }
 
@@ -69,7 +72,7 @@ export function openAuthStore({
     isDirty = false
   }
 
-  /** Appends texts, which the engine only copies once at the end. Joining lists of them costs several times as much. */
+  /** Appends to strings, which JavaScript copies only once, at the end. Joining arrays takes several times as long. */
   function encodeKeys() {
     let types = ''
     for (const [type, bucket] of buckets) {

@@ -35,7 +35,8 @@ export function createCapture(deps: WhatsAppHostDeps) {
     time,
     onSealed() {
       link.push()
-      // Reading a full batch back between the slices of a long history would double the time that each one blocks.
+      // A long history is uploaded once it is in the outbox. Reading full batches back between its slices would double
+      // the time that each slice blocks.
       time.after(0, () => void link.captured().then(kick))
     },
     onDropped: count => logger.warn({ count }, 'whatsapp operations dropped'),

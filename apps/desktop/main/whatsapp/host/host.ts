@@ -64,11 +64,14 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
     const login = readLogin()
     if ([login, link.current()].some(held => held && held.userId !== userId)) await capture.teardown({})
     outbox.bindUser(userId)
-    // The server takes this only with the former user's credential.
+    // Reported at the former user's next sign-in, since the server accepts it only with their credential.
     if (login?.paired && login.userId !== userId) vault.put(endedPairingKey(login.userId), login.pairingId)
   }
 
-  /** Otherwise the settings would go on calling WhatsApp connected, though no message arrives. */
+  /**
+   * Reports the user's pairing that another user's sign-in has ended. Otherwise the settings would go on calling
+   * WhatsApp connected, though no message arrives.
+   */
   async function reportEndedPairing(userId: string) {
     const pairingId = vault.get(endedPairingKey(userId))
     if (!pairingId) return
@@ -80,8 +83,12 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
 
   /** The application opens at login, often before the computer is online. */
   function retryResume(verdict: string, retryAfterMs: number | null) {
-    const backoffMs = verdict === 'transient' ? RESUME_RETRY_MS * 2 ** failedResumes++ : HEARTBEAT_MS
-    reports.schedule(retryAfterMs ?? Math.min(backoffMs, HEARTBEAT_MS), () => guarded(resumeWork))
+    let delayMs = HEARTBEAT_MS
+    if (verdict === 'transient') {
+      delayMs = Math.min(RESUME_RETRY_MS * 2 ** failedResumes, HEARTBEAT_MS)
+      failedResumes++
+    }
+    reports.schedule(retryAfterMs ?? delayMs, () => guarded(resumeWork))
   }
 
   async function connectWork() {
@@ -108,7 +115,8 @@ export function createWhatsAppHost(deps: WhatsAppHostDeps) {
     const runtime = await deps.loadRuntime()
     const login = readLogin()
     if (login?.userId === credential.userId && login.paired) {
-      if ((await resumeWork({ replacesLostLogin: true })) !== 'forgotten') return
+      const outcome = await resumeWork({ replacesLostLogin: true })
+      if (outcome !== 'forgotten') return
     }
 
     pump.enable()

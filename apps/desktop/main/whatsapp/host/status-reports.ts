@@ -61,10 +61,12 @@ export function createStatusReports({
     if (!pairingId) return false
     const { verdict, retryAfterMs } = await ask(pairingId)
     if (link.current()?.pairingId !== pairingId) return false
-    // Until the server has heard of a new link, the settings offer to connect once more.
-    if (verdict !== 'transient') failedReports = 0
-    else if (!timer) {
-      const backoffMs = Math.min(REPORT_RETRY_MS * 2 ** failedReports++, HEARTBEAT_MS)
+    if (verdict !== 'transient') {
+      failedReports = 0
+    } else if (!timer) {
+      // The retry doesn't wait for the heartbeat: until the server knows of a new link, the settings offer to connect.
+      const backoffMs = Math.min(REPORT_RETRY_MS * 2 ** failedReports, HEARTBEAT_MS)
+      failedReports++
       schedule(retryAfterMs ?? backoffMs, reportStatus)
     }
     if (isOwnershipLoss(verdict)) await loseOwnership(pairingId, verdict)

@@ -122,13 +122,13 @@ export function createUploadPump(deps: PumpDeps) {
   }
 
   /**
-   * A batch that keeps failing while the server takes another one would block every later one. While it takes none, all
-   * of them wait, since nothing else has these messages. Returns the batch, which has a new number by then.
+   * Returns the batch, under its new number, if it keeps failing while the server takes another one: it would block
+   * every later one. While the server takes none, all of them wait, since nothing else has these messages.
    */
   async function findPoison(batch: SealedBatch, kind: 'invalid' | 'transient'): Promise<SealedBatch | null> {
     failing = { file: batch.file, count: failing.file === batch.file ? failing.count + 1 : 1 }
     if (failing.count < POISON_FAILURES || !(await deps.isServerHealthy()) || !isEnabled) return null
-    // The next one may be poison too, and then gets as many attempts.
+    // The other one may be poison too. After `POISON_FAILURES` more attempts, the one behind it is tried instead.
     const other = outbox.peek(Math.floor(failing.count / POISON_FAILURES))
     if (!other) {
       // All of them have failed, perhaps for the server's own reasons: they are tried again from the next one on.
@@ -146,9 +146,10 @@ export function createUploadPump(deps: PumpDeps) {
     backoffIndex = 0
     const renumbered = outbox.peek()
     if (!isTaken || renumbered?.pairingId !== batch.pairingId) return null
-    // The server may have come back only now.
-    const again = await post(renumbered)
-    return isEnabled && again.kind === kind && isFault(again) ? renumbered : null
+    // The server may have recovered only now, and then takes this one too.
+    const retried = await post(renumbered)
+    const failsAgain = retried.kind === kind && isFault(retried)
+    return isEnabled && failsAgain ? renumbered : null
   }
 
   function quarantine(batch: SealedBatch, status: number | null) {
@@ -162,9 +163,16 @@ export function createUploadPump(deps: PumpDeps) {
   }
 
   async function runPump() {
-    const nextBatch = () => (isEnabled ? outbox.peek() : null)
-    for (let batch = nextBatch(); batch; batch = nextBatch()) if (!(await upload(batch))) return
-    if (isEnabled) backoffIndex = 0
+    let goesOn = true
+    while (goesOn) {
+      if (!isEnabled) return
+      const batch = outbox.peek()
+      if (!batch) {
+        backoffIndex = 0
+        return
+      }
+      goesOn = await upload(batch)
+    }
   }
 
   async function runUntilQuiet() {

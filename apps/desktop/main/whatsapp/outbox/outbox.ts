@@ -135,7 +135,8 @@ export function createOutbox(deps: OutboxDeps) {
         const batch = readBatch(dir, entry)
         if (batch === 'busy') return null
         if (typeof batch === 'object') {
-          if (index++ === position) return batch
+          if (index === position) return batch
+          index++
           continue
         }
         if (batch === 'unreadable') deps.onDropped(1)
@@ -152,8 +153,8 @@ export function createOutbox(deps: OutboxDeps) {
       files.quarantine(file)
     },
     /**
-     * Numbers the waiting batches of a pairing from `firstSeq`, in order. The oldest comes last: until then it shows, also
-     * after a crash or on a full disk, that the numbers are behind.
+     * Numbers the waiting batches of a pairing from `firstSeq`, in order. The oldest gets its number last: if a crash
+     * or a full disk interrupts this, its next upload shows again that the numbers are behind.
      */
     renumber(pairingId: string, firstSeq: number) {
       const waiting = [...files.list()].filter(entry => entry.pairingId === pairingId)
@@ -170,7 +171,7 @@ export function createOutbox(deps: OutboxDeps) {
           files.remove(entry.file)
         }
       } finally {
-        // The new files were added last.
+        // The new files were appended to the list. Listed afresh, they are in order.
         files = openBatchFiles(dir)
       }
     },
@@ -185,7 +186,7 @@ export function createOutbox(deps: OutboxDeps) {
       cancelSealTimer()
       discardAll(null)
     },
-    /** For the session to keep up to date. Saved with the operations that follow from a change. */
+    /** Unread counts by chat. The session changes them in place, and they are saved with the operations that follow. */
     unreadOf: (pairingId: string) => (state.unread[pairingId] ??= {}),
     /** The chats' addresses must not stay on the disk after a sign-out. */
     forgetUnread() {

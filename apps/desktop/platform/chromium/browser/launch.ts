@@ -56,7 +56,7 @@ export interface BrowserOptions {
   profile: string
   isHeadless: boolean
   /** Any program can drive the browser at this port; 0 takes a free one and writes it to `DevToolsActivePort`. */
-  debuggingPort?: number
+  debuggingPort?: number | undefined
   arguments: string[]
 }
 export interface Browser extends Connection {

@@ -29,17 +29,17 @@ export function belongsTo(cookie: Cookie, url: URL, nowMs: number): boolean {
   const { domain, path } = cookie
   const matchesHost = domain.startsWith('.') ? isWithin(url.hostname, domain.slice(1)) : url.hostname === domain
   const matchesPath = url.pathname === path || url.pathname.startsWith(path.endsWith('/') ? path : `${path}/`)
-  return matchesHost && matchesPath && (!cookie.secure || url.protocol === 'https:') && !isOver(cookie, nowMs)
+  return matchesHost && matchesPath && (!cookie.secure || url.protocol === 'https:') && !isExpired(cookie, nowMs)
 }
 
 /** The cookies with these added, each in the place of an earlier one of its name, domain and path. */
 export function withCookies(cookies: Cookie[], added: Cookie[], nowMs: number): Cookie[] {
   const byIdentity = new Map([...cookies, ...added].map(cookie => [identity(cookie), cookie]))
-  return [...byIdentity.values()].filter(cookie => !isOver(cookie, nowMs))
+  return [...byIdentity.values()].filter(cookie => !isExpired(cookie, nowMs))
 }
 
 const identity = ({ name, domain, path }: Cookie) => JSON.stringify([name, domain, path])
-const isOver = ({ expiresAt }: Cookie, nowMs: number) => expiresAt !== undefined && expiresAt * 1000 <= nowMs
+const isExpired = ({ expiresAt }: Cookie, nowMs: number) => expiresAt !== undefined && expiresAt * 1000 <= nowMs
 const isWithin = (host: string, domain: string) => host === domain || host.endsWith(`.${domain}`)
 
 function splitAtEquals(text: string): [name: string, value: string] {

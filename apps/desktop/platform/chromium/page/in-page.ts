@@ -1,4 +1,3 @@
-/* oxlint-disable unicorn/consistent-function-scoping -- the source text of one function runs in pages */
 import type { createGate as CreateGate } from './gate.ts'
 
 /**

@@ -1,5 +1,3 @@
-/* oxlint-disable unicorn/consistent-function-scoping -- the source text of one function runs in pages */
-
 /** A message: plain data as text, and its bytes beside it. */
 export interface Packed {
   text: string

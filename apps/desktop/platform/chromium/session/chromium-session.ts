@@ -59,11 +59,10 @@ export function createChromiumSession(partition: string, around: SessionSurround
     async options() {
       const { port } = await (schemeServer ??= serveScheme(addresses, largePayloads, () => schemeHandler))
       const rules = await origins.browserRules()
-      const debuggingPort = around.debuggingPort(schemeHandler !== null)
       return {
         ...around.launch,
         profile,
-        ...(debuggingPort !== undefined && { debuggingPort }),
+        debuggingPort: around.debuggingPort(schemeHandler !== null),
         arguments: [
           `--user-agent=${userAgent}`,
           `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...rules.resolverRules].join(',')}`,
@@ -77,7 +76,7 @@ export function createChromiumSession(partition: string, around: SessionSurround
     },
   })
 
-  /** A browser has them as soon as there is one, and keeps them in its profile. */
+  /** The session's first browser takes its cookies over into the profile. Only a browser can read them from then on. */
   async function cookies(): Promise<CookieStore> {
     if (!browser.isRunning && !existsSync(profile)) return ownCookies
     return createBrowserCookies((await browser.get()).browser)
@@ -88,12 +87,13 @@ export function createChromiumSession(partition: string, around: SessionSurround
     const asking = [...browser.targets].map(ask)
     if (asking.length > 0) await Promise.any(asking)
   }
-  /** Asks one target after the other: a second clearing would take what is stored after the first. */
+  /** Asks one target after the other until one can: a second clearing would also delete what is stored by then. */
   async function clearPages(storageTypes: string) {
     for (const target of browser.targets) {
       try {
         // The star means every origin.
-        return void (await target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes }))
+        await target.send('Storage.clearDataForOrigin', { origin: '*', storageTypes })
+        return
       } catch {
         // It is no page, or is gone.
       }

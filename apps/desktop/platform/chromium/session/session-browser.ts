@@ -6,7 +6,7 @@ import { watchTargets } from '../browser/watch-targets.ts'
 type Duty = (target: Target) => Promise<unknown>
 
 export interface SessionBrowser extends BrowserKeeper {
-  /** Something to do with every page and worker before it runs, and now with those that run already. */
+  /** Does this with every page and worker before it runs, and now with those that run already. */
   assign(duty: Duty): void
   /** The pages and workers that run now. */
   readonly targets: ReadonlySet<Target>

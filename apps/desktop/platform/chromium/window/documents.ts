@@ -67,7 +67,7 @@ export async function followDocuments(
         if (errorText) throw fail(url, errorText)
         // Without a new document, only the fragment changed.
         if (loaderId && (await outcomeOf(loaderId).settled) === 'replaced') throw fail(url, 'ERR_ABORTED')
-        // Or the back button would lead to the blank page with which every window begins.
+        // Otherwise the back button would lead to the blank page with which every window begins.
         if (isFirstLoad) await target.send('Page.resetNavigationHistory').catch(ignoreGone)
         isFirstLoad = false
       } finally {

@@ -50,7 +50,8 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
   async function takeOver({ targetId: mainFrameId, target, onCrashed }: OpenPage): Promise<Attached> {
     const frames = trackFrames(target)
     const around = { mainFrameId, addresses }
-    const onMessage = (word: FromPage, voice: PageVoice) => answer(word, voice, frames.url(voice.frameId), mainFrameId)
+    const onMessage = (word: FromPage, voice: PageVoice) =>
+      handleMessage(word, voice, frames.url(voice.frameId), mainFrameId)
 
     target.on('Page.frameNavigated', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
     target.on('Page.navigatedWithinDocument', () => (content.url = addresses.toHost(frames.url(mainFrameId))))
@@ -77,7 +78,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
     }
   }
 
-  function answer(word: FromPage, { frameId, answer }: PageVoice, frameUrl: string, mainFrameId: string): void {
+  function handleMessage(word: FromPage, { frameId, answer }: PageVoice, frameUrl: string, mainFrameId: string): void {
     const sender = { frameUrl: addresses.toHost(frameUrl), content }
     const reply = async (id: number, value: Promise<unknown>) => {
       try {
@@ -136,7 +137,7 @@ export function createWebContent({ id, session, messages, addresses, bridge }: C
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
       return result.value
     },
-    // Only the window can make itself seen for it.
+    // The window replaces this, since only it can make itself visible for the picture.
     capturePng: () => Promise.reject(new Error('This page has no window')),
     reloadIgnoringCache: () =>
       withPage(({ target, guard }) => {

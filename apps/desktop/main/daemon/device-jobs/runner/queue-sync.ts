@@ -49,9 +49,9 @@ export async function reconcile({ queue, server, time }: QueueSyncDeps): Promise
       await queue.enqueue({ ...held, priority: view.priority, quiet: isQuiet(view) })
     }
     // Nothing else would ever end a pause that has no end, or one that was timed by a clock which was ahead.
-    const { until = 0, reason = '' } = held.pause ?? {}
-    const longestMs = reason === 'offline' ? REFUSED_RETRY_MS : MIN_PAUSE_MS
-    const isEndless = until === null || until > time.now() + longestMs
+    const { pause } = held
+    const longestMs = pause?.reason === 'offline' ? REFUSED_RETRY_MS : MIN_PAUSE_MS
+    const isEndless = pause && (pause.until === null || pause.until > time.now() + longestMs)
     if (isEndless && view.state !== 'paused' && !isDevicePaused) await queue.resume(held.id)
     if (held.ops.length === 0 && ops.length > 0) await queue.checkpoint(held.id, held.cursor, ops)
   }
@@ -84,7 +84,7 @@ export const pauseOffline = ({ queue, time }: QueueSyncDeps, jobId: string) =>
 export async function sendHeartbeats({ queue, server, time }: QueueSyncDeps): Promise<void> {
   const now = time.now()
   for (const [queuePosition, job] of (await queue.list()).entries()) {
-    // One from the future is from before the clock was set back.
+    // A heartbeat from the future was sent before the clock was set back.
     const ageMs = now - (job.lastHeartbeatAt ?? -Infinity)
     if (ageMs >= 0 && ageMs < HEARTBEAT_EVERY_MS) continue
     try {

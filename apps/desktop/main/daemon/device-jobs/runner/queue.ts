@@ -38,8 +38,8 @@ export function createDeviceJobQueue(store: KeyValueStore, time: Pick<Time, 'now
     next: async () => (await list()).find(job => isRunnable(job, time.now())) ?? null,
     enqueue: (job: QueuedDeviceJob) => change(job.id, held => (held ? mergeJobs(held, job) : job)),
     remove: (jobId: string) => change(jobId, () => null),
-    checkpoint: (jobId: string, cursor: QueuedDeviceJob['cursor'], ops?: DeviceJobOp[]) =>
-      update(jobId, () => ({ cursor, ...(ops && { ops }) })),
+    checkpoint: (jobId: string, cursor: QueuedDeviceJob['cursor'], ops: DeviceJobOp[]) =>
+      update(jobId, () => ({ cursor, ops })),
     /** Drops the job's ops, so that it asks the server again when it goes on. */
     pause: (jobId: string, reason: string, until: number | null) =>
       update(jobId, () => ({ pause: { reason, until }, ops: [] })),

@@ -25,8 +25,8 @@ export const isQuiet = (view: DeviceJobView) => view.kind === 'linkedin.messages
 export const MIN_PAUSE_MS = 60_000
 
 /**
- * The end of a pause; null when there is none, or it is unreadable. On a computer whose clock is ahead the pause would
- * be over already, and the job be claimed and paused without end.
+ * The end of a pause; null when there is none, or it is unreadable. It lasts a minute at least: on a computer whose
+ * clock is ahead it would be over already, and the job be claimed and paused in a loop.
  */
 export function pauseEndOf(until: string | null, now: number): number | null {
   const end = Date.parse(until ?? '')

@@ -40,9 +40,12 @@ const PROFILE_BATCH_PACING_MS = 4000
 const OP_UNSTARTED_ATTEMPTS = 3
 const SERVER_FAILURES_BEFORE_PAUSE = 3
 type Outcome = DeviceJobOpResult['result']['outcome']
-/** Says what LinkedIn answered. After any other outcome the op may be run again. */
+/** LinkedIn has answered. When the server hands such an op out again, its result is posted again, and nothing read. */
 const ANSWERS: Outcome[] = ['ok', 'not_found']
-/** The op can wait. After a challenge or a sign-out the user's next step makes it worth another read at once. */
+/**
+ * When the server hands such an op out again, it waits. After a challenge or a sign-out it doesn't: the user has
+ * probably dealt with that.
+ */
 const FAILURES: Outcome[] = ['failed', 'rate_limited']
 /** Ends a drain in which the server's answers lead to no op. */
 const MAX_TURNS = 1000
@@ -54,8 +57,8 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
   /** The pace holds between ticks too: a wake can start one right after another. */
   let lastExecutedAt = -Infinity
   /**
-   * How each job's last op ended. When the server hands that op out again, an answer was turned away on the way there and
-   * is posted again, and a failed read waits. Repeated at once, it would go on without end.
+   * How each job's last op ended, for when the server hands the same op out again. That happens when a firewall has
+   * turned its result away, for example. Without this, the op would be read from LinkedIn again and again.
    */
   const endings = new Map<string, DeviceJobOpResult & { seq: number; at: number }>()
 
@@ -139,8 +142,10 @@ export function createDeviceJobRunner(deps: DeviceJobRunnerDeps) {
     await queue.delivered(job.id)
     drain.opsPosted += 1
     if (answer.kind === 'done') endings.delete(job.id)
-    // After the second answer to the same result a job without further ops rests, instead of being claimed in a loop.
-    await applyAnswer(deps, job, answer, op.seq === job.cursor.lastSeq ? undefined : op)
+    // The server has answered this op's result before. Treated as the answer to a claim, this one pauses a job that
+    // gets no further ops, which would otherwise be claimed in a loop.
+    const isRepeated = op.seq === job.cursor.lastSeq
+    await applyAnswer(deps, job, answer, isRepeated ? undefined : op)
     // A message sync is long, so look for more urgent jobs after each page. The next tick makes up for a failure here.
     if (answer.kind === 'ops' && isMessageOp(op)) await reconcile(deps).catch(() => {})
     return null

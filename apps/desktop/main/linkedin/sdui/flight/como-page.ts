@@ -51,8 +51,9 @@ function readPushCall(page: string, callAt: number): { value: string; end: numbe
   const literalAt = skipWhiteSpace(page, callAt + PUSH_CALL.length)
   const literal = readJsStringLiteral(page, literalAt)
   if (!literal || /<\/script/i.test(page.slice(literalAt, literal.end))) return null
-  const end = skipWhiteSpace(page, literal.end) + 1
-  const isClosed = page[end - 1] === ')' && SCRIPT_END.pattern.test(page.slice(end, end + SCRIPT_END.window))
+  const closingAt = skipWhiteSpace(page, literal.end)
+  const end = closingAt + 1
+  const isClosed = page[closingAt] === ')' && SCRIPT_END.pattern.test(page.slice(end, end + SCRIPT_END.window))
   return isClosed ? { value: literal.value, end } : null
 }
 
@@ -65,7 +66,10 @@ function findArrayEnd(page: string, start: number): number | null {
     if (character === '"') isInString = !isInString
     else if (isInString) index += character === '\\' ? 1 : 0
     else if (character === '[') depth += 1
-    else if (character === ']' && --depth === 0) return index + 1
+    else if (character === ']') {
+      depth -= 1
+      if (depth === 0) return index + 1
+    }
   }
   return null
 }

@@ -27,9 +27,11 @@ export function walkSemanticTree(root: unknown, byId?: RowsById): SemanticNodes 
   const nodes: Omit<SemanticNodes, 'complete'> = { records: [], elements: [], lists: [] }
   const references = semanticReferenceState(byId)
 
+  /** Row references are followed only among children, not as the root or in place of an element's props. */
   function walk(value: unknown, depth: number, mayFollow: boolean): void {
     if (!references.admits(depth)) return
-    if (mayFollow && references.expand(value, row => walk(row, depth + 1, true))) return
+    const isReference = mayFollow && references.expand(value, row => walk(row, depth + 1, true))
+    if (isReference) return
     if (isFlightElement(value)) {
       nodes.elements.push(value)
       walk(value[3], depth + 1, false)
@@ -51,7 +53,9 @@ export function semanticTextOf(root: unknown, byId?: RowsById): string {
   const references = semanticReferenceState(byId)
 
   function collect(value: unknown, depth: number): void {
-    if (!references.admits(depth) || references.expand(value, row => collect(row, depth + 1))) return
+    if (!references.admits(depth)) return
+    const isReference = references.expand(value, row => collect(row, depth + 1))
+    if (isReference) return
     if (typeof value === 'string') {
       if (!value.startsWith('$')) pieces.push(value)
       return
@@ -96,7 +100,7 @@ function semanticReferenceState(byId: RowsById | undefined) {
       invalid ||= depth > MAX_SEMANTIC_WALK_DEPTH
       return depth <= MAX_SEMANTIC_WALK_DEPTH
     },
-    /** Returns false when the value is no reference to a known row. */
+    /** Walks the row that the value refers to. Returns false when it is no reference to a known row. */
     expand(value: unknown, walkRow: (row: unknown) => void): boolean {
       const id = semanticRowReferenceId(value)
       if (id === null || !byId?.has(id)) return false

@@ -37,14 +37,16 @@ export function createDeviceJobReads(
     async profiles(urns) {
       const startedAt = time.now()
       let observed: LinkedInReadReceipt | undefined
-      const read = createLinkedInProfileBatchReader(deps, receipt => (observed = receipt))
+      const read = createLinkedInProfileBatchReader(deps, receipt => {
+        observed = receipt
+      })
       const batch = await read(urns.slice(0, PROFILE_BATCH_SIZE))
       const receipt = receiptOf(observed, durationSince(startedAt, time))
       if (!batch.ok) {
         const { kind, status } = batch.error
-        return (
-          blockedOutcome(status, receipt) ?? (kind === 'transport' ? transient(kind) : settled(receipt, failure(kind)))
-        )
+        const blocked = blockedOutcome(status, receipt)
+        if (blocked) return blocked
+        return kind === 'transport' ? transient(kind) : settled(receipt, failure(kind))
       }
       const isThrottled = batch.data.some(
         entry => entry.status !== 'available' && isAnomalyStatus(entry.providerStatus),
