@@ -58,6 +58,28 @@ test.each(Object.keys(LAYERS))('A %s hides with its view, and comes back as it w
   await expect.poll(() => document.querySelector('.zenqo-motion-fade')).toBe(null)
 })
 
+test('a menu that still faded when its view was left moves no focus when that comes back', async () => {
+  const view = (mode: 'visible' | 'hidden', open: boolean) => (
+    <>
+      <textarea />
+      <Activity mode={mode}>{LAYERS['menu']?.(open)}</Activity>
+    </>
+  )
+  const show = render(view('visible', false))
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('Dear')
+  show(view('visible', true))
+  await expect.element(page.getByText(/^Pressed/)).toBeVisible()
+  show(view('visible', false))
+  show(view('hidden', false))
+  const field = page.getByRole('textbox').element() as HTMLElement
+  expect(document.activeElement).toBe(field)
+  field.blur()
+  show(view('visible', false))
+  await nextFrame()
+  expect(document.activeElement).toBe(document.body)
+})
+
 test.each(Object.keys(LAYERS))('A %s is covered with its view, and a press elsewhere leaves it open', async kind => {
   const requests: boolean[] = []
   const view = (isCovered: boolean) => (
