@@ -40,7 +40,10 @@ function hideOnPress(tooltip: HTMLElement | null) {
   control.addEventListener('pointerdown', handlePress, { signal })
   control.addEventListener('pointerleave', handleCrossing, { signal })
   control.addEventListener('pointerenter', handleCrossing, { signal })
-  tooltip.addEventListener('interest', event => pressedAt !== null && event.preventDefault(), { signal })
+  function keepHidden(event: Event) {
+    if (pressedAt !== null) event.preventDefault()
+  }
+  tooltip.addEventListener('interest', keepHidden, { signal })
   return () => controller.abort()
 }
 
