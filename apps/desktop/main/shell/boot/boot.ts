@@ -30,6 +30,7 @@ import { createProvisioning } from '../credential/provisioning.ts'
 import type { Devlog } from '../development-log.ts'
 import { handleAppScheme } from '../pages/app-scheme.ts'
 import { proxyDevServer } from '../pages/dev-server.ts'
+import { registerPageStorageIpc } from '../pages/page-storage.ts'
 import { registerProviderConnectIpc } from '../sign-in/connect-provider.ts'
 import type { DeepLinks } from '../sign-in/deep-links.ts'
 import { createSignIn } from '../sign-in/sign-in.ts'
@@ -89,8 +90,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const pageSession = shell.session(RENDERER_PARTITION)
   if (devServer) proxyDevServer(pageSession, devServer)
   else handleAppScheme(pageSession, { directory: pageFiles, devlog })
-  answerAppPage(messages, CH.DATABASES_CLEAR, () => pageSession.clearDatabases().then(() => true))
-  answerAppPage(messages, CH.LOCAL_STORAGE_CLEAR, () => pageSession.clearLocalStorage().then(() => true))
+  const pageStorage = registerPageStorageIpc(messages, pageSession)
 
   const updates = withManualUpdateWindow(createUpdater({ shell, time }), {
     requestInstall: installUpdate,
@@ -179,7 +179,7 @@ export async function boot(options: BootOptions): Promise<void> {
     },
   )
   registerAuthIpc(messages, provisioning)
-  registerAuthSessionIpc(messages, vault)
+  registerAuthSessionIpc(messages, vault, pageStorage)
   answerAppPage(messages, CH.CONNECTIONS_ATTENTION, value => {
     const credential = provisioning.credentialState()
     return attention.publish(value, credential.kind === 'present' ? credential.userId : null)

@@ -3,6 +3,7 @@ import { CH } from '@zenqo/contracts/desktop/channels.ts'
 import { expect, test, vi } from 'vitest'
 import { openFakePage } from '../../../platform/testing/fake-page.ts'
 import { createFakeShell } from '../../../platform/testing/fake-shell.ts'
+import { registerPageStorageIpc } from '../pages/page-storage.ts'
 import { createMemoryStore } from '../storage/key-value-store.ts'
 import { createSecretsVault } from '../storage/secrets-vault.ts'
 import { registerAuthIpc } from './auth-channels.ts'
@@ -36,10 +37,11 @@ function start() {
     },
   )
   registerAuthIpc(shell.messages, provisioning)
-  registerAuthSessionIpc(shell.messages, vault)
+  const pageSession = shell.session('persist:page')
+  registerAuthSessionIpc(shell.messages, vault, registerPageStorageIpc(shell.messages, pageSession))
   const page = openFakePage(shell)
   const ask = (channel: string, value?: unknown) => page.invoke(channel, value)
-  return { shell, vault, store, serverSession, onCredentialTransition, provisioning, page, ask }
+  return { shell, vault, store, serverSession, pageSession, onCredentialTransition, provisioning, page, ask }
 }
 
 test('a credential is kept, told of, and revoked by its own user; the device id stays', async () => {
@@ -179,4 +181,23 @@ test("the page's session is kept for the page alone, and one that can't be read 
   await expect(ask(CH.AUTH_SESSION_READ)).rejects.toThrow('keychain-unavailable')
   expect(await ask(CH.AUTH_SESSION_FORGET)).toBe(true)
   expect(await ask(CH.AUTH_SESSION_READ)).toBeNull()
+})
+
+test('nobody is signed in while the storage is still being cleared, which would take what they type', async () => {
+  const { pageSession, ask } = start()
+  let endClearing = () => {}
+  pageSession.clearLocalStorage = () =>
+    new Promise(resolve => {
+      endClearing = resolve
+    })
+  const cleared = ask(CH.LOCAL_STORAGE_CLEAR)
+  await ask(CH.DATABASES_CLEAR)
+  const kept = vi.fn()
+  const keeping = ask(CH.AUTH_SESSION_KEEP, '{"access_token":"a"}').then(kept)
+  expect(await ask(CH.AUTH_SESSION_READ)).toBeNull()
+  expect(kept).not.toHaveBeenCalled()
+  endClearing()
+  expect(await cleared).toBe(true)
+  await keeping
+  expect(await ask(CH.AUTH_SESSION_READ)).toBe('{"access_token":"a"}')
 })
