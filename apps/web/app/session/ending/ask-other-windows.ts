@@ -2,10 +2,10 @@ import type { SessionIdentity } from '@zenqo/contracts/session/session-identity.
 import { systemTime, type Time } from '@zenqo/contracts/time.ts'
 import { openSessionChannel, type SessionRequest } from './session-channel.ts'
 
-/** The least that the other windows get to say that they are there. */
+/** How long the other windows have to report that they are there. */
 const SESSION_END_ACK_GRACE_MS = 250
-/** The longest that each kind of request waits for them. */
-const DEADLINE_MS = { 'session-prepare-request': 25_000, 'session-end-request': 5000 }
+/** How long each kind of request waits for the windows that are closing. */
+const TIMEOUT_MS = { 'session-prepare-request': 25_000, 'session-end-request': 5000 }
 
 /** Has every other window of the session go to the sign-in. Returns whether none of them has kept data of its own. */
 export const broadcastSessionEnded = (identity: SessionIdentity, preserveUnsentChanges = true): Promise<boolean> =>
@@ -25,7 +25,9 @@ export async function coordinateSessionDeparture(
   let isPreserved = false
   await new Promise<void>(resolve => {
     let isGraceOver = false
-    const look = () => isGraceOver && closing.size === 0 && finish()
+    const finishIfNoneIsClosing = () => {
+      if (isGraceOver && closing.size === 0) finish()
+    }
     const finish = () => {
       grace.cancel()
       deadline.cancel()
@@ -36,14 +38,14 @@ export async function coordinateSessionDeparture(
       if (message.type !== 'session-end-ack' || message.requestId !== request.requestId) return
       if (message.status === 'closing') closing.add(from)
       else closing.delete(from)
-      isPreserved ||= message.status === 'preserved'
-      look()
+      if (message.status === 'preserved') isPreserved = true
+      finishIfNoneIsClosing()
     }, windowId)
     const grace = time.after(SESSION_END_ACK_GRACE_MS, () => {
       isGraceOver = true
-      look()
+      finishIfNoneIsClosing()
     })
-    const deadline = time.after(DEADLINE_MS[request.type], finish)
+    const deadline = time.after(TIMEOUT_MS[request.type], finish)
     channel.post(request)
   })
   return !isPreserved && closing.size === 0

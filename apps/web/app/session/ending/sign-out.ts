@@ -90,11 +90,15 @@ export async function resumeSignOut(): Promise<void> {
 
 async function finish({ isPrepared, isDeletionRequest, ...identity }: PendingSignOut): Promise<void> {
   if (isDeletionRequest && (await fetchDesktopContext(AbortSignal.timeout(RESUME_TIMEOUT_MS))).kind !== 'rejected') {
-    // It appears with the dashboard.
-    return void toast.error(DELETION_UNCONFIRMED, { duration: Infinity, cancel: { label: 'Close', onClick() {} } })
+    // Shows once the dashboard does, since the user stays signed in.
+    toast.error(DELETION_UNCONFIRMED, { duration: Infinity, cancel: { label: 'Close', onClick() {} } })
+    return
   }
-  if (isPrepared) return void (await leave(identity, true))
-  // Something may be unsaved, and waits for the user's return.
+  if (isPrepared) {
+    await leave(identity, true)
+    return
+  }
+  // Only the session ends. The local data stays, since something in it may be unsaved.
   await endSessionOnServer(identity, true)
   rejectSavedAdmission(identity.sessionId)
   await Promise.all([revokeDeviceCredential(identity.userId), clearLocalSessionCredential()])
@@ -108,10 +112,9 @@ async function leave(identity: SessionIdentity, isResumed = false): Promise<Sign
   const cleanup = await tearDownLocalSession(identity, { discardUnsentChanges: isResumed })
   if (cleanup === 'superseded') return cleanup
 
-  const query = new URLSearchParams({
-    ...(cleanup !== 'deleted' && { local_cleanup: cleanup }),
-    ...(!isConfirmed && { remote_logout: 'unconfirmed' }),
-  })
+  const query = new URLSearchParams()
+  if (cleanup !== 'deleted') query.set('local_cleanup', cleanup)
+  if (!isConfirmed) query.set('remote_logout', 'unconfirmed')
   leaveForSignIn(query)
   return isConfirmed ? 'signed-out' : 'local-only'
 }
