@@ -81,6 +81,7 @@ export class EmbeddedEngine extends EngineBase {
     for (const part of parts) await part.init?.()
   }
 
+  /** Returns what a window compares with its own demands before it works on this engine. */
   async _checkReady() {
     if (this.#state === 'closing') throw new Error('The database is closing')
     if (this.#state === 'closed') throw new Error('The database is closed')
@@ -120,7 +121,10 @@ export class EmbeddedEngine extends EngineBase {
     else flushed.catch(() => {})
   }
 
-  /** Work that is still running isn't waited for. What decides is whether the last flush succeeds. */
+  /**
+   * Doesn't wait for work that is still running. When the first flush or the backend's end fails, that doesn't matter
+   * as long as the last flush succeeds.
+   */
   async close() {
     await this._checkReady()
     this.#state = 'closing'

@@ -17,12 +17,12 @@ import { PersistenceFailure } from './persistence-failure.ts'
 import { readArrayTypes } from './statements/array-types.ts'
 import type { BackendMessage } from './statements/backend-message.ts'
 import {
-  askStatement,
   type Backend,
   changesRows,
   describeParameters,
   type ExchangeOptions,
   readResults,
+  runRawStatement,
   runScript,
   runStatement,
 } from './statements/run-statements.ts'
@@ -68,7 +68,7 @@ export abstract class EngineBase implements Engine, Backend {
     query: (sql, params, options) => this._runExclusiveQuery(() => runStatement(this, sql, params, options)),
     sql: (strings, ...values) => this.#statements.query(withNumberedParameters(strings), values),
     exec: (sql, options) => this._runExclusiveQuery(() => runScript(this, sql, options)),
-    ask: (sql, params, options) => this._runExclusiveQuery(() => askStatement(this, sql, params, options)),
+    queryRaw: (sql, params, options) => this._runExclusiveQuery(() => runRawStatement(this, sql, params, options)),
   }
 
   query<R = Row>(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<ResultSet<R>> {
@@ -80,8 +80,8 @@ export abstract class EngineBase implements Engine, Backend {
   }
 
   /** As `query`, for a window that reads the result itself. */
-  ask(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]> {
-    return this.#runAlone(options, () => this.#statements.ask(sql, params, options), changesRows)
+  queryRaw(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]> {
+    return this.#runAlone(options, () => this.#statements.queryRaw(sql, params, options), changesRows)
   }
 
   async #runAlone<T>(options: QueryOptions | undefined, run: () => Promise<T>, hasWritten: (result: T) => boolean) {
@@ -148,7 +148,7 @@ export abstract class EngineBase implements Engine, Backend {
     )
   }
 
-  /** `work` ends the transaction that it finds. */
+  /** Begins a transaction for `work`, which has to commit it or roll it back. */
   protected _runBegunTransaction<T>(work: () => Promise<T>, { admission, isUrgent }: BeginOptions): Promise<T> {
     return this._runExclusiveTransaction(async () => {
       await this._begin(admission)
@@ -188,10 +188,6 @@ export abstract class EngineBase implements Engine, Backend {
     return readArrayTypes(this, this.#statements)
   }
 
-  /**
-   * The backend goes on notifying of a channel for good: all windows share its connection, and there are no more
-   * channels than tables.
-   */
   async listen(channel: string, callback: NotificationCallback, transaction?: EngineTransaction): Promise<Unlisten> {
     this.listeners.add(channel, callback)
     try {
@@ -203,6 +199,10 @@ export abstract class EngineBase implements Engine, Backend {
     return () => this.unlisten(channel, callback)
   }
 
+  /**
+   * Sends no UNLISTEN: all windows share the backend's connection, so others may still need the channel. There are no
+   * more channels than tables.
+   */
   async unlisten(channel: string, callback?: NotificationCallback): Promise<void> {
     this.listeners.remove(channel, callback)
   }

@@ -45,7 +45,7 @@ export interface StatementRunner {
   /** Runs a script of any number of statements. */
   exec(sql: string, options?: QueryOptions): Promise<ResultSet[]>
   /** As `query`, but returns the backend's messages, for `readResult` of the engine that shows the rows. */
-  ask(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]>
+  queryRaw(sql: string, params?: readonly unknown[] | null, options?: QueryOptions): Promise<BackendMessage[]>
 }
 
 export type NotificationCallback = (payload: string) => void

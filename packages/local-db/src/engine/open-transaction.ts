@@ -29,9 +29,9 @@ export function openTransaction(
       assertOpen()
       return statements.exec(sql, options)
     },
-    async ask(sql, params, options) {
+    async queryRaw(sql, params, options) {
       assertOpen()
-      return statements.ask(sql, params, options)
+      return statements.queryRaw(sql, params, options)
     },
     async rollback() {
       assertOpen()

@@ -57,7 +57,8 @@ async function applyInTransaction(
   release: MirrorRelease,
 ): Promise<AppliedSchema> {
   const isSealed = await isCatalogSealed(transaction, release)
-  const record = (isSealed && (await readVersionRecord(transaction))) || (await createVersionRecord(transaction))
+  const existingRecord = isSealed ? await readVersionRecord(transaction) : undefined
+  const record = existingRecord ?? (await createVersionRecord(transaction))
   await refuseNewerStore(transaction, record, release, ownerUserId)
   await claimMirrorOwnership(transaction, record.owner_user_id, ownerUserId)
 
@@ -136,12 +137,13 @@ async function refuseNewerStore(
         : null
   if (newer === null) return
   // Nobody is offered to discard another user's data.
-  const reset = record.owner_user_id === ownerUserId && {
+  if (record.owner_user_id !== ownerUserId) throw new LocalSchemaError('LOCAL_SCHEMA_UPGRADE_REQUIRED', newer)
+  const reset = {
     storeSchemaVersion: record.version,
     storeMirrorVersion: record.mirror_version,
     unsentCount: await countUnsent(transaction),
   }
-  throw new LocalSchemaError('LOCAL_SCHEMA_UPGRADE_REQUIRED', newer, reset ? { reset } : {})
+  throw new LocalSchemaError('LOCAL_SCHEMA_UPGRADE_REQUIRED', newer, { reset })
 }
 
 /** The table can be another one in a newer store. */

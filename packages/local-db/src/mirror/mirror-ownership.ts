@@ -4,8 +4,8 @@ import { LocalSchemaError } from './local-schema-error.ts'
 import type { SqlRunner } from '../engine/sql-runner.ts'
 
 /**
- * A store has one account's data. One that names no owner yet becomes the user's, unless a row in it points to a user
- * else, or nothing shows whose its rows are.
+ * A store has one account's data. One that names no owner yet becomes the user's, unless a row in it points to another
+ * user, or nothing shows whose its rows are.
  */
 export async function claimMirrorOwnership(transaction: SqlRunner, owner: string | null, userId: string) {
   if (owner === userId) return

@@ -43,6 +43,7 @@ function createTable({ name, columns, primaryKey, uniques = [], checks = [] }: T
 }
 
 function columnLine([name, column]: [string, ColumnDeclaration]) {
+  // An array's default that has no SQL form is the empty list.
   const value = defaultSql(column) ?? (column.type.kind === 'array' && column.default ? "'{}'" : undefined)
   return [
     quoteIdentifier(name),
@@ -69,7 +70,10 @@ function createIndex(table: string, index: IndexDeclaration) {
     if (typeof part === 'string') return quoteIdentifier(part)
     return 'column' in part ? `${quoteIdentifier(part.column)} DESC` : `(${part.expression})`
   })
-  return `CREATE ${unique ? 'UNIQUE ' : ''}INDEX ${name ? `${quoteIdentifier(name)} ` : ''}ON ${quoteIdentifier(table)} (${parts.join(', ')})${where ? ` WHERE ${where}` : ''};`
+  const create = unique ? 'CREATE UNIQUE INDEX' : 'CREATE INDEX'
+  const indexName = name ? ` ${quoteIdentifier(name)}` : ''
+  const condition = where ? ` WHERE ${where}` : ''
+  return `${create}${indexName} ON ${quoteIdentifier(table)} (${parts.join(', ')})${condition};`
 }
 
 function foreignKeysOf({ columns, foreignKeys = [] }: TableDeclaration): readonly ForeignKey[] {

@@ -10,7 +10,7 @@ export interface CloseOutcome {
   isSaved: boolean
 }
 
-/** Closes what is open, within a few seconds. */
+/** Closes what is open, within a few seconds. `unfollowed` resolves once the window's own live queries have ended. */
 export async function closeMirror(
   db: AdmittedDb,
   { unfollowed, logger, time }: { unfollowed: Promise<void> | undefined; logger: StructuredLogger; time: Time },

@@ -12,7 +12,7 @@ export interface KeepAdmittedOptions {
   fence: AdmissionFence
   /** Asks the server for a newer lease than this one. */
   requestAdmission: (previous: Admission) => Promise<Admission>
-  /** Has the server asked at once. */
+  /** Makes it ask the server at once. */
   wake: DeliveryWake
   logger: StructuredLogger
   time?: Time
@@ -43,7 +43,7 @@ export async function keepAdmitted(options: KeepAdmittedOptions): Promise<Error 
     if (!signal.aborted) fence.renew(admission)
   }
 
-  // What reads under a lease that has lapsed already has to begin again as well.
+  // Null when the lease has lapsed before this begins: what reads under it has to begin again as well.
   let epoch = fence.accessState === 'active' ? fence.epoch : null
   /** A request for data can renew a lapsed lease too, so who did it doesn't count. */
   function noticeReadmission() {

@@ -68,7 +68,7 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
   /** An error is for good, and so is the end. */
   const canGoOn = () => !signal.aborted && value.status !== 'error'
 
-  /** Returns whether it left nothing open that nobody can close. */
+  /** Returns false only when it left a database open that can't be closed any more. */
   async function open(): Promise<boolean> {
     let db: AdmittedDb
     try {
@@ -170,7 +170,9 @@ export function openWindowMirror(options: WindowMirrorOptions): WindowMirror {
       const { db, status } = value
       // Nothing can be sent from there any more, and whatever is unsent stays.
       if (status === 'error') return true
-      return db !== null && (await waitForLocalChanges(db, { time })) && value.db === db
+      if (db === null) return false
+      const canLeave = await waitForLocalChanges(db, { time })
+      return canLeave && value.db === db
     },
   })
   setLastMirror({

@@ -38,8 +38,16 @@ export async function runDoctor({
   const engine = await checkEngine({ db, dbName: dbName ?? localDbName(shellProps.userId ?? '') })
   const schema = await checkSchema({ db })
   const queries = checkQueries(registry)
-  const { layer, tables } = await checkCrossLayer({ db, registry, serverTables: snapshot?.tables ?? null })
-  const layers = [checkAuth(registry, snapshot), provider, engine, schema, checkSyncEngine(registry), queries, layer]
+  const { layer: crossLayer, tables } = await checkCrossLayer({ db, registry, serverTables: snapshot?.tables ?? null })
+  const layers = [
+    checkAuth(registry, snapshot),
+    provider,
+    engine,
+    schema,
+    checkSyncEngine(registry),
+    queries,
+    crossLayer,
+  ]
   const findings = layers.flatMap(({ findings }) => findings)
   return {
     version: '1',

@@ -30,7 +30,7 @@ export class AdmissionFailure extends Error {
 export class AdmissionFence {
   #admission: Admission
   #state: AccessState = 'active'
-  /** Rises with every retirement, so that what began before one can't end after it. */
+  /** Rises with every retirement, so that `assert` fails work that began before it. */
   #generation = 0
   #deadline: number
   #timer: Timer | null = null
@@ -38,7 +38,7 @@ export class AdmissionFence {
   readonly #invalidate: (state: RetiredState) => void | Promise<void>
   readonly #time: Time
 
-  /** `invalidate` runs at every retirement; `settled` waits for what it answers. */
+  /** `invalidate` runs at every retirement; `settled` waits for the promise that it returns. */
   constructor(admission: Admission, invalidate: (state: RetiredState) => void | Promise<void>, time = systemTime) {
     assertUsable(admission)
     const now = time.monotonic()
@@ -89,7 +89,7 @@ export class AdmissionFence {
     if (this.capture() !== stamp) throw new AdmissionFailure(this.#state)
   }
 
-  /** `requestedAt` is monotonic: when the answer that brought the record was asked for. */
+  /** `requestedAt`: when the request that brought the record was sent, in monotonic milliseconds. */
   renew(admission: Admission, requestedAt = requestStartOf(admission) ?? this.#time.monotonic()) {
     assertUsable(admission)
     if (isFinal(this.#state)) throw new AdmissionFailure(this.#state)

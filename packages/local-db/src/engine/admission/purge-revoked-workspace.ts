@@ -114,6 +114,7 @@ async function purgeInternalTables(transaction: LocalDbTransaction, { workspaceI
       await transaction.query(`DELETE FROM ${table} WHERE starts_with(table_name, $1)`, [`${workspaceId}:`])
     }
   }
+  // Only a store that has yet to be upgraded still has this table.
   if (columns.has('_sync_meta')) await transaction.exec('DELETE FROM _sync_meta')
 }
 

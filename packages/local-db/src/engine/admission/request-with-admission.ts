@@ -26,7 +26,8 @@ export async function requestWithAdmission(options: AdmittedRequestOptions, url:
   if (!RENEWABLE_CODES.includes(code)) return first
   await renew(options)
   const second = await send(options, url, init)
-  options.fence.observeFailure((await readProblem(second.response)) ?? '')
+  const secondCode = await readProblem(second.response)
+  if (secondCode !== null) options.fence.observeFailure(secondCode)
   return second
 }
 

@@ -58,7 +58,7 @@ export function createLiveQuerySession(
           onError?.(asError(error))
         },
         signal: closing.signal,
-        ...(time && { time }),
+        time,
       })
       subscriptions.add(opening)
       const { refresh, unsubscribe } = await opening.catch(error => {

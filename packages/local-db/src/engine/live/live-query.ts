@@ -45,21 +45,22 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
   const subscribers = createSubscribers(callback, end)
   const refreshes = createCoalescedRun(refreshNow)
   const refreshAfterChange = () => void refreshes.run().catch(error => onError?.(error))
-  const turn = state.order.join(refreshAfterChange, options.canLag)
-  const view = createLiveView(state, options, turn.ask)
-  const get = `${view.prefix}_get`
-  const getTotalCount = `${view.prefix}_get_total_count`
-  const countRows = `EXECUTE ${getTotalCount}`
-  const readRows = () => (window ? `EXECUTE ${get} (${window.limit}, ${window.offset})` : `EXECUTE ${get}`)
+  const { requestRefresh, startRead } = state.order.add(refreshAfterChange, options.canLag)
+  const view = createLiveView(state, options, requestRefresh)
+  const rowsStatement = `${view.prefix}_get`
+  const countStatement = `${view.prefix}_get_total_count`
+  const countRows = `EXECUTE ${countStatement}`
+  const readRows = () =>
+    window ? `EXECUTE ${rowsStatement} (${window.limit}, ${window.offset})` : `EXECUTE ${rowsStatement}`
   const withWindow = (result: ResultSet<R>): LiveResult<R> => (window ? { ...result, ...window, totalCount } : result)
   const countIn = ({ rows }: ResultSet<{ count: number }>) => rows[0]!.count
 
   async function setUp(): Promise<LiveResult<R>> {
     const [rows, count] = await view.open({
       script: window
-        ? `PREPARE ${get} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
-           PREPARE ${getTotalCount} AS SELECT count(*)::int AS count FROM ${view.name}`
-        : `PREPARE ${get} AS SELECT * FROM ${view.name}`,
+        ? `PREPARE ${rowsStatement} (int, int) AS SELECT * FROM ${view.name} LIMIT $1 OFFSET $2;
+           PREPARE ${countStatement} AS SELECT count(*)::int AS count FROM ${view.name}`
+        : `PREPARE ${rowsStatement} AS SELECT * FROM ${view.name}`,
       reads: window ? [readRows(), countRows] : [readRows()],
     })
     if (count) totalCount = countIn(state.engine.readResult(count))
@@ -68,12 +69,12 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
 
   async function refreshNow() {
     if (subscribers.empty) return
-    const end = turn.time()
+    const endRead = startRead()
     const result = await state.engine.query<R>(readRows()).then(withWindow, error => {
       if (subscribers.active && view.isGone(error)) return setUp()
       throw error
     })
-    end()
+    endRead()
     subscribers.notify(result)
     if (!window || !subscribers.active) return
     const newCount = countIn(await state.engine.query(countRows))
@@ -84,32 +85,32 @@ export async function openLiveQuery<R = Row>(state: LiveState, options: LiveQuer
 
   async function end() {
     await refreshes.idle()
-    await view.close(`DEALLOCATE ${get}; ${window ? `DEALLOCATE ${getTotalCount}` : ''}`)
+    await view.close(`DEALLOCATE ${rowsStatement}; ${window ? `DEALLOCATE ${countStatement}` : ''}`)
   }
 
   /**
    * Making the view takes longer than most queries do, above all the first one of a start. So the callback gets its rows
    * before that.
    */
-  async function setUpBehindRows() {
+  async function setUpAfterFirstRows() {
     let first: LiveResult<R> | null = null
-    const script = `PREPARE ${get} AS SELECT * FROM ${view.name}`
-    const end = turn.time()
+    const script = `PREPARE ${rowsStatement} AS SELECT * FROM ${view.name}`
+    const endRead = startRead()
     await view.open({ script, reads: [] }, rows => {
-      end()
+      endRead()
       first = state.engine.readResult<R>(rows)
       if (!signal?.aborted) subscribers.notify(first)
     })
     return first!
   }
 
-  const tellsEarly = !window && callback !== undefined
-  const initialResults = await (tellsEarly ? setUpBehindRows() : setUp()).catch(async error => {
+  const readsRowsFirst = !window && callback !== undefined
+  const initialResults = await (readsRowsFirst ? setUpAfterFirstRows() : setUp()).catch(async error => {
     await subscribers.unsubscribe().catch(() => {})
     throw error
   })
   await subscribers.leaveWith(signal, onError)
-  if (!tellsEarly) subscribers.notify(initialResults)
+  if (!readsRowsFirst) subscribers.notify(initialResults)
   return {
     initialResults,
     subscribe: subscribers.subscribe,

@@ -26,7 +26,7 @@ export interface LiveSubscriptionOptions<R> {
   onError: (error: unknown) => void
   /** After its abort nothing is delivered, reported or recovered. */
   signal: AbortSignal
-  time?: Time
+  time?: Time | undefined
 }
 
 /** A live query that outlives a change of the database's owner, with which its view and its listeners go. */
@@ -59,20 +59,31 @@ export async function subscribeLiveQuery<R = Row>(options: LiveSubscriptionOptio
       query: sql,
       params,
       canLag,
-      callback: result => observing() && onRows(result.rows),
-      // An owner change has a recovery of its own, which reports for itself.
-      onError: error => observing() && !isOwnerRetirement(error) && onError(error),
+      callback(result) {
+        if (observing()) onRows(result.rows)
+      },
+      onError(error) {
+        // An owner change has a recovery of its own, which reports for itself.
+        if (observing() && !isOwnerRetirement(error)) onError(error)
+      },
     })
   const liveQuery = await retryAcrossOwners(open, OWNER_RETRY_BACKOFF_MS).catch(error => {
     stopWatching?.()
     throw error
   })
 
-  const refresh = () => retryAcrossOwners(async () => (observing() ? liveQuery.refresh() : undefined), 0)
+  const refresh = () =>
+    retryAcrossOwners(async () => {
+      if (observing()) await liveQuery.refresh()
+    }, 0)
   recover = () => {
     const change = ownerChanges
-    refresh().catch(error => observing() && change === ownerChanges && onError(error))
+    refresh().catch(error => {
+      // After a further owner change, the recovery from that one reports for itself.
+      if (observing() && change === ownerChanges) onError(error)
+    })
   }
+  // The owner may have changed while the query was being opened.
   if (ownerChanges > 0) recover()
 
   let ended: Promise<void> | null = null

@@ -1,7 +1,7 @@
 import type { Engine } from '../engine.ts'
 import { formatQuery } from '../statements/format-query.ts'
 import type { BackendMessage } from '../statements/backend-message.ts'
-import { changeChannel, ensure, prepare, tableKey } from './notification-triggers.ts'
+import { changeChannel, ensureTriggers, prepareTriggers, tableKey } from './notification-triggers.ts'
 import { tablesOfView } from './tables-of-view.ts'
 import type { LiveViews } from './view-request.ts'
 
@@ -11,19 +11,19 @@ export function createLiveViews(engine: Engine): LiveViews {
   const remember = (keys: readonly string[]) => keys.forEach(key => seen.add(key))
   return {
     async prepare() {
-      remember(await engine._zenqoLiveSubscriptionTransaction(prepare))
+      remember(await engine._zenqoLiveSubscriptionTransaction(prepareTriggers))
     },
     async open({ name, query, params, isStrict, script, isReadFirst, reads }, onRows) {
       const { added, channels, replies } = await engine._zenqoLiveSubscriptionTransaction(async tx => {
         const text = await formatQuery(engine, query, params, tx)
-        if (isReadFirst) onRows?.(await tx.ask(text))
+        if (isReadFirst) onRows?.(await tx.queryRaw(text))
         await tx.query(`CREATE OR REPLACE TEMP VIEW ${name} AS ${text}`)
         const tables = await tablesOfView(tx, name)
-        const added = await ensure(tx, tables, seen, isStrict)
+        const added = await ensureTriggers(tx, tables, seen, isStrict)
         const channels = tables.map(table => changeChannel(tableKey(table)))
         await tx.exec([script, ...channels.map(channel => `LISTEN "${channel}"`)].join(';\n'))
         const replies: BackendMessage[][] = []
-        for (const read of reads) replies.push(await tx.ask(read))
+        for (const read of reads) replies.push(await tx.queryRaw(read))
         return { added, channels, replies }
       })
       remember(added)

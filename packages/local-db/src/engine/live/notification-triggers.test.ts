@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Engine, EngineTransaction } from '../engine.ts'
 import { openTestEngine } from '../testing/open-test-engine.ts'
-import { ensure, prepare, type TableRecord } from './notification-triggers.ts'
+import { ensureTriggers, prepareTriggers, type TableRecord } from './notification-triggers.ts'
 
 let engine: Engine
 beforeAll(async () => {
@@ -48,8 +48,8 @@ const triggerNames = async () =>
 
 test('a prepared table notifies once a statement, and is left alone from then on', async () => {
   const { key, channel } = await readTable()
-  expect(await run(prepare)).toEqual({ keys: [key], durable: true })
-  expect(await run(prepare)).toEqual({ keys: [key], durable: false })
+  expect(await run(prepareTriggers)).toEqual({ keys: [key], durable: true })
+  expect(await run(prepareTriggers)).toEqual({ keys: [key], durable: false })
   const heard: string[] = []
   engine.onNotification((...notification) => heard.push(notification.join()))
   await engine.exec(`LISTEN ${channel}`)
@@ -79,23 +79,23 @@ test.each([
   ].map(text => [text, `DROP TRIGGER _notify_trigger_KEY ${ON_TABLE}; CREATE TRIGGER _notify_trigger_KEY ${text}`]),
 ])('an altered trigger is made again: %s', async (_what, change) => {
   const { table, key } = await readTable()
-  await run(prepare)
+  await run(prepareTriggers)
   await engine.exec(change!.replaceAll('KEY', key))
-  await expect(run(tx => ensure(tx, [table], NONE, true))).rejects.toThrow(
+  await expect(run(tx => ensureTriggers(tx, [table], NONE, true))).rejects.toThrow(
     'Live notification schema requires preparation',
   )
-  expect(await run(tx => ensure(tx, [table], NONE))).toEqual({ keys: [key], durable: true })
-  expect(await run(tx => ensure(tx, [table], NONE, true))).toEqual({ keys: [key], durable: false })
+  expect(await run(tx => ensureTriggers(tx, [table], NONE))).toEqual({ keys: [key], durable: true })
+  expect(await run(tx => ensureTriggers(tx, [table], NONE, true))).toEqual({ keys: [key], durable: false })
 })
 
 test('white space in the function does not matter', async () => {
   const { table, key, channel } = await readTable()
-  await run(prepare)
+  await run(prepareTriggers)
   await engine.exec(`CREATE OR REPLACE FUNCTION _notify_${key}() RETURNS trigger LANGUAGE plpgsql AS $$
     BEGIN
       PERFORM pg_notify('${channel}', '');   RETURN NULL;
     END; $$`)
-  expect(await run(tx => ensure(tx, [table], NONE, true))).toEqual({ keys: [key], durable: false })
+  expect(await run(tx => ensureTriggers(tx, [table], NONE, true))).toEqual({ keys: [key], durable: false })
 })
 
 test('triggers of earlier oids go, but only those of our making', async () => {
@@ -105,6 +105,6 @@ test('triggers of earlier oids go, but only those of our making', async () => {
     CREATE FUNCTION _notify_7_8() RETURNS trigger LANGUAGE plpgsql AS $$${body}$$;
     CREATE TRIGGER _notify_trigger_7_8 AFTER INSERT OR UPDATE OR DELETE ${ON_TABLE} EXECUTE FUNCTION _notify_7_8();
     CREATE TRIGGER _notify_trigger_7_9 AFTER INSERT OR UPDATE OR DELETE ${ON_TABLE} EXECUTE FUNCTION _notify_7_8();`)
-  await run(prepare)
+  await run(prepareTriggers)
   expect(await triggerNames()).toEqual([`_notify_trigger_${key}`, '_notify_trigger_7_9'].sort())
 })

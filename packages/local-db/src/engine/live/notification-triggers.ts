@@ -26,7 +26,7 @@ const functionBody = (key: string) => `BEGIN PERFORM pg_notify('${changeChannel(
 const qualifiedName = ({ schemaName, tableName }: TableRecord) =>
   `${quoteIdentifier(schemaName)}.${quoteIdentifier(tableName)}`
 
-/** The triggers that are exactly as this module makes them. Names and bodies are compared here, where it is quicker. */
+/** The triggers that are exactly as this module makes them. To compare names and bodies in SQL would be slower. */
 async function validTriggers(tx: EngineTransaction): Promise<Trigger[]> {
   const { rows } = await tx.query<{ tableOid: number; name: string; calls: string; body: string }>(
     `SELECT tgrelid AS "tableOid", tgname AS name, proname AS calls, prosrc AS body
@@ -49,10 +49,11 @@ async function validTriggers(tx: EngineTransaction): Promise<Trigger[]> {
 }
 
 /**
- * Ensures that these tables have change notifications, and returns their keys. They join `seen`, whose tables are known
- * to do so, once the transaction has committed. With `strict` it creates nothing, and fails where it would have to.
+ * Ensures that these tables have change notifications. `seen` has the keys of those that are known to have them.
+ * Returns the keys of the others, which the caller adds to `seen` once the transaction has committed. With `strict` it
+ * creates nothing, and fails where it would have to.
  */
-export async function ensure(
+export async function ensureTriggers(
   tx: EngineTransaction,
   tables: readonly TableRecord[],
   seen: ReadonlySet<string>,
@@ -88,8 +89,8 @@ function createTrigger(table: TableRecord) {
       FOR EACH STATEMENT EXECUTE FUNCTION ${notify};`
 }
 
-/** Removes the triggers of earlier oids, and installs them on every table of `public`. Returns as `ensure`. */
-export async function prepare(tx: EngineTransaction): Promise<string[]> {
+/** Removes the triggers of earlier oids, and installs them on every table of `public`. Returns all tables' keys. */
+export async function prepareTriggers(tx: EngineTransaction): Promise<string[]> {
   const valid = await validTriggers(tx)
   const { rows: tables } = await tx.query<TableRecord>(
     `SELECT relname AS "tableName", 'public' AS "schemaName", oid AS "tableOid", relnamespace AS "schemaOid"

@@ -6,13 +6,13 @@ import { createRefreshOrder } from './refresh-order.ts'
 async function readsDuring(tookMs: number) {
   const time = createFakeTime()
   const reads: number[] = []
-  const turn = createRefreshOrder(time).join(() => {
+  const query = createRefreshOrder(time).add(() => {
     reads.push(time.monotonic())
-    const end = turn.time()
+    const end = query.startRead()
     time.after(tookMs, end)
   }, true)
   for (let change = 0; change < 150; change++) {
-    turn.ask()
+    query.requestRefresh()
     await time.advance(100)
   }
   return reads

@@ -1,10 +1,13 @@
 import { type Stop, systemTime, type Time, type Timer } from '@zenqo/contracts/time.ts'
 
-/** Shorter times tell nothing apart: the first to ask also waits for the change to be saved. */
+/**
+ * All quicker reads count as equal. Their times say little: the first read after a change also waits until that change
+ * is saved.
+ */
 const QUICK_MS = 30
-/** Of the database's time, what one query may take for as long as changes keep calling it back, as in the first fill. */
+/** The share of the database's time that a query may take while many changes come, as when the mirror is filled. */
 const MAX_SHARE = 0.1
-/** What it may take at once before that counts, so that the user sees each of a few quick changes immediately. */
+/** What a query may take before its share counts, so that the user sees each of a few quick changes immediately. */
 const BURST_MS = 1000
 const MAX_DELAY_MS = 1000
 /** A read also waits for others, so the shortest of the last few tells best what the query itself takes. */
@@ -28,25 +31,25 @@ export function createRefreshOrder(time: Time = systemTime) {
   }
 
   return {
-    /** `canLag`: whether the query may skip changes. */
-    join(refresh: () => void, canLag = false) {
+    /** Adds a live query. `canLag`: whether it may skip changes. */
+    add(refresh: () => void, canLag = false) {
       const query = { tookMs: QUICK_MS, refresh }
       const spending = createSpending(time)
       let delay: Timer | null = null
-      function add() {
+      function makeDue() {
         delay = null
         if (due.size === 0) queueMicrotask(startDue)
         due.add(query)
       }
       return {
-        /** Calls `refresh` in its turn. */
-        ask() {
+        /** Calls `refresh` when it is this query's turn. */
+        requestRefresh() {
           const delayMs = canLag ? spending.delayMs() : 0
-          if (delayMs > 0) delay ??= time.after(delayMs, add)
-          else if (!delay) add()
+          if (delayMs > 0) delay ??= time.after(delayMs, makeDue)
+          else if (!delay) makeDue()
         },
-        /** A read begins; returns how to say that it's over. What it waits for the reads before it doesn't count. */
-        time(): Stop {
+        /** Measures a read, without what it waits for earlier ones. Call the returned function at the read's end. */
+        startRead(): Stop {
           const askedAt = time.monotonic()
           spending.begin()
           return () => {
@@ -61,21 +64,25 @@ export function createRefreshOrder(time: Time = systemTime) {
   }
 }
 
-/** How much of the database's time a query has taken lately. A read counts from its beginning. */
+/**
+ * How much of the database's time a query has taken lately. A read counts from its beginning, with the time that the
+ * quickest of the last few took.
+ */
 function createSpending(time: Time) {
   let reads: number[] = []
   let spentMs = 0
   let spentAt = 0
-  const remainingMs = () => Math.max(0, spentMs - (time.monotonic() - spentAt) * MAX_SHARE)
+  /** What the query took, less the share that it was allowed since. */
+  const recentMs = () => Math.max(0, spentMs - (time.monotonic() - spentAt) * MAX_SHARE)
   return {
     begin() {
-      spentMs = remainingMs() + (reads.length > 0 ? Math.min(...reads) : 0)
+      spentMs = recentMs() + (reads.length > 0 ? Math.min(...reads) : 0)
       spentAt = time.monotonic()
     },
     end(tookMs: number) {
       reads = [...reads, tookMs].slice(-COMPARED_READS)
     },
     /** How long the next read has to wait. */
-    delayMs: () => Math.min((remainingMs() - BURST_MS) / MAX_SHARE, MAX_DELAY_MS),
+    delayMs: () => Math.min((recentMs() - BURST_MS) / MAX_SHARE, MAX_DELAY_MS),
   }
 }

@@ -10,6 +10,7 @@ const MAXIMUM_NESTING = 8
 const URL_SPAN = /(?:(?<![a-z0-9+.-])[a-z][a-z0-9+.-]{0,31}:\/\/|\/|\?(?=[a-z0-9_%.[\]-]{1,64}=))[^\s"'<>`]+/gi
 const USER_PASSWORD = /^([a-z][a-z0-9+.-]*:\/\/[^/?#@\s:]*:)[^/?#@\s]+(?=@)/i
 const PARAMETER = /(^|[&;])([^=&;]+)=([^&;]*)/g
+/** A match without the group is no token, and only moves the search on. */
 const JSON_WEB_TOKEN = /\beyJ[\w-]{4,}(\.[\w-]{4,}\.[\w-]*)?/g
 const BEARER = /\b(Bearer\s+)[\w.~+/=-]{8,}/gi
 /** "Basic" is also an English word: what follows must look encoded. */
@@ -37,6 +38,7 @@ function redact(text: string, nesting: number): string {
     .replace(BASIC, `$1${REDACTION_REPLACEMENT}`)
     .replace(CREDENTIAL_HEADER, `$1$2${REDACTION_REPLACEMENT}`)
     .replace(CREDENTIAL_ASSIGNMENT, (match: string, key: string, _quote: string, value: string) => {
+      // The credential after the scheme has been left to BEARER and BASIC.
       if (/^(bearer|basic)$/i.test(value)) return match
       const quote = /^["']/.exec(value)?.[0] ?? ''
       return `${key}${quote}${REDACTION_REPLACEMENT}${quote}`

@@ -8,7 +8,7 @@ import { refreshPlannerStatistics } from './planner-statistics.ts'
 const CATALOG_MAINTENANCE_TARGETS = ['pg_rewrite', 'pg_attribute', 'pg_class', 'pg_type', 'pg_depend']
 const PROBE_INTERVAL_MS = 60_000
 const SIZE_THRESHOLD_BYTES = 16 * 1024 * 1024
-/** The rest of a catalog after it was vacuumed. */
+/** How long a catalog is left alone after it was vacuumed. */
 const TARGET_COOLDOWN_MS = 300_000
 const MAX_BACKOFF_MS = 1_800_000
 
@@ -62,11 +62,11 @@ function createCatalogMaintenance(engine: Engine, time: Time, logger: Structured
   let vacuumed: Vacuumed | null = null
   let probeFailures = 0
   let timer: Timer | null = null
-  let turn: Promise<void> = Promise.resolve()
+  let running: Promise<void> = Promise.resolve()
   let stopped = false
   const active = () => !stopped && engine.ready && !engine.closed
 
-  async function takeTurn() {
+  async function maintain() {
     if (!active()) return
     if (vacuumed) {
       if (time.monotonic() >= vacuumed.target.nextAttemptAt) await store(vacuumed)
@@ -149,20 +149,20 @@ function createCatalogMaintenance(engine: Engine, time: Time, logger: Structured
 
   function schedule(delayMs: number) {
     timer = time.after(delayMs, () => {
-      turn = takeTurn()
-        .then(
-          () => PROBE_INTERVAL_MS,
-          error => {
-            probeFailures += 1
-            const retryInMs = backoff(probeFailures)
-            warn({ stage: 'probe', retryInMs }, error)
-            return retryInMs
-          },
-        )
-        .then(nextDelayMs => {
-          if (!stopped) schedule(nextDelayMs)
-        })
+      running = maintainAndSchedule()
     })
+  }
+
+  async function maintainAndSchedule() {
+    let nextDelayMs = PROBE_INTERVAL_MS
+    try {
+      await maintain()
+    } catch (error) {
+      probeFailures += 1
+      nextDelayMs = backoff(probeFailures)
+      warn({ stage: 'probe', retryInMs: nextDelayMs }, error)
+    }
+    if (!stopped) schedule(nextDelayMs)
   }
 
   return {
@@ -172,7 +172,7 @@ function createCatalogMaintenance(engine: Engine, time: Time, logger: Structured
     async close() {
       stopped = true
       timer?.cancel()
-      await turn
+      await running
     },
   }
 }

@@ -4,7 +4,7 @@ const ABORT_CLOSE_FAILED = 'LOCAL_DB_ABORT_CLOSE_FAILED'
 
 export const openAborted = () => new Error('local database open aborted')
 
-/** The engine that the abort came too late for is still open: nobody may delete its store. */
+/** An engine that opened after the abort is still open, so its store must not be deleted. */
 export const abortCloseFailure = (cause: unknown) =>
   Object.assign(new Error('local database opened after abort but could not be closed', { cause }), {
     code: ABORT_CLOSE_FAILED,
@@ -36,7 +36,11 @@ export function awaitAbortableOpen<T extends { close(): Promise<void> }>(
       .finally(() => signal.removeEventListener('abort', abort))
       .then(async engine => {
         if (!signal.aborted) return resolve(engine)
-        await engine.close().catch(error => reject(abortCloseFailure(error)))
+        try {
+          await engine.close()
+        } catch (error) {
+          return reject(abortCloseFailure(error))
+        }
         reject(openAborted())
       })
       .catch(error => reject(asError(error)))

@@ -56,7 +56,8 @@ export async function openHandle(
     if (signal?.aborted) throw openAborted()
     return { db, schema }
   } catch (error) {
-    const [closed] = await Promise.allSettled([db.close()])
-    throw signal?.aborted && closed.status === 'rejected' ? abortCloseFailure(closed.reason) : error
+    const [closing] = await Promise.allSettled([db.close()])
+    if (signal?.aborted && closing.status === 'rejected') throw abortCloseFailure(closing.reason)
+    throw error
   }
 }

@@ -22,7 +22,7 @@ export function preopenEngine(dbName: string, createWorker: () => Worker) {
   preopened.opening.catch(() => worker.terminate())
 }
 
-/** Hands out the engine of that store, once. From then on `signal` gives its opening up. */
+/** Hands out the engine of that store, once. From then on `signal` aborts its opening. */
 export function takePreopenedEngine(dbName: string, signal?: AbortSignal): Opening | null {
   if (preopened?.dbName !== dbName || signal?.aborted) {
     void closePreopenedEngine()

@@ -10,7 +10,7 @@ const MAX_REMEMBERED = 500
 export interface ExchangeOptions {
   /** Whether to request a flush afterwards. */
   syncToFs?: boolean
-  /** Whether a database error is raised instead of answered. */
+  /** Whether a database error is thrown, instead of returned among the messages. */
   throwOnError?: boolean
   onNotice?: NonNullable<QueryOptions['onNotice']>
 }
@@ -35,13 +35,13 @@ export async function runStatement<R = Row>(
   options: QueryOptions = {},
 ): Promise<ResultSet<R>> {
   return withBlob(backend, options, async () => {
-    const results = readResults(backend, await askStatement(backend, sql, params, options), options)
+    const results = readResults(backend, await runRawStatement(backend, sql, params, options), options)
     return (await withWrittenBlob(backend, results))[0] as ResultSet<R>
   })
 }
 
-/** The same, for callers that pass the backend's messages on before somebody reads the results in them. */
-export async function askStatement(
+/** The same, but returns the backend's messages, which `readResults` reads. They can go to another thread first. */
+export async function runRawStatement(
   backend: Backend,
   sql: string,
   params: readonly unknown[] | null | undefined,
@@ -66,7 +66,7 @@ export async function askStatement(
     })
     return await exchange(backend, run(texts), options)
   } catch (error) {
-    // Another window may have changed its tables.
+    // The types may be out of date: another window may have changed the statement's tables.
     backend.parameterTypes.delete(sql)
     throw withStatement(error, sql, params, options)
   }
@@ -95,7 +95,7 @@ export async function describeParameters(backend: Backend, sql: string): Promise
   return parse.parseDescribeStatementResults(await send(backend, question, {}))
 }
 
-/** Leaves the exchange open for the statement's run, except after a failure. */
+/** Sends no sync, so that the statement can run right after this. A failure, even of `convert`, ends with a sync. */
 async function describe<T>(
   backend: Backend,
   prepare: Uint8Array,

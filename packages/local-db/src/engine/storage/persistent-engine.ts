@@ -35,9 +35,10 @@ export async function createPersistentEngine<E extends Extensions>(options: Pers
   const loading = loadProgram()
   loading.catch(() => {})
   const saved = await openStorage(dataDir, owns, stillOpening, newDirectory)
-  // A checkpoint that fails is made later, or at the next start.
-  const storage = withShortLog(saved, systemTime, () => engine?.exec('CHECKPOINT').catch(() => {}))
   let engine: EmbeddedEngine | undefined
+  // A checkpoint that fails is made later, or at the next start.
+  const makeCheckpoint = () => engine?.exec('CHECKPOINT').catch(() => {})
+  const storage = withShortLog(saved, systemTime, makeCheckpoint)
   try {
     const opened = await EmbeddedEngine.create<E>({
       ...engineOptions,
@@ -61,15 +62,15 @@ async function openStorage(
 ): Promise<EngineStorage> {
   const storeName = storeNameOf(dataDir)
   if (storeName === null) return createMemoryStorage(newDirectory)
-  const leave = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
+  const releaseStore = owns === undefined ? () => {} : await holdLock(electionLockName(owns))
   try {
     const storage = createFileStorage(
       createPageStore(await upgradeEngineStorage(storeName, { stillOpening })),
       newDirectory,
     )
-    return { ...storage, close: () => storage.close().finally(leave) }
+    return { ...storage, close: () => storage.close().finally(releaseStore) }
   } catch (error) {
-    leave()
+    releaseStore()
     throw error
   }
 }

@@ -84,8 +84,8 @@ export class MirrorWorkerClient extends EngineBase {
     await this.waitReady
     const { fence } = this.#owner
     const { generation } = fence
-    const prepared = this.#prepared?.generation === generation ? this.#prepared : { generation, done: this.#prepare() }
-    this.#prepared = prepared
+    if (this.#prepared?.generation !== generation) this.#prepared = { generation, done: this.#prepare() }
+    const prepared = this.#prepared
     try {
       await prepared.done
     } catch (error) {
@@ -129,28 +129,27 @@ export class MirrorWorkerClient extends EngineBase {
         if (this.#transactionSection === section) this.#transactionSection = null
       }
     }
-    return this.#runInSection(enter, run, () => section.isHeld && this.#owner.call('_releaseTransactionLock'))
+    return this.#runInSection(enter, run, async () => {
+      if (section.isHeld) await this.#owner.call('_releaseTransactionLock')
+    })
   }
 
-  /** Who holds the transaction section keeps the other windows out already. */
+  /** A window that holds the transaction section keeps the others out already. */
   _runExclusiveQuery<T>(work: () => Promise<T>): Promise<T> {
     const { call } = this.#owner
-    return this.#ownStatements.run(() =>
-      this.#transactionSection
-        ? work()
-        : this.#runInSection(
-            () => call('_acquireQueryLock'),
-            work,
-            () => call('_releaseQueryLock'),
-          ),
-    )
+    const enter = () => call('_acquireQueryLock')
+    const leave = () => call('_releaseQueryLock')
+    return this.#ownStatements.run(() => {
+      if (this.#transactionSection) return work()
+      return this.#runInSection(enter, work, leave)
+    })
   }
 
   /** Holds a section of the owner across the calls that `work` makes. An owner that has gone took its sections along. */
   async #runInSection<T>(
     enter: () => Promise<unknown>,
     work: () => Promise<T>,
-    leave: () => Promise<unknown> | false,
+    leave: () => Promise<unknown>,
   ): Promise<T> {
     const { fence } = this.#owner
     fence.assert()
@@ -163,7 +162,7 @@ export class MirrorWorkerClient extends EngineBase {
         fence.assert(scope.generation)
         return result
       } finally {
-        if (fence.generation === scope.generation) void Promise.resolve(leave()).catch(() => {})
+        if (fence.generation === scope.generation) void leave().catch(() => {})
       }
     } finally {
       fence.end(scope)
@@ -202,8 +201,12 @@ export class MirrorWorkerClient extends EngineBase {
 
   async syncToFs(force = false) {
     const saving = this.#owner.call('syncToFs', force)
-    if (!force) saving.catch(() => {})
-    else if ((await saving) !== true) {
+    if (!force) {
+      saving.catch(() => {})
+      return
+    }
+    const isSaved = (await saving) === true
+    if (!isSaved) {
       throw updateRequired(
         'Keep existing Zenqo windows open until their changes are verified saved, then finish updating',
       )
@@ -211,8 +214,8 @@ export class MirrorWorkerClient extends EngineBase {
   }
 
   /**
-   * An owner that couldn't save makes way for one that opens what is stored, and an owner that has gone is no failure.
-   * Only an owner that never confirms a save goes on as before.
+   * Records only that the owner doesn't confirm its saves, because such an owner stays. One that couldn't save makes
+   * way for one that opens what is stored, and one that has gone is no failure.
    */
   override _recordDurabilityFailure(error: unknown) {
     if (Object(error).code === UPDATE_REQUIRED) super._recordDurabilityFailure(error)

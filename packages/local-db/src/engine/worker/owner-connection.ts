@@ -53,7 +53,7 @@ export function connectToOwner(options: OwnerConnectionOptions) {
   const { signal } = controller
   let endedBy: Error | null = null
   let connected = false
-  /** Of this window's worker, since it became the owner. When that ends unnoticed, another takes its place. */
+  /** The owner id of this window's worker, once it became the owner. If it ends unnoticed, another takes its place. */
   let ownId: string | null = null
   const isLeader = () => ownId !== null && fence.ownerId === ownId
   let channels: { broadcast: BroadcastChannel; tab: BroadcastChannel } | null = null
@@ -61,14 +61,15 @@ export function connectToOwner(options: OwnerConnectionOptions) {
   let announceTimer: Timer | null = null
   let readyWait: ReadyWait | null = null
 
-  // Told at once, and again when the worker asks: it may have asked already, and a window that starts answers late.
-  const notifyOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
-  notifyOptions()
+  // Sent at once, and again when the worker asks: it may have asked before this listened, and a window that is starting
+  // would answer late.
+  const sendOptions = () => worker.postMessage({ type: 'init', options: init, tabId } satisfies InitMessage)
+  sendOptions()
   worker.addEventListener('error', event => fail(asError(event.error ?? event.message)), { signal })
   worker.addEventListener(
     'message',
     ({ data }: MessageEvent<WorkerMessage>) => {
-      if (data.type === 'here') notifyOptions()
+      if (data.type === 'here') sendOptions()
       if (data.type === 'ready') openChannels(data.id).catch((error: unknown) => fail(asError(error)))
       if (data.type === 'leader-now') {
         ownId = data.ownerId
@@ -117,7 +118,10 @@ export function connectToOwner(options: OwnerConnectionOptions) {
       onLeaderChange()
     }
     // An owner that takes long to open says so again and again.
-    if (readyWait) limit(readyWait)
+    if (readyWait) {
+      readyWait.timer.cancel()
+      readyWait.timer = startTimeout()
+    }
     announce()
   }
 
@@ -131,9 +135,10 @@ export function connectToOwner(options: OwnerConnectionOptions) {
   }
 
   function handleInitError({ ownerId, error }: InitErrorMessage) {
-    if (fence.ownerId === undefined ? connected : ownerId !== fence.ownerId) return
-    const unknown = { message: 'Local database worker initialization failed', code: 'LOCAL_DB_WORKER_INIT_FAILED' }
-    fail(errorFrom(error, unknown))
+    const isFromAnotherOwner = fence.ownerId === undefined ? connected : ownerId !== fence.ownerId
+    if (isFromAnotherOwner) return
+    const fallback = { message: 'Local database worker initialization failed', code: 'LOCAL_DB_WORKER_INIT_FAILED' }
+    fail(errorFrom(error, fallback))
   }
 
   async function whenReady(): Promise<void> {
@@ -149,15 +154,17 @@ export function connectToOwner(options: OwnerConnectionOptions) {
   }
 
   function waitForOwner(): ReadyWait {
-    const wait = { timer: { cancel() {} } } as ReadyWait
-    wait.promise = new Promise((resolve, reject) => Object.assign(wait, { resolve, reject }))
-    limit(wait)
-    return wait
+    let resolve!: ReadyWait['resolve']
+    let reject!: ReadyWait['reject']
+    const promise = new Promise<void>((resolvePromise, rejectPromise) => {
+      resolve = resolvePromise
+      reject = rejectPromise
+    })
+    return { promise, resolve, reject, timer: startTimeout() }
   }
 
-  function limit(wait: ReadyWait) {
-    wait.timer.cancel()
-    wait.timer = time.after(READY_WITHIN_MS, () =>
+  function startTimeout(): Timer {
+    return time.after(READY_WITHIN_MS, () =>
       fail(
         Object.assign(new Error('Local database worker did not become ready. Existing windows were left open'), {
           code: 'LOCAL_DB_WORKER_INIT_TIMEOUT',

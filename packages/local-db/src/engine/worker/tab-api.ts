@@ -17,11 +17,13 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
   let lastExchange: Promise<unknown> = Promise.resolve()
   const views = createLiveViews(engine)
   const openingViews = new Map<string, Promise<OpenedView>>()
+  /** Remembers a statement that runs: when the window goes, it has to end before the transaction is rolled back. */
   const exchange = <T>(run: Promise<T>) => {
     lastExchange = run
     return run
   }
 
+  // The window holds this lock as long as it lives.
   void holdLock(tabCloseLockName(tabId))
     .then(giveBack)
     .catch((error: unknown) => {
@@ -47,12 +49,12 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
     close: () => engine.close(),
     async execProtocol(message: Uint8Array, options?: ExchangeOptions) {
       const { messages, data } = await exchange(engine.execProtocol(message, options))
-      return { messages, data: ofItsOwn(data) }
+      return { messages, data: withOwnBuffer(data) }
     },
     execProtocolStream: (message: Uint8Array, options?: ExchangeOptions) =>
       exchange(engine.execProtocolStream(message, options)),
     execProtocolRaw: async (message: Uint8Array, options?: ExchangeOptions) =>
-      ofItsOwn(await exchange(engine.execProtocolRaw(message, options))),
+      withOwnBuffer(await exchange(engine.execProtocolRaw(message, options))),
     async beginTransaction(admission?: AdmissionScope, isUrgent?: boolean) {
       await transactionSection.enter(isUrgent)
       if (!transactionSection.isHeld()) throw new Error('The window has gone')
@@ -65,9 +67,9 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
     },
     /** Whether it succeeds or not, the next one can begin. */
     commitTransaction: (isDurable: boolean) => exchange(engine._commit(isDurable)).finally(transactionSection.leave),
-    ask: (sql: string, params?: readonly unknown[], options?: QueryOptions) => engine.ask(sql, params, options),
+    ask: (sql: string, params?: readonly unknown[], options?: QueryOptions) => engine.queryRaw(sql, params, options),
     prepareViews: views.prepare,
-    /** Returns the query's rows as soon as they are read; `finishView` waits for the view. */
+    /** Returns the query's rows as soon as they are read, if they are wanted early. `finishView` waits for the view. */
     openView: (request: ViewRequest) =>
       new Promise<BackendMessage[] | null>((resolve, reject) => {
         const opening = views.open(request, resolve)
@@ -101,7 +103,10 @@ export function createTabApi(tabId: string, engine: EmbeddedEngine) {
   }
 }
 
-/** A section of the engine that is held on behalf of a window, from one of its calls to another. */
+/**
+ * A section of the engine that is held on behalf of a window, from one of its calls to another. To the engine it is
+ * work, which ends when the window leaves the section.
+ */
 function createHeldSection(runExclusive: (work: () => Promise<void>, isUrgent?: boolean) => Promise<void>) {
   let release: Stop | null = null
   let departed = false
@@ -129,4 +134,4 @@ function createHeldSection(runExclusive: (work: () => Promise<void>, isUrgent?: 
 }
 
 /** A part of a larger buffer would take all of it along to the window. */
-const ofItsOwn = (bytes: Uint8Array) => (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice())
+const withOwnBuffer = (bytes: Uint8Array) => (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice())

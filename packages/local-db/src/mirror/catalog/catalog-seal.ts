@@ -4,10 +4,11 @@ import { quoteLiteral } from '../../schema/column-sql.ts'
 import { fnv1a32 } from '../../schema/schema-hash.ts'
 import { INTERNAL_CATALOG_DIGEST, type MirrorRelease } from '../mirror-release.ts'
 
-// A backend that has just started is slow to print its whole catalog, and every start would wait for that. But it gives
-// a row of the catalog a new `xmin` whenever it changes the row. So a check that went well leaves a seal over those, as
-// the remark on the version record's table, and needn't be made again until the catalog or the client is another. The
-// same goes for the feed's index, which is as long as the feed.
+// Checking the whole catalog takes long in a backend that has just started, and every start would wait for it. But each
+// row of the catalog has an `xmin`, which is new after every change of the row. So after a check that went well, a seal
+// is stored as the comment on the version record's table: a fingerprint of all `xmin`, and the versions that the client
+// expects. The check is made again only when the seal doesn't match any more. The seal also names the version of the
+// feed's index, because checking that means reading a table as long as the feed.
 
 const FINGERPRINT_SQL = `md5(concat(
   ARRAY(SELECT xmin FROM pg_class WHERE relnamespace = 'public'::regnamespace),
@@ -23,14 +24,14 @@ const FINGERPRINT_SQL = `md5(concat(
 
 /** Whether the store's tables were found to be those of `release`, and nothing has changed them since. */
 export async function isCatalogSealed(transaction: SqlRunner, release: MirrorRelease): Promise<boolean> {
-  const { found, due } = await readSeals(transaction, release)
-  return found === due
+  const { found, expected } = await readSeals(transaction, release)
+  return found === expected
 }
 
 /** Only after the whole catalog was checked, in the same transaction. */
 export async function sealCatalog(transaction: SqlRunner, release: MirrorRelease): Promise<void> {
-  const { due } = await readSeals(transaction, release)
-  await transaction.exec(`COMMENT ON TABLE _schema_version IS ${quoteLiteral(due)}`)
+  const { expected } = await readSeals(transaction, release)
+  await transaction.exec(`COMMENT ON TABLE _schema_version IS ${quoteLiteral(expected)}`)
 }
 
 async function readSeals(transaction: SqlRunner, { schema, digests, version }: MirrorRelease) {
@@ -41,5 +42,5 @@ async function readSeals(transaction: SqlRunner, { schema, digests, version }: M
   const { fingerprint, found } = rows[0]!
   const indexes = fnv1a32(Object.keys(schema.indexManifest).join())
   const parts = [fingerprint, digests[version], INTERNAL_CATALOG_DIGEST, indexes, FEED_READ_INDEX_VERSION]
-  return { found, due: parts.join(' ') }
+  return { found, expected: parts.join(' ') }
 }

@@ -24,7 +24,7 @@ export async function migrateMirror(
 ): Promise<void> {
   const oldTables = Object.keys(before.tables).filter(isMirrorTable)
   const gone = oldTables.filter(table => !(table in schema.tableManifest))
-  const refuse = (kind: 'table' | 'enum', names: readonly string[]) => {
+  const refuseIfAny = (kind: 'table' | 'enum', names: readonly string[]) => {
     if (names.length === 0) return
     throw new Error(
       Object.keys(manifest).length === 0
@@ -32,14 +32,10 @@ export async function migrateMirror(
         : `mirror ${kind}s require an explicit retirement migration (${names.join(', ')})`,
     )
   }
-  refuse(
-    'table',
-    gone.filter(table => !retirements.some(({ tables }) => tables?.includes(table))),
-  )
-  refuse(
-    'enum',
-    before.enums.map(({ name }) => name).filter(name => !schema.enums.some(type => type.name === name)),
-  )
+  const unretiredTables = gone.filter(table => !retirements.some(({ tables }) => tables?.includes(table)))
+  const goneEnums = before.enums.map(({ name }) => name).filter(name => !schema.enums.some(type => type.name === name))
+  refuseIfAny('table', unretiredTables)
+  refuseIfAny('enum', goneEnums)
   await transaction.exec('DELETE FROM _sync_position')
   await retireTables(transaction, gone)
   await updateEnums(transaction, before.enums, schema)

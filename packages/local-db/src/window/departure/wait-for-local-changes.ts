@@ -21,8 +21,11 @@ export async function waitForLocalChanges(
   })
   let waiting: readonly WaitingChange[] | undefined
   const isAwaited = ({ attempts }: WaitingChange) => attempts < MAX_ATTEMPTS_BEFORE_PARK
-  const isMoreThanDraft = (change: WaitingChange) => isAwaited(change) && change.op !== 'mail.draftSave'
-  const timer = time.after(timeoutMs, () => settle(waiting !== undefined && !findNextChange(waiting, isMoreThanDraft)))
+  const isAwaitedAndNoDraft = (change: WaitingChange) => isAwaited(change) && change.op !== 'mail.draftSave'
+  const timer = time.after(timeoutMs, () => {
+    const canLeave = waiting !== undefined && !findNextChange(waiting, isAwaitedAndNoDraft)
+    settle(canLeave)
+  })
   const fail = () => settle(db.admission.accessState === 'locked')
   const watching = db.live.query<{ waiting: WaitingChange[] }>(
     WAITING_SQL,

@@ -41,7 +41,7 @@ export async function checkCrossLayer({
   registry: DoctorRegistry
   serverTables: ServerSnapshot['tables'] | null
 }) {
-  const columns = (db && (await readColumns(db).catch(() => null))) ?? new Map<string, string[]>()
+  const columns = db ? await readColumns(db).catch(() => null) : null
   const live = [...registry.subscriptions.values()].filter(({ unmounted }) => !unmounted)
   const tables: TableReconciliation[] = []
   const findings: (Finding | null)[] = []
@@ -63,7 +63,7 @@ export async function checkCrossLayer({
       table,
       filter,
       server,
-      engine: { count, columns: columns.get(table) ?? [] },
+      engine: { count, columns: columns?.get(table) ?? [] },
       subscriptions,
       divergence,
     }

@@ -36,7 +36,7 @@ export async function openChangeFeed(state: LiveState, options: ChangeFeedOption
   const subscribers = createSubscribers(callback, end)
   const refreshes = createCoalescedRun(refreshNow)
   const view = createLiveView(state, options, () => void refreshes.run().catch(error => onError?.(error)))
-  // Two tables take turns at holding the current rows and the previous ones.
+  // Two tables take turns at holding the current rows and the previous ones. `turn` says which one is filled next.
   const stateTable = (turn: number) => `${view.prefix}_state${turn}`
   const diff = (turn: number) => `${view.prefix}_diff${turn}`
   let turn = 1

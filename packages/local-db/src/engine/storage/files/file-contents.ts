@@ -1,7 +1,10 @@
 export const PIECE_BYTES = 32_768
 /** To read so many pieces at once takes about as long as to read five one by one. */
 const PIECES_READ_AT_ONCE = 32
-/** A screen's rows lie all over their table. Who picks more than this share of it is going through the whole. */
+/**
+ * A screen's rows lie scattered over their table. When more than this share of a file's pieces was read one by one, the
+ * backend is going through the whole table.
+ */
 const PICKED_SHARE = 1 / 16
 
 /** A file's bytes, in pieces of equal length. What is neither in a piece nor in the store is zeros. */
@@ -86,7 +89,7 @@ export function resize(file: FileContents, size: number): void {
   }
   file.size = size
   if (size === 0) return
-  // In the store, the end of the last piece says how long the file is.
+  // Has the last piece saved: by its end alone, the store knows how long the file is.
   const lastByte = new Uint8Array(1)
   readBytes(file, lastByte, size - 1)
   writeBytes(file, lastByte, size - 1)
@@ -108,7 +111,8 @@ export function wholeFile(file: FileContents): Blob {
   const count = pieceCount(file)
   for (let index = 0; index < count;) {
     if (file.pieces[index] || !file.stored) {
-      parts.push(pieceBytes(file, index++))
+      parts.push(pieceBytes(file, index))
+      index++
       continue
     }
     // One slice for all in a row: each costs a worker about a millisecond, in which it answers nobody.

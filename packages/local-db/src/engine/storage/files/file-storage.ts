@@ -24,15 +24,15 @@ export function createFileStorage(store: FileStore, newDirectory: () => Promise<
   }
 
   async function save() {
-    const save = takeSave(files, stored)
-    if (save.removals.length + save.entries.length === 0) return
+    const changes = takeSave(files, stored)
+    if (changes.removals.length + changes.entries.length === 0) return
     try {
-      await store.write(save)
+      await store.write(changes)
     } catch (error) {
-      save.giveBack()
+      changes.giveBack()
       throw error
     }
-    stored = save.stored
+    stored = changes.stored
   }
 
   const mount = (runtime: Runtime) => {
@@ -40,7 +40,7 @@ export function createFileStorage(store: FileStore, newDirectory: () => Promise<
   }
 
   class StoredFilesystem extends EmscriptenBuiltinFilesystem {
-    override async init(...[, options]: Parameters<EmscriptenBuiltinFilesystem['init']>) {
+    override async init(_backend: PGlite, options: Parameters<EmscriptenBuiltinFilesystem['init']>[1]) {
       return { emscriptenOpts: { ...options, preRun: [...(options.preRun ?? []), mount] } }
     }
 

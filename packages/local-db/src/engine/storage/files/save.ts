@@ -72,23 +72,19 @@ export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save 
       stored.set(path, new Set())
       continue
     }
-    const before = remade ? undefined : stored.get(path)
-    const toSave = before ? pieces : piecesInMemory(file)
-    const beside = new Set([...(before ?? []), ...toSave])
-    const count = pieceCount(file)
-    const isWhole =
-      count <= 1 ||
-      (before
-        ? beside.size > Math.max(MANY_PIECES, count * LARGE_SHARE)
-        : beside.size > count * SPARSE_SHARE || file.stored !== null)
-    if (!before || isWhole) remove(path)
-    if (isWhole) {
-      add(path, count <= 1 ? pieceBytes(file, 0) : wholeFile(file))
+    const storedPieces = remade ? undefined : stored.get(path)
+    const isStored = storedPieces !== undefined
+    const piecesToSave = isStored ? pieces : piecesInMemory(file)
+    const allPieces = new Set([...(storedPieces ?? []), ...piecesToSave])
+    const isSavedWhole = needsWholeSave(file, allPieces.size, isStored)
+    if (!isStored || isSavedWhole) remove(path)
+    if (isSavedWhole) {
+      add(path, pieceCount(file) <= 1 ? pieceBytes(file, 0) : wholeFile(file))
       stored.set(path, new Set())
     } else {
-      if (!before) add(path, new Uint8Array())
-      for (const index of toSave) add(pieceKey(path, index), pieceBytes(file, index))
-      stored.set(path, beside)
+      if (!isStored) add(path, new Uint8Array())
+      for (const index of piecesToSave) add(pieceKey(path, index), pieceBytes(file, index))
+      stored.set(path, allPieces)
     }
   }
 
@@ -107,6 +103,15 @@ export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save 
       }
     },
   }
+}
+
+/** Whether a file is saved as a whole, and not in pieces, of which the store would then have `pieces`. */
+function needsWholeSave(file: FileContents, pieces: number, isStored: boolean): boolean {
+  const count = pieceCount(file)
+  if (count <= 1) return true
+  if (isStored) return pieces > Math.max(MANY_PIECES, count * LARGE_SHARE)
+  // A file that was cut may have bytes that are nowhere but in the store.
+  return pieces > count * SPARSE_SHARE || file.stored !== null
 }
 
 function takeChanges(file: FileContents | undefined): { pieces: ReadonlySet<number>; remade: boolean } {

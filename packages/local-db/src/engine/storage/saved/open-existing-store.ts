@@ -3,8 +3,8 @@ import type { Time } from '@zenqo/contracts/time.ts'
 const OPENS_WITHIN_MS = 10_000
 
 /**
- * Opens a store at whatever version it has. Returns null when there is none, and makes none. `onBlocked` may return an
- * error that ends the wait.
+ * Opens a store at whatever version it has. Returns null when there is none, and makes none. `timedOut` and `blocked`
+ * make the errors that end the wait; without `blocked`, a store that is blocked is waited for, too.
  */
 export function openExistingStore(
   name: string,
@@ -19,11 +19,12 @@ export function openExistingStore(
       reject(error)
     }
     const timer = time.after(OPENS_WITHIN_MS, () => giveUp(timedOut()))
+    // A store that exists needs no upgrade to the version that it has.
     request.addEventListener('upgradeneeded', () => {
       isAbsent = true
       request.transaction?.abort()
     })
-    request.addEventListener('blocked', () => blocked && giveUp(blocked()))
+    if (blocked) request.addEventListener('blocked', () => giveUp(blocked()))
     request.addEventListener('error', event => {
       event.preventDefault()
       timer.cancel()

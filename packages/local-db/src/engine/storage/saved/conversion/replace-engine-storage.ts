@@ -8,7 +8,7 @@ const BEGINS_WITHIN_MS = 10_000
 
 /**
  * Puts converted files in the place of a saved store's own, provided that it still holds exactly what they were made
- * from. Both happen in the one step that throws the store's version, or the store stays as it was.
+ * from. Both happen in the one transaction that sets the store's new version, or the store stays as it was.
  */
 export async function replaceEngineStorage(
   storeName: string,
@@ -39,7 +39,9 @@ export async function replaceEngineStorage(
         if (oldVersion !== expected.version) {
           return fail(new Error('The stored database version changed during conversion'))
         }
-        replaceIfEqual(transaction, name, files, expected).then(() => (replaced = true), fail)
+        replaceIfEqual(transaction, name, files, expected).then(() => {
+          replaced = true
+        }, fail)
       })
       request.addEventListener('error', event => {
         event.preventDefault()
@@ -56,7 +58,6 @@ export async function replaceEngineStorage(
   }
 }
 
-/** The store's own requests keep the transaction open while the files are compared, some of which are read outside it. */
 async function replaceIfEqual(
   transaction: IDBTransaction,
   name: string,
@@ -65,16 +66,14 @@ async function replaceIfEqual(
 ) {
   const entries = transaction.objectStore(FILE_DATA)
   const [keys, values] = await Promise.all([answerOf(entries.getAllKeys()), answerOf<SavedEntry[]>(entries.getAll())])
-  let outcome: { isEqual: boolean } | { error: unknown } | null = null
-  equalFiles(expected.files, keys, values, name).then(
-    isEqual => (outcome = { isEqual }),
-    (error: unknown) => (outcome = { error }),
-  )
-  const readOutcome = () => outcome
-  while (!readOutcome()) await answerOf(entries.get(`${name}/PG_VERSION`))
-  const compared = readOutcome()!
-  if ('error' in compared) throw compared.error
-  if (!compared.isEqual) throw new Error('Saved data changed during conversion')
+  const comparison = { isDone: false }
+  const comparing = equalFiles(expected.files, keys, values, name).finally(() => {
+    comparison.isDone = true
+  })
+  comparing.catch(() => {})
+  // The comparison reads files outside the transaction, which would end without a request of its own.
+  while (!comparison.isDone) await answerOf(entries.get(`${name}/PG_VERSION`))
+  if (!(await comparing)) throw new Error('Saved data changed during conversion')
   entries.clear()
   for (const [path, entry] of files) entries.put(entry, name + path)
 }

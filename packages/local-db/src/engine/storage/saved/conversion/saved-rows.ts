@@ -12,7 +12,7 @@ export interface RowTarget {
 export interface CopyTable {
   schema: string
   name: string
-  /** Those that hold a value of their own, in their order. */
+  /** In the table's order, without generated ones. */
   columns: string[]
 }
 
