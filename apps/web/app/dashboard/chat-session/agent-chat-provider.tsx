@@ -49,10 +49,10 @@ export function AgentChatProvider({ userId, workspaceId, children }: AccountScop
   }, [session, readable])
   // The database answers one query at a time, and the first screen's rows come first.
   const isForegroundDone = useIsForegroundDone()
-  useEffect(
-    () => (isForegroundDone && readable ? session.followGroupFills() : undefined),
-    [isForegroundDone, readable, session],
-  )
+  useEffect(() => {
+    if (!isForegroundDone || !readable) return
+    return session.followGroupFills()
+  }, [isForegroundDone, readable, session])
 
   return (
     <AgentChatContext value={session}>

@@ -47,8 +47,6 @@ export function matchReferencesInText(text: string, references: readonly Semanti
   return matches.toSorted((a, b) => a.start - b.start)
 }
 
-export const matchSemanticReferencesInText = matchReferencesInText
-
 export function matchPeopleInText(text: string, people: readonly SemanticReference[]): PersonMatch[] {
   return matchReferencesInText(text, people).flatMap(({ start, end, reference }) =>
     isPersonReference(reference) ? { start, end, person: reference } : [],
@@ -74,9 +72,10 @@ function locateNames(text: string, references: readonly SemanticReference[], exc
 
 /** Words that fit two references equally well match neither. */
 function winsItsRange(name: LocatedName, names: LocatedName[]): boolean {
-  return names
-    .filter(rival => rival.start === name.start && rival.end === name.end && rival.strength >= name.strength)
-    .every(rival => rival.strength === name.strength && rival.identity === name.identity)
+  const rivals = names.filter(({ start, end }) => start === name.start && end === name.end)
+  const isBeaten = rivals.some(({ strength }) => strength > name.strength)
+  const isAmbiguous = rivals.some(rival => rival.strength === name.strength && rival.identity !== name.identity)
+  return !isBeaten && !isAmbiguous
 }
 
 /** Extends "**Ann Lee** (https://…/in/ann)" over the URL, when that is the same person's profile. */

@@ -41,9 +41,10 @@ export function turnStopReasonForError(error: {
   const { code, message = '', status } = error
   if (code === 'AUTH_REQUIRED' || status === 401) return 'signed_out'
   if (code === 'RATE_LIMITED' || status === 429) return /daily/i.test(message) ? 'daily_limit' : 'too_fast'
-  const isConflict = code === 'CONFLICT' || status === 409
-  const conflict = isConflict ? CONFLICT_REASONS.find(([text]) => message.includes(text)) : undefined
-  return conflict?.[1] ?? 'failed'
+  if (code === 'CONFLICT' || status === 409) {
+    for (const [text, reason] of CONFLICT_REASONS) if (message.includes(text)) return reason
+  }
+  return 'failed'
 }
 
 export function turnStopReasonForResponse(status: number, body: unknown): ChatTurnStopReason {

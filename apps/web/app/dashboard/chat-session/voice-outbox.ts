@@ -86,7 +86,7 @@ export const voiceAudioOf = (inputId: string) => rememberedAudio.get(inputId)
 
 const views = new Set<{ conversationId: string | null }>()
 
-/** For a transcript that is on screen, which itself shows the messages that were not sent. */
+/** Registers a transcript that is on screen. It shows the messages that were not sent, so that they need no toast. */
 export function viewVoiceMessages(conversationId: string | null): Stop {
   const view = { conversationId }
   views.add(view)
@@ -94,14 +94,13 @@ export function viewVoiceMessages(conversationId: string | null): Stop {
     if (failureToast !== undefined && entry.conversationId === conversationId) toast.dismiss(failureToast)
   return () => {
     views.delete(view)
-    // It may have failed under a notice, or as the user went on.
+    // The user may not have seen the failure: a notice may have covered it, or it came just as they went on.
     for (const entry of list())
       if (entry.state === 'failed' && !entry.failureToast && entry.conversationId === conversationId)
         tellOfFailure(entry)
   }
 }
 
-/** A user who has gone on elsewhere believes that the message is on its way. */
 function handleFailure(key: string): void {
   const entry = voiceOutbox.find(key)
   // Several attempts to send it can fail together.
@@ -110,6 +109,7 @@ function handleFailure(key: string): void {
   tellOfFailure(entry)
 }
 
+/** Shows a toast, unless the message is in sight. A user who has gone on elsewhere believes that it is on its way. */
 function tellOfFailure({ key, conversationId, page, cursor }: VoiceOutboxEntry): void {
   // A dictation is no message, and waits in its field.
   if (cursor !== undefined) return
@@ -136,7 +136,10 @@ export async function transcribeVoiceMessage(key: string, currentPage: TurnPageC
 /** Makes a message that has been heard a turn, unless an answer runs in its conversation. */
 export function sendHeardVoiceMessage(entry: VoiceOutboxEntry, chat: AgentChatDispatch): void {
   const { key, upload, audioUrl, peaks, page } = entry
-  if (!upload || !chat.canSendIn(entry.conversationId) || !voiceOutbox.take(key)) return
+  if (!upload || !chat.canSendIn(entry.conversationId)) return
+  // An earlier attempt may have sent it meanwhile.
+  const taken = voiceOutbox.take(key)
+  if (!taken) return
   const { inputId, transcript, durationSeconds } = upload
   if (audioUrl) rememberVoiceAudio(inputId, audioUrl)
   const onNoSpeech = (conversationId: string | null) =>

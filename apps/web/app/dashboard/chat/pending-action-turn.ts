@@ -90,6 +90,7 @@ function preparedAskTurn(action: ActionOf<'prepared_ask'>, page: TurnPageContext
   }).data
   if (workingContext?.kind !== 'home_row') return { text, context: page }
   const { subject } = workingContext
-  const entity = 'id' in subject && { pageEntityRef: { kind: PREPARED_SUBJECT_ENTITY[subject.kind], id: subject.id } }
-  return { text, context: { pageContext: 'home', ...entity, workingContext } }
+  const context: TurnPageContext = { pageContext: 'home', workingContext }
+  if ('id' in subject) context.pageEntityRef = { kind: PREPARED_SUBJECT_ENTITY[subject.kind], id: subject.id }
+  return { text, context }
 }

@@ -75,22 +75,23 @@ export function QiroComposer(props: QiroComposerProps) {
   }
   function handleKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
-    const stop = event.key === 'Escape' && isStreaming ? onStop : undefined
-    const action = event.key === 'Enter' && !event.shiftKey ? send : stop
-    if (!action) return
+    const isSend = event.key === 'Enter' && !event.shiftKey
+    const isStop = event.key === 'Escape' && isStreaming
+    if (!isSend && !isStop) return
     event.preventDefault()
-    action()
+    if (isSend) send()
+    else onStop()
   }
 
   function mainButton() {
     if (isStreaming) return <StopButton onClick={onStop} />
     if (voice && !text && !context && files.files.length === 0) {
-      // "Stop" has just stood here.
+      // It takes the place of "Stop". `settle` ignores a click that was meant for that.
       return (
         <ComposerButton {...RECORD} ref={settle} look="tinted" disabled={disabled} onClick={() => record('send')} />
       )
     }
-    return <SendButton {...SEND} {...(waiting && { title: waiting })} on={canSend} onClick={send} />
+    return <SendButton {...SEND} title={waiting || SEND.title} on={canSend} onClick={send} />
   }
 
   return (

@@ -26,7 +26,7 @@ const askedIn = new WeakMap<PendingAgentAction, { page: TurnPageContext; convers
 
 /**
  * Turns a pending action into exactly one turn, then calls `onSent`, at which the holder clears the action. A repeat is
- * dropped until that turn has ended. The returned function forgets what was sent at once.
+ * dropped until that turn has ended, or until the returned function is called.
  */
 export function usePendingAgentAction(
   action: PendingAgentAction | null | undefined,
@@ -54,6 +54,7 @@ export function usePendingAgentAction(
     if (sent.current?.wasCleared && !isBusy) sent.current = null
     if (!action) return
     const origin = originOf(action)
+    // The user has opened another conversation. The question waits in the draft of the one in which it was asked.
     if (action.kind === 'prompt' && origin.conversationId !== conversationId) {
       editDraft(origin.conversationId, addToDraft(action.text))
       return notifySent()
@@ -71,5 +72,7 @@ export function usePendingAgentAction(
     if (step === 'send' || step === 'drop') notifySent()
   }, [action, isBusy, conversationId, holdsConversation, newConversation, sendMessage, canSendIn, editDraft])
 
-  return useCallback(() => void (sent.current = null), [])
+  return useCallback(() => {
+    sent.current = null
+  }, [])
 }

@@ -28,12 +28,12 @@ function questionFields({ content, turn, openWork, inputs }: CanonicalChatMessag
   const voice = voiceOfInputs(inputs)
   // The answer is still being written, for another window or a turn that the user has left.
   const work = turn && turn.state !== 'stopped' ? ({ state: 'open' } as const) : openWork
-  return {
-    ...(stop && { stop }),
-    ...(work && { openWork: work }),
-    ...(voice && { voice: { ...voice, transcript: voice.transcript || content } }),
-    ...(!voice && inputs?.length && { inputIds: inputs.flatMap(input => idOf(input) ?? []) }),
-  }
+  const fields: Partial<AgentChatTurn> = {}
+  if (stop) fields.stop = stop
+  if (work) fields.openWork = work
+  if (voice) fields.voice = { ...voice, transcript: voice.transcript || content }
+  else if (inputs?.length) fields.inputIds = inputs.flatMap(input => idOf(input) ?? [])
+  return fields
 }
 
 function idOf(input: unknown): string | null {

@@ -20,7 +20,9 @@ export function useCanonicalRetry(messages: readonly AgentChatTurn[], idle: bool
       if (document.visibilityState !== 'visible' || hasJustTried || attempts.current.count >= CANONICAL_RETRY_MAX)
         return
       hasJustTried = true
-      setTimeout(() => (hasJustTried = false))
+      setTimeout(() => {
+        hasJustTried = false
+      })
       attempts.current.count += 1
       reread()
     }

@@ -55,9 +55,14 @@ export async function hydrateConversation(session: SessionCore, id: string): Pro
     if (!isCurrent()) return
     // A kept copy outlasts a lost connection, but not a conversation that is gone.
     if (conversationRefused(error)) session.update({ turns: [], error: LOAD_FAILED_COPY })
-    // Without a lease it goes on opening, and the next lease has it read again.
-    else if (!isShown && !session.options.hasAccess()) return void (session.isOpening = false)
-    else if (!isShown) session.update({ error: LOAD_FAILED_COPY })
+    else if (!isShown) {
+      if (!session.options.hasAccess()) {
+        // The view goes on loading, and the next lease has the conversation read again.
+        session.isOpening = false
+        return
+      }
+      session.update({ error: LOAD_FAILED_COPY })
+    }
   }
   session.isOpening = false
   session.update({ isHydrating: false })
@@ -83,7 +88,8 @@ function leaveTurn(session: SessionCore): void {
   session.waitingQuestions = []
   for (const question of waitingQuestions) returnToDraft(session, question, state.conversationId)
   if (state.status === 'error') {
-    // The user has seen this turn fail. Resumed later, it would ask its question unasked, perhaps a second time.
+    // The user has seen this turn fail. With its checkpoint, a later session would ask the question by itself, perhaps
+    // for the second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
     if (failed && lostTurn && !lostTurn.isAccepted && !failed.body.groupCreation)
       void returnLostQuestion(session, { text: failed.userText, ...failed.body }, lostTurn)
@@ -175,12 +181,16 @@ export async function returnLostQuestion(
   const whileOpen = { signal: new AbortController().signal, isCurrent: () => !session.isClosed }
   for await (const messages of pollHistory(session, conversationId, whileOpen, LOST_QUESTION_DELAYS_MS)) {
     const saved = messages.filter(({ role, content }) => role === 'user' && content === text)
-    if (saved.length < questionCount) return
-    return void editDraft(session, conversationId, draft => {
-      const rest = removeFromDraft(text)(draft)
-      if (rest !== draft) inputIds.forEach(memberFiles.remove)
-      return rest
-    })
+    const isSaved = saved.length >= questionCount
+    if (isSaved) {
+      editDraft(session, conversationId, draft => {
+        const rest = removeFromDraft(text)(draft)
+        if (rest !== draft) inputIds.forEach(memberFiles.remove)
+        return rest
+      })
+    }
+    // The first history that arrives decides.
+    return
   }
 }
 

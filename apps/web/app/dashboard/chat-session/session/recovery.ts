@@ -21,7 +21,8 @@ const NEEDS_ATTENTION_COPY = 'This interrupted turn needs your attention before 
 
 /**
  * Resumes the turn that a reload, a restart or an outage interrupted. Its id is unchanged, so the server runs it once.
- * An open conversation stays open: another one's turn waits. `isMount`: that none is open means that none is open yet.
+ * An open conversation stays open: another one's turn waits. `isMount`: the session has just begun. If no conversation is
+ * open then, the turn opens its own.
  */
 export async function recoverInitialTurn(session: SessionCore, isMount: boolean): Promise<void> {
   const { checkpoints, options } = session
@@ -34,9 +35,10 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
   // One that goes on in the background would run twice.
   if ([...session.runningTurns].some(({ turnId }) => turnId === stored.body.turnId)) return
   const openId = session.state.conversationId
-  // A new chat that was left may still be on its way to the server.
-  const isNewChat = isMount || session.lastSend?.turnId === stored.body.turnId
-  if (openId === null ? !isNewChat : conversationOf(stored) !== openId) return
+  // Later, an open new chat resumes only what it has sent itself. The stored turn can be of another one, which was left.
+  const wasSentHere = session.lastSend?.turnId === stored.body.turnId
+  const belongsOnScreen = openId === null ? isMount || wasSentHere : conversationOf(stored) === openId
+  if (!belongsOnScreen) return
 
   if (stored.recoveryState === 'needs_attention' || stored.recoveryAttempts >= MAX_AUTOMATIC_TURN_RECOVERIES) {
     checkpoints.persist({ ...stored, recoveryState: 'needs_attention' })
@@ -65,15 +67,11 @@ export async function resumeTurn(session: SessionCore, checkpoint: PendingInitia
   const { turnId, groupCreation, inputIds } = body
   const { lastSend } = session
   const questionId = latestMemberTurn(session.turns)?.id
+  const questionIndex = session.turns.findIndex(({ id }) => id === questionId || id === body.truncateAfterMessageId)
   // An outage leaves the conversation on screen, with more in it than the request says.
   const isShown = lastSend?.turnId === turnId
   const voice = isShown ? lastSend.options.voice : undefined
-  const history = isShown
-    ? session.turns.slice(
-        0,
-        session.turns.findIndex(({ id }) => id === questionId || id === body.truncateAfterMessageId),
-      )
-    : historyOf(body)
+  const history = isShown ? session.turns.slice(0, questionIndex) : historyOf(body)
   session.lastSend = { turnId, text, options: { ...body, ...(voice && { voice }) } }
   const started = startTurn(session, {
     turnId,

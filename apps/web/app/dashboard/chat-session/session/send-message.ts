@@ -39,10 +39,10 @@ export function sendMessage(session: SessionCore, typed: string, given: SendOpti
   const latest = latestMemberTurn(session.turns)
   const isReturnedEdit = latest !== undefined && session.sentEdits.get(latest.id) === text
   const { truncateAfterMessageId: editedId = isReturnedEdit ? latest.id : undefined, ...page } = given
-  const isRepeated = isRefused(session, text)
+  const isAskedAgain = refusedQuestionTest(session, text)
   const keptIds = session.turns
     .concat(session.waitingQuestions, session.returnedQuestion ?? [])
-    .filter(turn => turn.id === editedId || isRepeated(turn))
+    .filter(turn => turn.id === editedId || isAskedAgain(turn))
     .flatMap(turn => turn.inputIds ?? [])
   // What was already done, such as a booking, stays in sight with its Undo. The edited question is then a further one.
   const isReplaced = editedId !== undefined && isLatestReplaySafe(session.turns)
@@ -53,8 +53,8 @@ export function sendMessage(session: SessionCore, typed: string, given: SendOpti
   })
 }
 
-/** Finds the refused question that `text` repeats or corrects. It is replaced, and its files go along again. */
-const isRefused = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
+/** Returns a test for the refused question that `text` repeats or corrects. That is replaced, and its files go along. */
+const refusedQuestionTest = (session: SessionCore, text: string) => (turn: AgentChatTurn) =>
   session.refusedQuestions.has(turn.id) &&
   (turn.text === text || (turn.id === session.returnedQuestion?.id && session.state.draft.trim() === text))
 
@@ -94,13 +94,13 @@ export function sendVoiceMessage(
 }
 
 async function send(session: SessionCore, text: string, given: SendOptions): Promise<void> {
-  const isReplaced = isRefused(session, text)
-  const replacedId = given.truncateAfterMessageId ?? session.turns.find(isReplaced)?.id ?? ''
+  const isAskedAgain = refusedQuestionTest(session, text)
+  const replacedId = given.truncateAfterMessageId ?? session.turns.find(isAskedAgain)?.id ?? ''
   // A refused edit still replaces the message that it was meant for.
   const truncateAfterMessageId = session.refusedQuestions.get(replacedId) ?? given.truncateAfterMessageId
   const options = { ...given, ...(truncateAfterMessageId && { truncateAfterMessageId }) }
   // What is asked again no longer waits.
-  session.waitingQuestions = session.waitingQuestions.filter(turn => turn.id !== replacedId && !isReplaced(turn))
+  session.waitingQuestions = session.waitingQuestions.filter(turn => turn.id !== replacedId && !isAskedAgain(turn))
   setDraft(session, session.state.draft)
   const lostTurn = takeLostTurn(session, text, options)
   if (lostTurn) return resumeTurn(session, lostTurn)
@@ -122,12 +122,12 @@ async function send(session: SessionCore, text: string, given: SendOptions): Pro
     groupCreation: options.groupCreation,
   }
   const replaced = session.turns[editedIndex]
-  const isUnread = replaced && !isCanonicalMessageId(replaced.id) && !session.refusedQuestions.has(replaced.id)
+  const needsSavedId = replaced && !isCanonicalMessageId(replaced.id) && !session.refusedQuestions.has(replaced.id)
   const questionCount = session.countQuestions(session.turns.slice(0, editedIndex + 1))
   clearSupersededCheckpoints(session)
   session.lastSend = { turnId: question.turnId, text, options }
   const started = startTurn(session, question)
-  if (isUnread) {
+  if (needsSavedId) {
     const { signal } = started.turn.thread
     const checkpoint = await createCheckpoint(session, question, options)
     if (signal.aborted) return
@@ -202,7 +202,7 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
     ({ userText, body }) =>
       body.turnId === session.lostTurn?.turnId &&
       userText === text &&
-      // With nothing open, as on Home, or replaced in its own place, it is still about the same.
+      // It is about the same record as before if that is open, or if none is, as on Home.
       [subjectOf({}), subjectOf(body)].includes(subjectOf(options)) &&
       body.groupCreation?.groupId === groupCreation?.groupId &&
       (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),

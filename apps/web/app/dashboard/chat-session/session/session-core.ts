@@ -163,6 +163,7 @@ export class SessionCore {
    */
   showHistory(messages: readonly CanonicalChatMessage[], change: StateChange = {}): void {
     const turns = canonicalToTurns(messages)
+    // When the conversation changes, the turns on screen are still those of the one before.
     const last = change.conversationId ? undefined : this.turns.at(-1)
     const hasFailed = last && (this.refusedQuestions.has(last.id) || last.id === this.lostTurn?.userTurnId)
     const saved = latestMemberTurn(turns)

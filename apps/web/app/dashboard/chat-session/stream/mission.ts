@@ -63,6 +63,7 @@ export function createMission(options: MissionOptions) {
         const delayMs = LOCAL_TOOL_HOST_RETRY_DELAYS_MS[delivery - 1]
         if (delayMs) await waitForContinuationReconcile(signal, delayMs, host.time)
       } else if (delivery > 1) {
+        // The host has had a second delivery, so the read is closed without a result.
         const closed = await cancelLocalToolAfterHostFailure(outcome.failure, signal, host)
         if (closed.ok) return closed
         throw closed.reason === 'aborted' ? stoppedError() : new TurnFailure(closed.stop, closed.message)
@@ -94,7 +95,8 @@ export function createMission(options: MissionOptions) {
         proofInForce = proof
         options.onProviderBindingProof(proof)
       }
-      if (proofInForce && !(proof && isSameInvocation(proof, proofInForce))) await verify(proofInForce)
+      const isAlreadyVerified = proof && proofInForce && isSameInvocation(proof, proofInForce)
+      if (proofInForce && !isAlreadyVerified) await verify(proofInForce)
       return pointer
     },
   }

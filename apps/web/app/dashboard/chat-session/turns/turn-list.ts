@@ -9,6 +9,7 @@ type Turns = readonly AgentChatTurn[]
 export function mergeAssistant(turns: Turns, assistant: AgentChatTurn): Turns {
   let start = turns.findLastIndex(turn => turn.role !== 'assistant' || !turn.streaming) + 1
   const last = turns.at(-1)
+  // An older snapshot is replaced even if it isn't marked as streaming.
   if (start === turns.length && last?.role === 'assistant' && last.id === assistant.id) start -= 1
   // Each snapshot is a deep copy. Unchanged parts keep their identity, so that cards neither render again nor reset.
   return [...turns.slice(0, start), replaceEqualDeep(turns[start], assistant)]

@@ -20,7 +20,7 @@ const isOverMail = ({ target }: Event) =>
 
 /**
  * Takes files that are dropped on the window, or pasted into `field` or outside any field. A hidden view takes none,
- * since its effects rest.
+ * because React undoes its effects.
  */
 export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject<HTMLElement | null>) {
   const owner = useId()
@@ -41,6 +41,10 @@ export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject
       event.preventDefault()
       setDragging(!isOverMail(event))
     }
+    function handleDragLeave(event: DragEvent) {
+      const hasLeftWindow = !event.relatedTarget
+      if (hasLeftWindow) setDragging(false)
+    }
     function takeDrop(event: DragEvent) {
       // Left alone, the browser would open the file.
       if (isOverMail(event)) event.preventDefault()
@@ -52,7 +56,7 @@ export function useWindowFileDrop(add: (files: File[]) => void, field: RefObject
     }
     claim(owner)
     window.addEventListener('dragover', allowDrop, options)
-    window.addEventListener('dragleave', event => !event.relatedTarget && setDragging(false), options)
+    window.addEventListener('dragleave', handleDragLeave, options)
     // In the capture phase, because another drop zone may stop the event.
     window.addEventListener('drop', () => setDragging(false), { ...options, capture: true })
     window.addEventListener('drop', takeDrop, options)

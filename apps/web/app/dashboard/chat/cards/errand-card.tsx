@@ -16,7 +16,7 @@ interface ObservedErrand {
 interface ErrandCardProps {
   title: string
   settingUp?: boolean
-  /** A tool result has neither: the card then shows the title alone. */
+  /** A tool result has neither this nor `onStop`: the card then shows the title alone. */
   observed?: ObservedErrand
   onStop?: () => Promise<'stopped' | 'failed'>
 }
@@ -34,7 +34,8 @@ export function ErrandCard({ title, settingUp = false, observed, onStop }: Erran
   const [stop, setStop] = useState<'idle' | 'stopping' | 'stopped' | 'failed'>('idle')
   const handleStop = async () => {
     setStop('stopping')
-    setStop((await onStop?.().catch(() => undefined)) ?? 'failed')
+    const outcome = await onStop?.().catch(() => undefined)
+    setStop(outcome ?? 'failed')
   }
   const stopButton = observed?.open && onStop && stop !== 'stopped' && (
     <QuietButton disabled={stop === 'stopping'} onClick={handleStop}>

@@ -52,7 +52,10 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
   // The field is replaced while a recording runs, so it gets the focus and its caret back afterwards. The caret is also
   // where a dictation's words go.
   const caret = useRef<number | null>(null)
-  /** The user may be typing, or dictating the next sentence. */
+  /**
+   * Keeps the caret at the same words when a dictation is inserted before them. The user may be typing, or recording the
+   * next sentence, for which `caret` holds the place.
+   */
   const moveCaret: OnInsert = (place, growth) => {
     const current = caret.current ?? field.current?.selectionStart ?? place
     caret.current = current < place ? current : current + growth
@@ -71,12 +74,12 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
   }
 
   async function finish(isCut: boolean) {
-    const { ending, voice: begun } = started
+    const { ending, voice: voiceAtStart } = started
     const cursor = caret.current ?? 0
     const recording = await recorder.finish()
     if (!recording) return
-    if (ending === 'send') begun?.onVoiceMessage(recording, isCut)
-    else begun?.onDictate(recording, cursor, isCut ? undefined : moveCaret)
+    if (ending === 'send') voiceAtStart?.onVoiceMessage(recording, isCut)
+    else voiceAtStart?.onDictate(recording, cursor, isCut ? undefined : moveCaret)
   }
 
   // The microphone never stays on unseen: neither in a hidden or covered view nor in another conversation.
@@ -95,6 +98,10 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
     if (isCovered) cut()
   }, [isCovered])
 
+  function clearFailure() {
+    if (status === 'denied' || status === 'failed') recorder.cancel()
+  }
+
   return {
     row: isRecording
       ? { recorder, ending: started.ending, minHeight: started.height, onFinish: () => void finish(false) }
@@ -103,6 +110,6 @@ export function useComposerRecording({ field, voice }: RecordingOptions) {
     hasFailed: status === 'failed' || voice?.onRetryDictation !== undefined,
     retry: voice?.onRetryDictation && (() => voice.onRetryDictation?.(moveCaret)),
     start,
-    clearFailure: () => void (['denied', 'failed'].includes(status) && recorder.cancel()),
+    clearFailure,
   }
 }

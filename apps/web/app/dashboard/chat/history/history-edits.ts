@@ -10,7 +10,7 @@ interface Rename {
   shown: string
   /** The title that the server accepted, until the list shows it. */
   saved?: string
-  /** The titles that the row had or got here. Any other one was given elsewhere, later. */
+  /** The titles that the row had before or got here. If the list shows any other, that was given elsewhere, later. */
   known: ReadonlySet<Title>
 }
 
@@ -71,17 +71,22 @@ export function createHistoryEdits(server: HistoryServer, time: Time) {
 
   async function commit(keepalive = false) {
     const id = takePending()
-    if (!id || (await server.remove(id, keepalive))) return
+    if (!id) return
+    const isRemoved = await server.remove(id, keepalive)
+    if (isRemoved) return
     restore(id)
     reportFailure()
   }
 
   /** Drops each accepted title that the list now shows, or has overtaken. */
   function settleRenames() {
-    for (const [id, { saved, ...rename }] of getState().renames) {
+    for (const [id, { saved, shown, known }] of getState().renames) {
       const listed = listedTitles.get(id)
-      if (saved === undefined || listed === undefined || (listed !== saved && rename.known.has(listed))) continue
-      setRename(id, rename.shown === saved ? null : rename)
+      if (saved === undefined || listed === undefined) continue
+      const isListOutdated = listed !== saved && known.has(listed)
+      if (isListOutdated) continue
+      // Another title shows while a newer rename waits for the server.
+      setRename(id, shown === saved ? null : { shown, known })
     }
   }
 

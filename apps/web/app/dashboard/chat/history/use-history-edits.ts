@@ -30,7 +30,8 @@ export function useHistoryEdits() {
       try {
         await callServer(pathOf(id), { ...request, scope })
       } catch {
-        if (!(await isMade().catch(() => false))) return false
+        const wasOnlyAnswerLost = await isMade().catch(() => false)
+        if (!wasOnlyAnswerLost) return false
       }
       void cache.invalidateQueries({ queryKey: [CONVERSATIONS_KEY] })
       return true

@@ -42,7 +42,10 @@ export function deriveInboxWorkingContext(routeState: RouteState): ChatWorkingCo
   return ChatWorkingContext.safeParse({ version: 1, kind: 'inbox', ...subject }).data
 }
 
-/** What a turn tells the server about where the user is. The rail's visible view wins over the route. */
+/**
+ * What a turn tells the server about where the user is. The rail's visible view wins over the route. `selectedView` is
+ * what the rail shows apart from a hover preview.
+ */
 export function derivePageContext(
   view: ContextPanelView | null,
   pathname: string,

@@ -41,8 +41,9 @@ export function createEntryBuilder(presentation: Presentation, shared: ChatMessa
       if (turn.role === 'user') question = turn.text
 
       const isLastAnswer = turn === turns.at(-1) && turn.role === 'assistant'
-      const extra = turn.id === editableId ? { onEdit } : isLastAnswer && onTryAgain && { onTryAgain }
-      entries.push(extra ? { ...entry, callbacks: { ...entry.callbacks, ...extra } } : entry)
+      if (turn.id === editableId) entries.push({ ...entry, callbacks: { ...entry.callbacks, onEdit } })
+      else if (isLastAnswer && onTryAgain) entries.push({ ...entry, callbacks: { ...entry.callbacks, onTryAgain } })
+      else entries.push(entry)
     }
     return entries
   }

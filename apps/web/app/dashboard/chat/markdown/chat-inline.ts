@@ -53,14 +53,16 @@ function placeReference(parent: MarkdownNode, match: Range, index: number, sourc
   if (!first || !last) return
 
   const { type } = first.node
-  const covers = first === last && type !== 'text' && first.start <= match.start && first.end >= match.end
-  const coincides = first.start === match.start && first.end === match.end
-  if (covers && (BLOCKS.has(type) || !coincides)) {
+  const isInsideElement = first === last && type !== 'text' && first.start <= match.start && first.end >= match.end
+  const isWholeElement = first.start === match.start && first.end === match.end
+  // An inline element is replaced if it is the whole match. Otherwise the chip goes inside the element.
+  if (isInsideElement && (BLOCKS.has(type) || !isWholeElement)) {
     if (!SKIPPED.has(type)) placeReference(first.node, match, index, source)
     return
   }
   if (BLOCKS.has(type) || BLOCKS.has(last.node.type)) return
 
+  // Only text can be cut in two. A match that begins or ends in the middle of an element gets no chip.
   const split = ({ node, start, end }: typeof first, at: number) =>
     node.type === 'text' ? splitText(source.slice(start, end), node.value ?? '', at - start) : null
   const before = first.start < match.start ? split(first, match.start)?.before : ''

@@ -30,7 +30,8 @@ export function AssistantMessage(props: AssistantMessageProps) {
   const { onTryAgain, onVote } = callbacks
   const rows = useAnswerRows(props)
   const hasActions = !message.streaming && rows.some(row => row.kind === 'prose')
-  // One element in both forms, so that a vote outlasts the next question. The latest answer reserves the space early.
+  // The same element for the latest answer and the earlier ones, so that a vote outlasts the next question. Under the
+  // latest, it takes its space before the buttons are there.
   const actionsSlot = latest
     ? {
         'data-thread-row': 'actions',

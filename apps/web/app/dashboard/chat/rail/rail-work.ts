@@ -26,8 +26,9 @@ export function selectRailWork(turns: readonly AgentChatTurn[], readingTurnId: s
   const stepsOf = (askId: string) =>
     [...(byAsk.get(askId)?.values() ?? [])].toSorted((a, b) => stepOrder(a) - stepOrder(b))
 
-  const read = turns.slice(0, turns.findIndex(turn => turn.id === readingTurnId) + 1).findLast(isAsk)
-  const focus = read && byAsk.has(read.id) ? read : turns.findLast(isAsk)
+  const readingIndex = turns.findIndex(turn => turn.id === readingTurnId)
+  const askBeingRead = turns.slice(0, readingIndex + 1).findLast(isAsk)
+  const focus = askBeingRead && byAsk.has(askBeingRead.id) ? askBeingRead : turns.findLast(isAsk)
   const index = focus ? turns.indexOf(focus) : -1
   const nextAsk = turns.findIndex((turn, place) => place > index && isAsk(turn))
   const live = turns.slice(index + 1, nextAsk < 0 ? undefined : nextAsk).some(turn => turn.streaming)
@@ -45,8 +46,11 @@ function stepsByAsk(turns: readonly AgentChatTurn[]) {
   const byAsk = new Map<string, Map<string, WorkStep>>()
   let lastAskId: string | undefined
   for (const turn of turns) {
-    if (isAsk(turn)) lastAskId = turn.id
-    for (const step of isAsk(turn) ? [] : turn.workSteps) {
+    if (isAsk(turn)) {
+      lastAskId = turn.id
+      continue
+    }
+    for (const step of turn.workSteps) {
       // While a turn streams, its question still has a provisional id that the server's steps don't name.
       const named = step.askMessageId ?? ''
       const askId = askIds.has(named) ? named : (lastAskId ?? named)

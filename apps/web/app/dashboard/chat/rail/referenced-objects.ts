@@ -4,7 +4,7 @@ import {
   referenceIdentity,
 } from '@zenqo/contracts/chat/semantic-references.ts'
 import { record } from '@zenqo/contracts/json.ts'
-import { matchSemanticReferencesInText } from '../../chat-session/reference-matching.ts'
+import { matchReferencesInText } from '../../chat-session/reference-matching.ts'
 import type { AgentChatTurn, ChatToolPart } from '../../chat-session/turns.ts'
 import { uniqueBy } from './mentioned-people.ts'
 
@@ -56,10 +56,12 @@ export function selectReferencedObjects(turns: readonly AgentChatTurn[]): RailOb
 }
 
 function objectsOfTurn({ text, semanticReferences, toolParts }: AgentChatTurn): RailObject[] {
-  const matches = semanticReferences ? matchSemanticReferencesInText(text, semanticReferences.references) : []
+  const matches = semanticReferences ? matchReferencesInText(text, semanticReferences.references) : []
   const named = matches.flatMap(({ reference }) => {
     if (isPersonReference(reference)) return []
-    return railObject(reference.kind, referenceIdentity(reference).slice(reference.kind.length + 1), reference.name)
+    // An identity reads "kind:id".
+    const id = referenceIdentity(reference).slice(`${reference.kind}:`.length)
+    return railObject(reference.kind, id, reference.name)
   })
   // A company search returns many candidates; an answer with references says which of them it means.
   const parts = toolParts.filter(part => !(semanticReferences && part.toolName === 'query_companies'))

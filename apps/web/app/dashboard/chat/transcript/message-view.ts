@@ -61,9 +61,11 @@ export function toChatMessageView(turn: AgentChatTurn): ChatMessageView {
 }
 
 export function showsThinkingLine(status: ChatStatus, messages: readonly AgentChatTurn[]): boolean {
-  if (status !== 'streaming') return status === 'submitted'
+  if (status === 'submitted') return true
+  if (status !== 'streaming') return false
   const last = messages.at(-1)
   if (last?.role !== 'assistant') return true
   // An answer that streams without text shows a working row of its own.
-  return !last.text.trim() && !(last.streaming && last.text === '')
+  const hasWorkingRow = last.streaming && last.text === ''
+  return !last.text.trim() && !hasWorkingRow
 }

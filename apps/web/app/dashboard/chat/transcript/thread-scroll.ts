@@ -57,6 +57,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
     expectedOffset = lastOffset = container.scrollTop
   }
 
+  /** Keeps a row `inset` pixels below the top of the viewport, with as much spacer as that takes. */
   function hold(elements: ThreadElements, row: Element, inset: number) {
     const { container } = elements
     setSpacer(elements, 0)
@@ -69,6 +70,7 @@ export function createThreadScroll(seen: ThreadPosition, onLatestChange: (showLa
     // Looked up each time: while this transcript was hidden, another one may have sent questions.
     const question = mode === 'pinned' && lastQuestion(elements)
     if (question) return hold(elements, question, THREAD_SCROLL.pinInset)
+    // The user has scrolled here: the first row stays where it is, and all others with it.
     const first = elements.container.querySelector('[data-thread-group]')
     if (first) hold(elements, first, topInViewport(elements, first))
     else setSpacer(elements, 0)

@@ -50,7 +50,9 @@ function wrapStream(stream: MediaStream, mimeType: string): Microphone {
       analyser.getByteTimeDomainData(samples)
       return levelOfSamples(samples)
     },
-    pause: () => void (recorder.state === 'recording' && recorder.pause()),
+    pause() {
+      if (recorder.state === 'recording') recorder.pause()
+    },
     async stop() {
       const mime = recorder.mimeType || 'audio/webm'
       recorder.stop()

@@ -39,7 +39,11 @@ export function useVoicePlayer({ audioUrl, inputId, fileId, durationSeconds }: P
 
   async function createAudio(): Promise<HTMLAudioElement | null> {
     const source = await resolveSource()
-    if (!source) return (loading.current = null)
+    if (!source) {
+      // The next play tries the download again.
+      loading.current = null
+      return null
+    }
     const audio = new Audio(source)
     audio.addEventListener('play', () => setPlaying(true))
     audio.addEventListener('pause', () => setPlaying(false))
@@ -47,8 +51,10 @@ export function useVoicePlayer({ audioUrl, inputId, fileId, durationSeconds }: P
     audio.addEventListener('ended', () => setProgress(0))
     return audio
   }
-  const withAudio = (act: (audio: HTMLAudioElement) => void) =>
-    void (loading.current ??= createAudio()).then(audio => audio && act(audio))
+  function withAudio(act: (audio: HTMLAudioElement) => void) {
+    loading.current ??= createAudio()
+    void loading.current.then(audio => audio && act(audio))
+  }
 
   return {
     playing,

@@ -64,10 +64,13 @@ export function createVoiceRecorder(openMicrophone: () => Promise<Microphone>, t
 
   /** Null when nothing was recorded, or the recording was cancelled meanwhile. */
   async function finish(): Promise<VoiceRecording | null> {
-    const [own, finished, durationMs] = [attempt, capture, isRecording() ? elapsedMs() : getState().elapsedMs]
+    const own = attempt
+    const finished = capture
+    const durationMs = isRecording() ? elapsedMs() : getState().elapsedMs
     finished?.timer.cancel()
     const audio = await finished?.microphone.stop()
     if (own !== attempt) return null
+    // The audio is complete. This turns the microphone off.
     cancel()
     return finished && audio?.blob.size ? { ...audio, durationMs, peaks: peaksOf(finished.levels) } : null
   }
@@ -79,6 +82,8 @@ export function createVoiceRecorder(openMicrophone: () => Promise<Microphone>, t
     finish,
     cancel,
     level: () => (capture && isRecording() ? capture.microphone.level() : 0),
-    noteLevel: (value: number) => void (isRecording() && capture?.levels.push(value)),
+    noteLevel(value: number) {
+      if (isRecording()) capture?.levels.push(value)
+    },
   }
 }

@@ -85,7 +85,8 @@ export function VoicePeaks({ peaks, progress, onSeek }: VoicePeaksProps) {
   return (
     <svg
       aria-hidden="true"
-      {...{ width, height }}
+      width={width}
+      height={height}
       viewBox={`0 0 ${width} ${height}`}
       preserveAspectRatio="none"
       className="max-w-full cursor-pointer touch-none fill-current"

@@ -31,7 +31,7 @@ export interface InlineOutboundDraftCardProps {
 /** A message that the assistant wrote and has not proposed to send. */
 export function InlineOutboundDraftCard({ draft, onOpenComposer }: InlineOutboundDraftCardProps) {
   const { draftId, channel, recipients, subject, body, status } = draft
-  // Each new text has a card of its own, and an open window shows it too.
+  // A new text of the draft comes with a new card. A compose window that has the draft open loads it again.
   useEffect(() => refreshAskComposer(draftId), [draftId])
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)

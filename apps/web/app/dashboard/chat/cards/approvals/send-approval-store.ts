@@ -27,7 +27,10 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
   const { store, update, run } = createCardStore(given, approval => ({ approval }))
   const current = () => store.getState().approval
   const setStatus = (status: ApprovalStatus) => update({ approval: { ...current(), status } })
-  /** A hand-off declines first. If it then fails, the card is still pending, but a second decline would be refused. */
+  /**
+   * The approval that was declined to open its draft in the composer. If the draft then fails to open, the card stays
+   * pending, but the server would refuse a second decline.
+   */
   let declinedId: string | null = null
   /** The approval whose decline got no response, and may have been applied all the same. */
   let unansweredId: string | null = null
@@ -56,7 +59,8 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     const approval = current()
     if (approval.status !== 'pending') return
     await run(async () => {
-      if (await withdraw(approval, message => message || COPY.declineRefused)) setStatus('rejected')
+      const isDeclined = await withdraw(approval, message => message || COPY.declineRefused)
+      if (isDeclined) setStatus('rejected')
     })
   }
 
@@ -76,8 +80,9 @@ export function createSendApprovalStore(given: Approval, server: CardServer) {
     await run(async () => {
       keepTypeAhead()
       try {
-        // First, so that the message can't be sent from both places.
-        if (!(await withdraw(approval, () => COPY.approvalChanged))) return stopTypeAhead()
+        // Declined first, so that the message can't be sent from both places.
+        const isDeclined = await withdraw(approval, () => COPY.approvalChanged)
+        if (!isDeclined) return stopTypeAhead()
         await open(await fetchDraft(draftRef, preview.scheduledFor ?? null))
         setStatus('rejected')
       } catch (error) {

@@ -78,7 +78,7 @@ export function createBookingStore(given: Approval, server: CardServer) {
   function receive(part: Approval) {
     const { receipt, operationId } = store.getState()
     store.receive(part)
-    // It stays on screen while the operation is read again.
+    // The receipt stays on screen while the operation is read again.
     if (receipt && operationId === store.getState().operationId) update({ receipt })
   }
 
