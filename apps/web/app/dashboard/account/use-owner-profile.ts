@@ -49,13 +49,14 @@ export function useOwnerProfile(scope: AccountScope) {
   const [state, setState] = useState<State>({ profile: null, draft: null, error: null, busy: false, stale: false })
   const update = (changes: Partial<State>) => setState(current => ({ ...current, ...changes }))
   const [reloads, setReloads] = useState(0)
-  /** Lasts from one load to the next. A queued caller may hold an older `save`, so its guards live here. */
+  /** Lasts from one load to the next. A queued save may run an earlier render's `save`, so its guards live here. */
   const session = useRef<{ signal: AbortSignal; isSaving: boolean; isStale: boolean } | null>(null)
 
   useLifetimeEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
-    const own = (session.current = { signal, isSaving: false, isStale: state.stale })
+    const own = { signal, isSaving: false, isStale: state.stale }
+    session.current = own
     update({ error: null, busy: false })
     callServer(DETAILS_PATH, { scope, signal, timeoutMs: LOAD_TIMEOUT_MS, schema: ownerProfileSchema }).then(
       profile => {
@@ -63,7 +64,9 @@ export function useOwnerProfile(scope: AccountScope) {
         own.isStale = false
         update(loaded(profile))
       },
-      () => signal.aborted || update({ error: COPY.loadFailed }),
+      () => {
+        if (!signal.aborted) update({ error: COPY.loadFailed })
+      },
     )
     return () => controller.abort()
   }, [scope.userId, scope.workspaceId, reloads])
@@ -73,10 +76,9 @@ export function useOwnerProfile(scope: AccountScope) {
     try {
       return await callServer(DETAILS_PATH, { ...request, method: 'PATCH', body })
     } catch (error) {
+      if (isRefusal(error)) throw error
       // Perhaps only the answer was lost.
-      const current = isRefusal(error)
-        ? null
-        : await callServer(DETAILS_PATH, { ...request, timeoutMs: LOAD_TIMEOUT_MS }).catch(() => null)
+      const current = await callServer(DETAILS_PATH, { ...request, timeoutMs: LOAD_TIMEOUT_MS }).catch(() => null)
       const { expectedRevision } = body
       if (current && isSameJson({ ...ownerProfileDraft(current), expectedRevision }, body)) return current
       throw error
@@ -116,8 +118,12 @@ export function useOwnerProfile(scope: AccountScope) {
     ...state,
     dirty: profile !== null && !isSameJson(draft, ownerProfileDraft(profile)),
     setDraft: (draft: OwnerProfileDraft) => update({ draft }),
-    discard: () => void (profile && update({ draft: ownerProfileDraft(profile) })),
-    load: () => void (session.current?.isSaving || setReloads(count => count + 1)),
+    discard() {
+      if (profile) update({ draft: ownerProfileDraft(profile) })
+    },
+    load() {
+      if (!session.current?.isSaving) setReloads(count => count + 1)
+    },
     save,
   }
 }

@@ -23,8 +23,8 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
   const { drillDown, pinPreview } = useContextPanelDispatch()
   useLifetimeEffect(() => track('app:screen_view', { screen: 'profile' }), [view.contactId ?? view.email])
   const email = view.email.trim().toLowerCase()
-  const isReviewed = email.includes('@') && (!view.contactId || APPEARANCE_SOURCES.includes(view.source))
-  const identity = useHandleIdentity('email', isReviewed ? email : null, view.contactId)
+  const asksServer = email.includes('@') && (!view.contactId || APPEARANCE_SOURCES.includes(view.source))
+  const identity = useHandleIdentity('email', asksServer ? email : null, view.contactId)
   const [isAdding, setAdding] = useState(false)
   // The server knows a new contact only once the outbox has sent it. Until then the rail must not offer to add it again.
   const [addedId, setAddedId] = useState<string | null>(null)
@@ -35,9 +35,8 @@ export function ContactRailContainer({ view }: PanelProps<ProfileView>) {
 
   const onShowCompany = (companyId: string, companyName: string) =>
     drillDown({ type: 'company', companyId, companyName, source: 'contact-company' })
-  const nameOnly = contactId &&
-    data.contactLoading &&
-    view.name && { id: contactId, fullName: view.name, photoUrl: null }
+  const nameOnly =
+    contactId && data.contactLoading && view.name ? { id: contactId, fullName: view.name, photoUrl: null } : null
   const contact = data.contact ?? data.knownHeader ?? nameOnly
   if (contact) return <ContactRail key={contact.id} contact={contact} data={data} onShowCompany={onShowCompany} />
   if (contactId && !data.contactLoading) {

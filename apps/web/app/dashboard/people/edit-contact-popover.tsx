@@ -58,7 +58,9 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
     const signal = AbortSignal.any([lifetime, reading.current.signal])
     setRead({ kind: 'loading' })
     readContact(scope, contactId, signal).then(
-      loaded => signal.aborted || setRead({ kind: 'loaded', record: loaded }),
+      loaded => {
+        if (!signal.aborted) setRead({ kind: 'loaded', record: loaded })
+      },
       async error => {
         const isNotSent = errorStatus(error) === 404 && (await isCreationWaiting(db, contactId).catch(() => false))
         if (!signal.aborted) setRead({ kind: 'failed', message: isNotSent ? COPY.notSent : COPY.loadFailed })
@@ -76,6 +78,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
 
   async function save(values: ContactEditorValues): Promise<SaveResult> {
     if (!record || !scope) return { error: COPY.notLoaded }
+    // The text may have been kept since it was typed over an older revision.
     let base = { ...record, revision: values.revision }
     if (failedSaves.current.length > 0) {
       const current = await readContact(scope, contactId, lifetime)

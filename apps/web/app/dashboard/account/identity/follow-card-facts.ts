@@ -16,19 +16,22 @@ export function followCardFacts(scope: AccountScope, listener: (facts: CardFacts
   async function refresh() {
     running.abort()
     running = new AbortController()
-    const asking = AbortSignal.any([signal, running.signal])
+    const requestSignal = AbortSignal.any([signal, running.signal])
     try {
-      const facts = await fetchCardFacts(scope, asking)
-      if (!asking.aborted && facts !== undefined) listener(facts)
+      const facts = await fetchCardFacts(scope, requestSignal)
+      if (!requestSignal.aborted && facts !== undefined) listener(facts)
     } catch {
-      // What is known stays, and the next occasion comes.
+      // The listener keeps the last facts, and the next event tries again.
     }
   }
 
   for (const event of [SELF_IDENTITY_UPDATED_EVENT, 'focus', 'online']) {
     window.addEventListener(event, refresh, { signal })
   }
-  document.addEventListener('visibilitychange', () => document.hidden || refresh(), { signal })
+  function refreshWhenShown() {
+    if (!document.hidden) void refresh()
+  }
+  document.addEventListener('visibilitychange', refreshWhenShown, { signal })
   void refresh()
   return () => controller.abort()
 }

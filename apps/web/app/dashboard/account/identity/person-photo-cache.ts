@@ -43,8 +43,9 @@ export function createPersonPhotoCache({
       const known = ready.get(key)
       if (known) return known
       if (!isPersonPhotoPath(path) || time.now() - (failedAt.get(key) ?? -Infinity) < FAILURE_HOLD_MS) return null
-      const running = loading.get(key) ?? fetchPhoto(path).catch(() => null)
-      if (!loading.has(key)) {
+      let running = loading.get(key)
+      if (!running) {
+        running = fetchPhoto(path).catch(() => null)
         loading.set(key, running)
         void running.then(address => settle(key, address))
       }

@@ -57,7 +57,8 @@ export function useAddToGroup(contactId: string, isCurrent: IsCurrent) {
         if (!isCurrent()) return
         if (!created.ok) return setError(created.message || created.code || CREATE_FAILED)
         const group = { id: created.data.id, name }
-        if (await join(group, 'Group created, but the person was not added')) onAdded()
+        const hasJoined = await join(group, 'Group created, but the person was not added')
+        if (hasJoined) onAdded()
       }),
   }
 }

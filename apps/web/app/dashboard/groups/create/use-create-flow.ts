@@ -92,7 +92,9 @@ export function useCreateFlow({ open, existing, initialInstruction, ...options }
     /** The group whose people picker is open. An existing group's count stays live. */
     picking: picking && (existing ?? picking),
     closePicker: () => void closePicker(),
-    send: () => isBlank || attempt(async () => existing ?? create({ ...newGroup, draft: true }), askQiro),
+    send() {
+      if (!isBlank) attempt(async () => existing ?? create({ ...newGroup, draft: true }), askQiro)
+    },
     // No draft: the server discards drafts that look empty, and the people may reach it later than the group.
     pickPeople: () => attempt(async () => existing ?? create({ ...newGroup, generateName: isBlank }), setPicking),
     take: (cluster: GroupCluster) =>

@@ -36,7 +36,10 @@ export function GroupsShell({ isCurrent }: { isCurrent: IsCurrent }) {
   const pickPeople = () =>
     void run(async () => setPicker(await create({ id: newId(), name: DEFAULT_GROUP_NAME, generateName: true })))
   const take = (cluster: GroupCluster) =>
-    void run(async () => (await takeSuggestion(newId(), cluster)) && setTaken(keys => [...keys, cluster.key]))
+    void run(async () => {
+      const group = await takeSuggestion(newId(), cluster)
+      if (group) setTaken(keys => [...keys, cluster.key])
+    })
 
   return (
     <Page

@@ -79,6 +79,11 @@ function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
     else onClose()
   })
 
+  async function addAndClose() {
+    const isAdded = await addAll()
+    if (isAdded) onClose()
+  }
+
   const renderPerson = (person: PickerPerson) => (
     <PickerRow
       person={person}
@@ -101,7 +106,9 @@ function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
           <PeopleWindow
             key={people.foundBy}
             people={people}
-            onOffset={next => next === offset || setQuery({ search, offset: next })}
+            onOffset={next => {
+              if (next !== offset) setQuery({ search, offset: next })
+            }}
             renderRow={renderPerson}
           />
         </PickerBody>
@@ -114,7 +121,7 @@ function Picker({ group, dismissRef, isCurrent, onClose }: PickerProps) {
         <Button variant="secondary" disabled={busy} onClick={onClose}>
           Cancel
         </Button>
-        <Button disabled={!canAdd} onClick={() => void run(async () => (await addAll()) && onClose())}>
+        <Button disabled={!canAdd} onClick={() => void run(addAndClose)}>
           {busy ? 'Adding' : addLabel}
         </Button>
       </DialogFooter>

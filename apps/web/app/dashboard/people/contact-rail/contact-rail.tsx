@@ -114,6 +114,7 @@ function RecentSignalsSection({ contact, data }: Pick<ContactRailProps, 'contact
       <Section
         title="Recent signals"
         count={signals.length}
+        // As high as the count that may come.
         headerExtra={isPending && <span className="type-eyebrow py-1">&nbsp;</span>}
       >
         {mailboxError && (

@@ -61,12 +61,12 @@ export function useContactContextQuery(selection: ContactSelection) {
   )
 
   // A contact is asked of the server only after a read has shown that the mirror lacks it, and once for each selection.
-  const [demand, setDemand] = useState({ of: [] as readonly string[], ids: [] as string[] })
-  if (demand.of !== profileIds && profileIds.length > 0 && profileIds.every(id => profiles.byContact.has(id))) {
-    setDemand({ of: profileIds, ids: profileIds.filter(id => !profiles.byContact.get(id)?.contact) })
+  const [demand, setDemand] = useState({ profileIds: [] as readonly string[], missingIds: [] as string[] })
+  if (demand.profileIds !== profileIds && profileIds.length > 0 && profileIds.every(id => profiles.byContact.has(id))) {
+    setDemand({ profileIds, missingIds: profileIds.filter(id => !profiles.byContact.get(id)?.contact) })
   }
   const acquisitions = useStableJson([
-    ...idAcquisitions('contacts', demand.ids),
+    ...idAcquisitions('contacts', demand.missingIds),
     ...idAcquisitions('mailbox_messages', selection.mailboxIds),
   ])
 

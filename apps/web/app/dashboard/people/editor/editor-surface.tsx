@@ -77,7 +77,7 @@ export function ContactEditorSurface(props: ContactEditorSurfaceProps) {
             key={visit.number}
             {...content}
             values={values}
-            // Kept changes can return over a newer record, and must not replace it unasked.
+            // Keeps the first change's revision: the kept text must not replace a newer record unasked.
             onChange={next => setChanges({ revision: content.initial.revision, ...changes, ...next })}
             hidesFooter={visit.asking !== null}
             pending={visit.isPending}

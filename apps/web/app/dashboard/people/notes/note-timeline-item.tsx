@@ -46,13 +46,15 @@ function NoteTimelineItem({ note, family }: { note: Note; family: NoteFamily }) 
     return result.ok
   }
   async function save(value: MentionValue) {
-    if (await run(actions.update({ id: note.id, ...noteFields(value) }), 'Could not save this note.')) setDraft(null)
+    const isSaved = await run(actions.update({ id: note.id, ...noteFields(value) }), 'Could not save this note.')
+    if (isSaved) setDraft(null)
   }
   const togglePin = () =>
     run(note.pinned ? actions.unpin(note.id) : actions.pin(note.id), 'Could not update this note.')
   async function remove() {
     setAsking(false)
-    if (await run(actions.remove(note.id), 'Could not delete this note.')) setDraft(null)
+    const isRemoved = await run(actions.remove(note.id), 'Could not delete this note.')
+    if (isRemoved) setDraft(null)
   }
 
   return (

@@ -33,7 +33,7 @@ async function rescue(db: LocalDb, scope: AccountScope, field: string, op: NoteO
   if (!typed?.plainText || typed.plainText === typed.baseText) return
   const { rows } = await db.query(RECORD_SQL[op], [recordId])
   if (rows.length > 0) return
-  // There may be two new notes about one person.
+  // A new note is named by its field: `recordId` is the person's, and two notes about one person would hide each other.
   const payload = { id: op === 'note.create' ? field : recordId, content: typed.plainText }
   const change = makeOp({ op, payload, workspaceId: scope.workspaceId })
   await recordConflict(db, change, { kind: 'rejected', code: 'CONFLICT', message: 'Deleted elsewhere' }, Date.now())
@@ -45,13 +45,14 @@ const warn = (error: unknown) => console.warn('Could not look for the record of 
 export function useNoteRescue(field: string | null, op: NoteOperation, recordId: string) {
   const scope = useDashboardScope()
   const { db } = useLocalDb()
-  useLifetimeEffect(
-    () => () =>
-      void systemTime.after(CLEARED_AFTER_MS, () => {
+  useLifetimeEffect(() => {
+    function rescueSoon() {
+      systemTime.after(CLEARED_AFTER_MS, () => {
         if (db && scope && field) rescue(db, scope, field, op, recordId).catch(warn)
-      }),
-    [scope, db, field, op, recordId],
-  )
+      })
+    }
+    return rescueSoon
+  }, [scope, db, field, op, recordId])
 }
 
 /** Looks for the notes of all unsaved edits: one can be deleted while no field shows it, also before a start. */
@@ -61,7 +62,9 @@ export function useLostNotes() {
   useEffect(() => {
     if (!db || !scope) return
     const controller = new AbortController()
-    rescueEdits(db, scope, controller.signal).catch(error => controller.signal.aborted || warn(error))
+    rescueEdits(db, scope, controller.signal).catch(error => {
+      if (!controller.signal.aborted) warn(error)
+    })
     return () => controller.abort()
   }, [db, scope])
 }

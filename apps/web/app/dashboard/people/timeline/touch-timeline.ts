@@ -31,7 +31,9 @@ export function buildTouchTimeline(touches: readonly ContactTouch[], timezone = 
       const key = `${channel}-${getDateKeyInTz(at, timezone)}`
       const day = days.get(key)
       const isLatest = !day || timestamp > day.timestamp || (timestamp === day.timestamp && id > day.latest.id)
-      days.set(key, { ...(isLatest ? { timestamp, latest: touch } : day), type: channel, count: (day?.count ?? 0) + 1 })
+      const count = (day?.count ?? 0) + 1
+      if (isLatest) days.set(key, { type: channel, count, timestamp, latest: touch })
+      else days.set(key, { ...day, count })
     } else if (channel === 'calendar') {
       const eventId = sourceType === 'calendar_events' ? touch.sourceId : null
       events.push({ id: `meeting-${id}`, type: 'meeting', timestamp, title: detail(touch, 'title'), eventId })

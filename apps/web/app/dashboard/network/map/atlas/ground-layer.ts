@@ -50,7 +50,7 @@ export class GroundLayer extends SteadyGrid {
 
   override onRemove(map: LeafletMap) {
     super.onRemove(map)
-    this.#worker.rest()
+    this.#worker.freeMemory()
     return this
   }
 

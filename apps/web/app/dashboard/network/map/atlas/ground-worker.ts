@@ -11,7 +11,7 @@ interface GroundWorker {
   closeTile(id: number): void
   paint(request: Omit<PaintRequest, 'kind'>): void
   /** Frees the memory that only an open map is worth. */
-  rest(): void
+  freeMemory(): void
 }
 
 let shared: GroundWorker | null = null
@@ -42,6 +42,6 @@ function startWorker(): GroundWorker {
       send({ kind: 'cancel', id })
     },
     paint: request => send({ kind: 'paint', ...request }),
-    rest: () => send({ kind: 'rest' }),
+    freeMemory: () => send({ kind: 'free-memory' }),
   }
 }

@@ -9,14 +9,18 @@ const REFRESH_MS = 120
 const PADDING = 0.25
 /** Of the text alone, without a city's dot. */
 const TEXT_HEIGHT_PX = 14
+/** A name already shows this little below its first zoom. */
+const ZOOM_TOLERANCE = 0.001
 
 interface PlaceName {
   element: HTMLElement
   position: LatLngLiteral
 }
 
-/** In two dimensions, so that all names share a compositing layer. */
-const moveTo = ({ element }: PlaceName, { x, y }: Point) => (element.style.transform = `translate(${x}px, ${y}px)`)
+function moveTo({ element }: PlaceName, { x, y }: Point) {
+  // With a 3D transform, each name would get a compositing layer of its own.
+  element.style.transform = `translate(${x}px, ${y}px)`
+}
 
 /** A name that sticks out from under a marker is only clutter. */
 function hideCovered(names: readonly HTMLElement[], markerPane: HTMLElement) {
@@ -56,20 +60,22 @@ export function showPlaceNames(map: LeafletMap, loading: Promise<readonly PlaceL
   function refresh() {
     if (isStopped) return
     refreshedAt = performance.now()
-    const [z, center, bounds] = [map.getZoom() + 0.001, map.getCenter(), map.getBounds().pad(PADDING)]
-    const gone = new Map(shown)
+    const z = map.getZoom() + ZOOM_TOLERANCE
+    const center = map.getCenter()
+    const bounds = map.getBounds().pad(PADDING)
+    const previous = new Map(shown)
     shown.clear()
     for (const label of labels) {
       const position = { lat: label.latitude, lng: nearestCopy(label.longitude, center.lng) }
       if (z < label.minZ || z >= label.maxZ || !bounds.contains(position)) continue
-      const name = gone.get(label)
+      const name = previous.get(label)
       if (name?.position.lng === position.lng) {
         shown.set(label, name)
-        gone.delete(label)
+        previous.delete(label)
       } else show(label, position)
     }
-    // Only now, since an element that is used again at once wouldn't fade in.
-    for (const { element } of gone.values()) {
+    // What is left is hidden only now, since an element that is used again at once wouldn't fade in.
+    for (const { element } of previous.values()) {
       element.hidden = true
       spare.push(element)
     }

@@ -68,7 +68,10 @@ export function useMapPanels(model: MapModel) {
   const pickedKey = pickedIds().join()
   const picked = useMemo(() => new Set(pickedKey ? pickedKey.split(',') : []), [pickedKey])
 
-  /** A person who was opened in it, or whom its preview covers, stays, perhaps with a half-written note. */
+  /**
+   * Closes the place that the rail shows. A person who was opened from it, or whom its preview covers, is shown
+   * instead: the user may have begun a note there.
+   */
   function closePlace() {
     const other = [railView, anchor?.view].find(view => view && view.type !== 'place')
     if (other) panel.select(other)
@@ -82,7 +85,7 @@ export function useMapPanels(model: MapModel) {
     movedOpen,
     openMoved: () => sticky.pin(MOVED_PLACE_KEY, movedList),
     onFilterChange() {
-      // A place goes on listing the people of the last filter; the list of moves follows.
+      // A place would go on listing the people of the last filter, so it closes. The list of moves is updated.
       if (!isMovedList(anchor?.view ?? null)) closePlace()
     },
     onLensChange() {

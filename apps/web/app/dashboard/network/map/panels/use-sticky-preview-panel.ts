@@ -43,7 +43,7 @@ export function useStickyPreviewPanel({ switchDelay = STICKY_SWITCH_DELAY_MS, sc
     }
   }, [panel, rail, pinned, scope, switchDelay])
 
-  // The next page may have filled the rail by the time this view is cleaned up, and that must stay.
+  // The clean-up empties the rail only if it still shows what this page last saw: the next page may have filled it.
   const lastSeen = useRef(state.view)
   useEffect(() => {
     lastSeen.current = state.view

@@ -123,7 +123,8 @@ export function createMoveLines({ kit, map }: Stage, around: LineSurroundings) {
       )
       const segments = splitAtAntimeridian(path).map(points => points.map(point => toCoordinate(kit, point)))
       const line = lineFor(pair, segments, isDark)
-      const [isPicked, hasRing] = [state === 'picked', tileAt(pair.from) === null]
+      const isPicked = state === 'picked'
+      const hasRing = tileAt(pair.from) === null
       line.origin.coordinate = toCoordinate(kit, (hasRing && labelPoint(path, visible)) || pair.from)
       setOriginState(line.originElement, { isPicked, hasRing, label: pair.fromLabel })
       if (lineNeedsRestyle(line, state, isDark)) {
@@ -135,8 +136,10 @@ export function createMoveLines({ kit, map }: Stage, around: LineSurroundings) {
     })
     grow(drawn)
     // The names are measured once they and the tiles are laid out.
-    if (keys.length > 0)
-      namingFrame = requestAnimationFrame(() => (namingFrame = requestAnimationFrame(() => chooseNames(keys))))
+    if (keys.length === 0) return
+    namingFrame = requestAnimationFrame(() => {
+      namingFrame = requestAnimationFrame(() => chooseNames(keys))
+    })
   }
 
   return { draw, stop: cancelFrames }

@@ -35,7 +35,8 @@ export function openMap(kit: MapKit, container: HTMLElement, camera: Camera, isD
   })
   const viewport = readViewport(map, container)
   if (viewport && map.cameraDistance > 0) {
-    map.cameraZoomRange = new kit.CameraZoomRange(map.cameraDistance * 2 ** (viewport.zoom - MAP_MAX_ZOOM))
+    const closestDistance = map.cameraDistance * 2 ** (viewport.zoom - MAP_MAX_ZOOM)
+    map.cameraZoomRange = new kit.CameraZoomRange(closestDistance)
   }
   return { kit, map, container }
 }
@@ -54,8 +55,10 @@ export function followViewport({ kit, map, container }: Stage, time: Time, liste
   let isStopped = false
   let reported: Viewport | null = null
 
-  /** A gesture ends with two events for the same viewport. */
-  function report(viewport = isStopped ? null : readViewport(map, container)) {
+  const currentViewport = () => (isStopped ? null : readViewport(map, container))
+
+  function report(viewport = currentViewport()) {
+    // A gesture ends with two events for the same viewport.
     if (!viewport || isSameJson(viewport, reported)) return
     reported = viewport
     listeners.onViewport(viewport)
@@ -82,7 +85,7 @@ export function followViewport({ kit, map, container }: Stage, time: Time, liste
     report()
   }
   function settle() {
-    const viewport = isStopped ? null : readViewport(map, container)
+    const viewport = currentViewport()
     if (!viewport) return
     if (viewport.zoom > MAP_MAX_ZOOM + OVER_ZOOM_TOLERANCE) {
       const region = regionFor(kit, clampCamera(cameraOf(viewport)), container)

@@ -85,25 +85,27 @@ export function createScene(stage: Stage, photos: PhotoDecoder, time: Time, list
   const lines = createMoveLines(stage, { visibleArea, tileMarkers: markers.elements })
   const deferral = createDeferral((data: LensData) => {
     applied = data
-    replace('heat', data.lens === 'heat' && data.clusters.set.places.size > 0, () =>
+    restart('heat', data.lens === 'heat' && data.clusters.set.places.size > 0, () =>
       showHeat(stage, heatPointsOf(data)),
     )
     recompute()
   })
 
-  function replace(name: keyof typeof stops, isWanted: boolean, start: () => Stop) {
+  function restart(name: keyof typeof stops, isWanted: boolean, start: () => Stop) {
     stops[name]?.()
     stops[name] = isWanted ? start() : undefined
   }
 
   function fitLabels() {
     const fit = () => fitMarkerLabels(markers.elements(), visibleArea())
-    replace('fitting', true, () => fitUntilSettled(fit, requestAnimationFrame, cancelAnimationFrame))
+    restart('fitting', true, () => fitUntilSettled(fit, requestAnimationFrame, cancelAnimationFrame))
   }
 
   function spotOf(tile: MapTile): TileSpot {
-    const [among, zoom] = [tiles, view?.viewport.zoom ?? 0]
-    return { tile, holdsOrigin: point => nearestTile(point, among, zoom, 2 * TILE_HIT_PX) === tile }
+    // As they are now: the caller keeps the spot, and `tile` may not be among later tiles.
+    const currentTiles = tiles
+    const zoom = view?.viewport.zoom ?? 0
+    return { tile, holdsOrigin: point => nearestTile(point, currentTiles, zoom, 2 * TILE_HIT_PX) === tile }
   }
 
   function withTile(key: string, handle: (spot: TileSpot) => void) {
@@ -118,7 +120,8 @@ export function createScene(stage: Stage, photos: PhotoDecoder, time: Time, list
     const next = tilesForLens(lens, inputs)
     const nextSignature = `${lens};${tilesSignature(next)}`
     if (nextSignature !== signature) {
-      ;[tiles, signature] = [next, nextSignature]
+      tiles = next
+      signature = nextSignature
       markers.show(tiles, lens)
     }
     if (lens !== 'heat') for (const url of adjacentFaceUrls(inputs, MAP_MAX_ZOOM)) void photos.decodePhoto(url)
@@ -179,14 +182,15 @@ export function createScene(stage: Stage, photos: PhotoDecoder, time: Time, list
     },
     update(next: SceneProps) {
       if (isDestroyed) return
-      const [previous, { lensData, self }] = [props, next]
+      const previous = props
+      const { lensData, self } = next
       props = next
       const { Standard, MutedStandard } = kit.Map.MapTypes
       const isNewLens = lensData.lens !== previous?.lensData.lens
       if (isNewLens) map.mapType = lensData.lens === 'people' ? Standard : MutedStandard
       if (next.isDark !== previous?.isDark) map.colorScheme = colorSchemeFor(kit, next.isDark)
       if (isNewLens || self !== previous?.self) {
-        replace('self', self !== null && lensData.lens !== 'heat', () => showOwnPosition(stage, self!))
+        restart('self', self !== null && lensData.lens !== 'heat', () => showOwnPosition(stage, self!))
       }
       markers.setPinned(next.pinnedKey)
       if (lensData === previous?.lensData) drawLines()

@@ -44,7 +44,8 @@ export function useScene(
     loadMapKit().then(
       kit => {
         const { opening: camera, isDark } = latest.current
-        const stage = !isCancelled && camera && openMap(kit, container.current!, camera, isDark)
+        if (isCancelled || !camera) return
+        const stage = openMap(kit, container.current!, camera, isDark)
         if (!stage) return
         created = createScene(stage, photos, systemTime, () => latest.current.listeners)
         setScene(created)

@@ -27,24 +27,25 @@ export function apply(label: HTMLElement, shift: Shift | null) {
   label.style.transform = dx || dy ? `translate(${dx}px, ${dy}px)` : ''
 }
 
-function planShift(label: HTMLElement, area: Box, widthShare: number, y: number) {
+/** The label may move sideways by that share of its width, and up or down by `maxDy` pixels. */
+function planShift(label: HTMLElement, area: Box, { widthShare, maxDy }: { widthShare: number; maxDy: number }) {
   const rect = label.getBoundingClientRect()
   const unshifted = moveBox(rect, -Number(label.dataset['dx'] ?? 0), -Number(label.dataset['dy'] ?? 0))
-  return [label, fitInside(unshifted, area, { x: rect.width * widthShare, y })] as const
+  return { label, shift: fitInside(unshifted, area, { x: rect.width * widthShare, y: maxDy }) }
 }
 
 /** Nudges badges and captions into the area, or hides them. Returns how many markers aren't laid out yet. */
 export function fitMarkerLabels(markers: readonly HTMLElement[], area: Box): number {
   const laidOut = markers.filter(marker => marker.offsetWidth > 0 && marker.offsetHeight > 0)
   // All reads come before all writes, so that a pass costs one layout.
-  const shifts = laidOut.flatMap(marker => {
-    const [badge, caption] = [marker.querySelector<HTMLElement>(BADGE), marker.querySelector<HTMLElement>(CAPTION)]
-    return [
-      ...(badge ? [planShift(badge, area, 1, (FACE_PX - BADGE_HEIGHT_PX) / 2)] : []),
-      ...(caption ? [planShift(caption, area, 0.5, 0)] : []),
-    ]
-  })
-  for (const [label, shift] of shifts) apply(label, shift)
+  const planned: { label: HTMLElement; shift: Shift | null }[] = []
+  for (const marker of laidOut) {
+    const badge = marker.querySelector<HTMLElement>(BADGE)
+    const caption = marker.querySelector<HTMLElement>(CAPTION)
+    if (badge) planned.push(planShift(badge, area, { widthShare: 1, maxDy: (FACE_PX - BADGE_HEIGHT_PX) / 2 }))
+    if (caption) planned.push(planShift(caption, area, { widthShare: 0.5, maxDy: 0 }))
+  }
+  for (const { label, shift } of planned) apply(label, shift)
   return markers.length - laidOut.length
 }
 

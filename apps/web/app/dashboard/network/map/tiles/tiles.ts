@@ -55,13 +55,18 @@ export const clusterFaceCount = (count: number) => Math.min(count, count < THREE
 function closestOf(members: readonly MapPoint[], count = MAX_FACES): MapPoint[] {
   let best: MapPoint[] = []
   let last: MapPoint | undefined
-  const keepBest = () => (best = best.sort(compareClosestFirst).slice(0, count))
+  function keepBest() {
+    best = best.sort(compareClosestFirst).slice(0, count)
+  }
   for (const member of members) {
     if (last && compareClosestFirst(member, last) >= 0) continue
     best.push(member)
-    if (best.length === 2 * count) last = keepBest().at(-1)
+    if (best.length < 2 * count) continue
+    keepBest()
+    last = best.at(-1)
   }
-  return keepBest()
+  keepBest()
+  return best
 }
 
 const placeSummaries = new WeakMap<MapPlace, { name: string | null; closest: MapPoint[] }>()
@@ -96,8 +101,12 @@ function toTile(
     count,
     placeIds,
     memberAt(index) {
-      if (index < FIRST_MEMBERS) return (first ??= closestOf(members(), FIRST_MEMBERS))[index]
-      return (sorted ??= members().sort(compareClosestFirst))[index]
+      if (index < FIRST_MEMBERS) {
+        first ??= closestOf(members(), FIRST_MEMBERS)
+        return first[index]
+      }
+      sorted ??= members().sort(compareClosestFirst)
+      return sorted[index]
     },
     closest,
     faces: closest.slice(0, clusterFaceCount(count)),
@@ -151,7 +160,9 @@ export function adjacentFaceUrls(inputs: TileInputs, maxLevel: number, limit = M
   for (let level = Math.max(0, inputs.level - 1); level <= Math.min(maxLevel, inputs.level + 1); level++) {
     for (const item of viewItems(inputs.set.at(CLUSTER_RADIUS), inputs.query, level)) {
       for (const { photoUrl } of tileOfItem(item, inputs).faces) {
-        if (photoUrl && urls.add(photoUrl).size >= limit) return [...urls]
+        if (!photoUrl) continue
+        urls.add(photoUrl)
+        if (urls.size >= limit) return [...urls]
       }
     }
   }

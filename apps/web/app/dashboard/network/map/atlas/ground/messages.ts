@@ -10,7 +10,7 @@ export interface PaintRequest {
 }
 
 export type TileRequest = PaintRequest | { kind: 'cancel'; id: number }
-export type GroundRequest = TileRequest | { kind: 'rest' }
+export type GroundRequest = TileRequest | { kind: 'free-memory' }
 
 export interface TileReply {
   kind: 'tile'

@@ -39,14 +39,17 @@ function endFine() {
 }
 
 addEventListener('message', ({ data }: MessageEvent<GroundRequest>) => {
-  if (data.kind === 'rest') return endFine()
+  if (data.kind === 'free-memory') return endFine()
   if (data.kind === 'cancel') {
     handleCoarse(data)
     fine?.postMessage(data)
     return
   }
   const wantsFine = data.address.z >= FINE_FROM_Z
-  if (wantsFine) (fine ??= startFine()).postMessage(data)
+  if (wantsFine) {
+    fine ??= startFine()
+    fine.postMessage(data)
+  }
   // Until the fine shapes are there, the coarse ones show the map at once.
   if (!wantsFine || !isFineReady) handleCoarse(data)
 })
