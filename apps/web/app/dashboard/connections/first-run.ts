@@ -61,7 +61,7 @@ export const macWelcomeDue = (state: FirstRunSignInState): boolean =>
 const firstRunMode = (state: State, requested: boolean): boolean =>
   requested && state !== null && (state.showGetStarted || state.connectionsSkippedAt === null)
 
-export const pageConnected = (snapshot: SettingsConnections | null) => ({
+export const connectedInSnapshot = (snapshot: SettingsConnections | null) => ({
   mailConnected: Boolean(snapshot?.mail.length),
   linkedinConnected:
     snapshot?.linkedin.accessAllowed === true &&
@@ -70,10 +70,10 @@ export const pageConnected = (snapshot: SettingsConnections | null) => ({
 
 /** The sign-in state is fetched once, so a connection made on the form shows only in the snapshot. */
 export function connectedAccounts(state: State, snapshot: SettingsConnections | null) {
-  const page = pageConnected(snapshot)
+  const listed = connectedInSnapshot(snapshot)
   return {
-    mailConnected: page.mailConnected || state?.mailConnected === true,
-    linkedinConnected: page.linkedinConnected || state?.linkedinConnected === true,
+    mailConnected: listed.mailConnected || state?.mailConnected === true,
+    linkedinConnected: listed.linkedinConnected || state?.linkedinConnected === true,
   }
 }
 

@@ -22,8 +22,8 @@ export default function FeedPage() {
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const endHighlight = useCallback(() => setHighlightedId(null), [])
   const linkedId = useSearchParams().get('event')
-  // The page is retained, and the notice of a dead link must not greet the next visit. It is cleared on showing:
-  // an update made on hiding has low priority, and could land after the next link.
+  // The page stays mounted, so the notice that a linked item is unavailable would still be there at the next visit.
+  // It is cleared on showing: an update made on hiding has low priority, and could land after the next link.
   const onShown = useEffectEvent(() => {
     if (!linkedId) endHighlight()
   })

@@ -23,7 +23,7 @@ export function keepProvisioned(provision: () => Promise<ExtensionProvisionResul
     }
   }
 
-  const stopListening = onRearm(() => {
+  const stopListening = onReasonToRetry(() => {
     cancelRun()
     cancelRun = schedule(0)
   })
@@ -33,19 +33,19 @@ export function keepProvisioned(provision: () => Promise<ExtensionProvisionResul
   }
 }
 
-function onRearm(rearm: () => void): Stop {
+function onReasonToRetry(retry: () => void): Stop {
   const controller = new AbortController()
   const { signal } = controller
   let wasBlurred = false
   const handleFocus = () => {
-    if (wasBlurred) rearm()
+    if (wasBlurred) retry()
     wasBlurred = false
   }
   window.addEventListener('blur', () => (wasBlurred = true), { signal })
   window.addEventListener('focus', handleFocus, { signal })
-  window.addEventListener('online', rearm, { signal })
-  window.addEventListener('pageshow', ({ persisted }) => persisted && rearm(), { signal })
-  window.addEventListener(EVENT_EXTENSION_PROVISION_RETRY, rearm, { signal })
-  document.addEventListener('visibilitychange', () => document.hidden || rearm(), { signal })
+  window.addEventListener('online', retry, { signal })
+  window.addEventListener('pageshow', ({ persisted }) => persisted && retry(), { signal })
+  window.addEventListener(EVENT_EXTENSION_PROVISION_RETRY, retry, { signal })
+  document.addEventListener('visibilitychange', () => !document.hidden && retry(), { signal })
   return () => controller.abort()
 }

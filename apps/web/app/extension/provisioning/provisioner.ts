@@ -49,17 +49,18 @@ export function createProvisioner(time: Time) {
   async function run(userId: string, overrides: ProvisionOptions, force: boolean): Promise<ExtensionProvisionResult> {
     if (!globalThis.document) return err({ code: 'unavailable', retryable: false })
     const options = { ...defaultOptions(), ...overrides }
-    const settled = (): Outcome | null => {
+    /** Null while the extension has yet to be provisioned. */
+    const currentOutcome = (): Outcome | null => {
       const state = readExtensionState()
       if (state.outdated) return { kind: 'outdated' }
       const deviceId = force ? null : readyForUser(state, userId)
       return deviceId ? { kind: 'ready', deviceId } : null
     }
     if (!(await awaitExtensionPresent(options.presenceGraceMs))) return ok({ kind: 'absent' })
-    if (!settled()) await awaitExtensionAuthedFor(userId, options.authedWaitMs, time)
+    if (!currentOutcome()) await awaitExtensionAuthedFor(userId, options.authedWaitMs, time)
 
     for (let attempt = 1; ; attempt++) {
-      const outcome = settled()
+      const outcome = currentOutcome()
       if (outcome) return ok(outcome)
       const isLast = attempt >= options.maxAttempts
       const delayMs = isLast ? 0 : Math.min(options.retryBaseMs * 2 ** (attempt - 1), options.retryMaxMs)

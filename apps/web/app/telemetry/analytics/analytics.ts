@@ -62,11 +62,11 @@ export function createAnalytics({ projectKey, readPlace, startClient, requestAud
   }
 
   async function loadVisitorAudience() {
-    const isVisitor = await requestAudience('web').then(
+    const allowsVisitor = await requestAudience('web').then(
       body => telemetryAudienceResponse.safeParse(body).data?.member_kind === 'member',
       error => errorStatus(error) === 401,
     )
-    setAudience(isVisitor ? { allowsVisitor: true } : { isBlocked: true })
+    setAudience(allowsVisitor ? { allowsVisitor } : { isBlocked: true })
   }
 
   function followRouteCapture() {

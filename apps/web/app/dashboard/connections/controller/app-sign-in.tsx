@@ -62,7 +62,8 @@ export function createAppSignIn(flow: Flow) {
     const host = 'serverUrl' in target ? displayHost(target.serverUrl) : COPY.unknownHost
     // Before any await, or the browser won't count the popup as the user's own act.
     const popup = globalThis.zenqoDesktop ? null : openPopup()
-    const attempt: Attempt = (pending = { host, deadline: time.now() + ATTEMPT_TIMEOUT_MS, popup })
+    const attempt: Attempt = { host, deadline: time.now() + ATTEMPT_TIMEOUT_MS, popup }
+    pending = attempt
     flow.update({ busy: true })
     try {
       const connection = await registerApp(target)
@@ -103,7 +104,7 @@ export function createAppSignIn(flow: Flow) {
     const stopDeliveries = onOauthDelivery(['mcp'], async (delivery, bridge) => {
       await store.refresh()
       if (lifetime.aborted) return
-      // The result names no app, and may be that of a sign-in which this one has replaced.
+      // The result names no app, so it may be an earlier sign-in's. Only the list tells whether this app connected.
       const isOver = !delivery.ok || isConnected(pending?.connectionId)
       if (delivery.attemptId === pending?.attemptId && isOver) finish(delivery.ok)
       await bridge.ackOauthCallback(delivery.deliveryId)

@@ -3,7 +3,7 @@ import { sleep } from '@zenqo/contracts/time.ts'
 import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scope.ts'
 import { IMESSAGE_COPY } from '../../../sign-in/imessage-sheet/copy.ts'
 import { connectProvider, couldNotConnect } from '../connect-provider.ts'
-import { pageConnected } from '../first-run.ts'
+import { connectedInSnapshot } from '../first-run.ts'
 import { GranolaKeyPanel } from '../granola/granola-key-panel.tsx'
 import { CONNECTION_NAMES, type ConnectionKind, type ConsentKind } from '../kinds.ts'
 import type { LinkedInDevice } from '../linkedin/device.ts'
@@ -71,10 +71,9 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
       if (lifetime.aborted) return
       await store.refresh()
       const { connections } = store.getState()
-      const paired = connections?.apps.find(app => app.kind === kind && app.connectionId && !app.needsAttention)
-      if (kind === 'linkedin' ? pageConnected(connections).linkedinConnected : paired) {
-        return flow.showAgain(paired ? `app:${paired.connectionId}` : kind)
-      }
+      const app = connections?.apps.find(app => app.kind === kind && app.connectionId && !app.needsAttention)
+      const isListed = kind === 'linkedin' ? connectedInSnapshot(connections).linkedinConnected : app !== undefined
+      if (isListed) return flow.showAgain(app ? `app:${app.connectionId}` : kind)
     }
   }
 
@@ -101,7 +100,8 @@ export function createConnectActions(flow: Flow, appSignIn: AppSignIn, linkedIn:
       kind: 'linkedin-browser',
       body: (
         <LinkedInBrowserStep
-          {...{ scope, onDone }}
+          scope={scope}
+          onDone={onDone}
           initialSilent={wasSilent}
           completeBrowser={linkedIn.completeBrowser}
         />

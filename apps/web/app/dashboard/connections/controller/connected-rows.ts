@@ -44,7 +44,7 @@ export interface ConnectedRowData {
   header: string
   items: MenuItem[]
   /** A wider menu without icons. */
-  drawn?: boolean
+  hasWideMenu?: boolean
 }
 
 export interface RowSources {
@@ -146,7 +146,7 @@ function iMessageRow({ iMessage: { link, needsRelink, unlink }, controller }: Ro
       key: 'imessage',
       kind: 'imessage',
       name: prettyPhone(link.phone),
-      drawn: true,
+      hasWideMenu: true,
       state: rowState(needsRelink, false),
       header: needsRelink ? IMESSAGE_MENU.relink : IMESSAGE_MENU.on,
       items: [...(needsRelink ? [relinkItem] : []), ...(link.canUnlink ? [unlinkItem] : [])],

@@ -38,7 +38,7 @@ export function createRemovals(flow: Flow) {
     return isDone
   }
 
-  /** Of a request whose answer was lost, `isRemoved` tells from the reloaded state whether the server accepted it. */
+  /** Returns whether the server accepted the request. After a lost answer, `isRemoved` decides by the new state. */
   async function post(path: string, body: object, isRemoved: (state: ConnectionsState) => boolean): Promise<boolean> {
     const isAnswered = await succeeded(callServer(path, { scope, body }))
     if (isAnswered) void flow.reload()
@@ -59,7 +59,7 @@ export function createRemovals(flow: Flow) {
         ({ connections }) => connections?.apps.every(app => app.connectionId !== connectionId) === true,
       )
       const host = desktopWhatsAppHost()
-      // The server has revoked the pairing, which the host also learns from its next report.
+      // This may fail: the server has revoked the pairing, and the host also learns that from its next report.
       if (isDone && isWhatsApp && host.kind === 'mac') await succeeded(host.bridge.whatsappDisconnect())
       return isDone
     },
@@ -78,8 +78,9 @@ export function createRemovals(flow: Flow) {
     reconcileHidden(rows: readonly { key: string; kind: string; state: string }[]) {
       for (const key of flow.getState().hidden) {
         const row = rows.find(row => row.key === key)
-        const isNewer = recordBefore.has(key) && recordBefore.get(key) !== store.getState().assistants
-        if (!row || (row.kind === 'assistant' && row.state === 'attention' && isNewer)) flow.mark('hidden', key, false)
+        const isReloaded = recordBefore.has(key) && recordBefore.get(key) !== store.getState().assistants
+        const hasFailedLater = isReloaded && row?.kind === 'assistant' && row.state === 'attention'
+        if (!row || hasFailedLater) flow.mark('hidden', key, false)
       }
     },
   }

@@ -123,15 +123,23 @@ function useOnScreenActions(flash: (text: string) => void) {
   const isShown = useRef(false)
   useLayoutEffect(() => {
     isShown.current = true
-    return () => void (isShown.current = false)
+    return () => {
+      isShown.current = false
+    }
   }, [])
   return {
-    toast: (text: string) => void (isShown.current ? flash(text) : globalToast(text)),
+    toast(text: string) {
+      if (isShown.current) flash(text)
+      else globalToast(text)
+    },
     toastFailure(text: string) {
+      // Takes back the success that the page may already show.
       flash('')
       globalToast.error(text)
     },
-    replace: (href: string) => void (isShown.current && router.replace(href)),
+    replace(href: string) {
+      if (isShown.current) router.replace(href)
+    },
     goHome() {
       if (!isShown.current) return
       // The settings reopen at their last address, which must not be "Get Started" again.

@@ -62,7 +62,7 @@ export function useGranolaKey(onChanged: () => void) {
     } catch (failure) {
       const code = errorField(failure, 'code')
       const current = code ? null : await load().catch(() => null)
-      // Without an answer the key may still be saved, which shows where none worked before.
+      // Perhaps only the answer was lost. That the new key was saved can be seen only if no key worked before.
       if (isWorking(current) && !isWorking(state)) {
         setState(current)
         onChanged()

@@ -71,7 +71,9 @@ export function createLinkedInDevice({ scope, store, lifetime, reload }: LinkedI
 
     /** For after the user has signed in through the extension. */
     async completeBrowser(): Promise<boolean> {
-      if (!scope || !(await provisionExtensionForOnboarding(scope.userId)) || lifetime.aborted) return false
+      if (!scope) return false
+      const isProvisioned = await provisionExtensionForOnboarding(scope.userId)
+      if (!isProvisioned || lifetime.aborted) return false
       syncExtension()
       store.setExtensionSilent(false)
       return succeeded(reload())
@@ -79,7 +81,8 @@ export function createLinkedInDevice({ scope, store, lifetime, reload }: LinkedI
 
     async disconnect(): Promise<boolean> {
       if (!scope) return false
-      if (!(await succeeded(post(REVOKE_PATH)))) {
+      const isRevoked = await succeeded(post(REVOKE_PATH))
+      if (!isRevoked) {
         // Perhaps only the answer was lost.
         await store.refreshConnections()
         if (store.getState().connections?.linkedin.accessAllowed !== false) return false

@@ -86,8 +86,10 @@ export function createExtensionSignIn({ scope, time, onSilent, onRecorded }: Ext
 
   function handleAuthResult({ loggedIn, unavailable }: { loggedIn?: unknown; unavailable?: unknown }) {
     if (attempt?.stage !== 'opened') return
-    if (loggedIn === true) void record(attempt)
-    else if (unavailable && ++attempt.unavailableAnswers >= MAX_UNAVAILABLE_ANSWERS) closeAttempt('unavailable')
+    if (loggedIn === true) return void record(attempt)
+    if (!unavailable) return
+    attempt.unavailableAnswers += 1
+    if (attempt.unavailableAnswers >= MAX_UNAVAILABLE_ANSWERS) closeAttempt('unavailable')
   }
 
   function tick() {

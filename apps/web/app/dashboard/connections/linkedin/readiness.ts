@@ -26,7 +26,10 @@ export function useLinkedInReadiness(store: ConnectionsStore): Readiness {
   const { present } = useExtensionState()
   const bridge = globalThis.zenqoDesktop
   useLifetimeEffect(() => bridge && followHost(bridge, store, setReadiness), [store])
-  useEffect(() => (!bridge && present ? followExtension(store, setReadiness) : undefined), [bridge, present, store])
+  useEffect(() => {
+    if (bridge || !present) return
+    return followExtension(store, setReadiness)
+  }, [bridge, present, store])
   return bridge || present ? readiness : 'unavailable'
 }
 

@@ -20,7 +20,7 @@ const COPY = {
   removeFailed: (email: string) => `${email} could not be removed. Try again.`,
 }
 
-/** With an account the server removes its mail, which can be much. */
+/** The server removes an account's mail with it, which can take minutes. */
 const CHANGE_TIMEOUT_MS = 300_000
 
 const syncedLine = (age: string) => (age === 'now' ? 'Synced just now' : `Synced ${age} ago`)
@@ -32,7 +32,7 @@ export function accountStatusLine({ accountState, lastSyncedAt }: ProviderIdenti
   return age && syncedLine(age)
 }
 
-/** Returns whether the server made the change. Of one whose answer was lost, the accounts tell. */
+/** Returns whether the server made the change. If its answer was lost, `isMade` decides by the reloaded account. */
 async function change(path: string, connectionId: string, isMade: (account: ProviderIdentity | undefined) => boolean) {
   if (await succeeded(callServer(path, { body: { connectionId }, timeoutMs: CHANGE_TIMEOUT_MS }))) return true
   const accounts = await fetchProviderIdentities().catch(() => null)
@@ -49,7 +49,8 @@ export async function makeDefault({ connectionId, email }: ProviderIdentity, sto
 
 /** Resolves as soon as the server has answered; the list and the toast follow. */
 export async function removeAccount({ connectionId, email }: ProviderIdentity, store: ConnectionsStore | null) {
-  if (!(await change(DISCONNECT_PATH, connectionId, account => !account))) {
+  const isRemoved = await change(DISCONNECT_PATH, connectionId, account => !account)
+  if (!isRemoved) {
     toast.error(COPY.removeFailed(email))
     return false
   }

@@ -5,12 +5,12 @@ import { errorStatus } from '@zenqo/hooks/server/server-error.ts'
 
 const STATUS_PATH = '/api/connections/provider-status'
 const REFRESH_INTERVAL_MS = 30_000
-/** Without the first response nobody can send a mail, as after a failed one when the computer wakes. */
+/** No mail can be sent before the first response, so a failed first request is repeated sooner than the others. */
 const FIRST_RETRY_MS = 3000
 /** Until the first response. */
 export const EMPTY_IDENTITIES: readonly ProviderIdentity[] = []
 
-/** Null when the response is none. */
+/** Returns null when the response is not a list of accounts. */
 export async function fetchProviderIdentities(
   request: ServerRequest = {},
 ): Promise<readonly ProviderIdentity[] | null> {
@@ -56,7 +56,8 @@ export function createProviderStatusOwner(time: Time) {
     inFlight?.controller.abort()
     interval?.cancel()
     retry?.cancel()
-    inFlight = interval = null
+    inFlight = null
+    interval = null
   }
 
   function followVisibility() {

@@ -40,7 +40,8 @@ export function createConnectionsStore(scope: AccountScope | null, time = system
     async function refresh(): Promise<LoadOutcome> {
       if (!scope) return 'superseded'
       current?.abort()
-      const controller = (current = new AbortController())
+      const controller = new AbortController()
+      current = controller
       const changes = await load(controller.signal).catch(() => null)
       if (current !== controller) return 'superseded'
       current = null

@@ -16,7 +16,8 @@ const LOCKED = 'Locked'
 
 function menuLabel({ kind, name, state }: ConnectedRowData): string {
   const kindName = CONNECTION_NAMES[kind]
-  return `${kind === 'assistant' || name === kindName ? name : `${kindName} ${name}`}${STATE_WORDS[state]} options`
+  const fullName = kind === 'assistant' || name === kindName ? name : `${kindName} ${name}`
+  return `${fullName}${STATE_WORDS[state]} options`
 }
 
 export function ConnectedRow({ row, index, locked }: { row: ConnectedRowData; index: number; locked: boolean }) {
@@ -36,8 +37,8 @@ export function ConnectedRow({ row, index, locked }: { row: ConnectedRowData; in
               onOpenChange={setMenuOpen}
               trigger={<Trail row={row} />}
               header={row.header}
-              wide={row.drawn === true}
-              items={row.items.map(item => ({ ...item, icon: !row.drawn && MENU_ICONS[item.icon] }))}
+              wide={row.hasWideMenu === true}
+              items={row.items.map(item => ({ ...item, icon: !row.hasWideMenu && MENU_ICONS[item.icon] }))}
             />
           </span>
         ) : (
@@ -50,10 +51,10 @@ export function ConnectedRow({ row, index, locked }: { row: ConnectedRowData; in
   )
 }
 
-function Trail({ row: { state, drawn } }: { row: ConnectedRowData }) {
+function Trail({ row: { state, hasWideMenu } }: { row: ConnectedRowData }) {
   if (state !== 'attention') return <DotsIcon />
   const className = 'text-(--state-attention)'
-  return drawn ? (
+  return hasWideMenu ? (
     <DotsIcon className={className} />
   ) : (
     <WarnIcon size={18} cut="var(--surface-1)" className={className} />

@@ -84,6 +84,7 @@ function PairingAttempt(props: WhatsAppQrDialogProps & { bridge: WhatsAppBridge;
   const requestCode = useMemo(() => pairingCodeRequester(bridge), [bridge])
   const [offersCode, setOffersCode] = useState(true)
   const hideCode = useCallback(() => setOffersCode(false), [])
+  // Once there is nothing left to scan, a new key closes the disclosure and forgets its code.
   const isBeforeScan = view.kind === 'loading' || view.kind === 'qr'
 
   return (

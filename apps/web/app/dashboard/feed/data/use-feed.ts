@@ -57,7 +57,8 @@ export function useFeed(filter: FeedFilter, offset: number, highlightedId: strin
     ...snapshot,
     /** The offset of `rows`, which lags behind the wanted one. */
     offset: read.windowOffset ?? offset,
-    ...(!isForTarget && { target_index: null, target_member_index: null }),
+    target_index: isForTarget ? snapshot.target_index : null,
+    target_member_index: isForTarget ? snapshot.target_member_index : null,
     isLoading: read.isLoading,
     isAcquiring: read.isAcquiring || related.isLoading || contacts.isLoading || isSearching || !isForTarget,
     error: readError ?? search.error,

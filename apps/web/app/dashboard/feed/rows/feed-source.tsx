@@ -33,11 +33,13 @@ export function useOpenFeedSource() {
   const { openView } = useContextPanelDispatch()
   return (item: FeedItem) => {
     const { id, contactId, companyId } = item
-    const destination = contactId ? { kind: 'contact', id: contactId } : companyId && { kind: 'company', id: companyId }
-    publishSelection({ kind: 'feed_event', id, ...(destination && { meta: { destination } }) })
-    if (contactId) openView({ type: 'profile', contactId, ...personOf(item) })
-    else if (companyId)
+    if (contactId) {
+      publishSelection({ kind: 'feed_event', id, meta: { destination: { kind: 'contact', id: contactId } } })
+      openView({ type: 'profile', contactId, ...personOf(item) })
+    } else if (companyId) {
+      publishSelection({ kind: 'feed_event', id, meta: { destination: { kind: 'company', id: companyId } } })
       openView({ type: 'company', companyId, companyName: item.companyName ?? undefined, source: SOURCE })
+    } else publishSelection({ kind: 'feed_event', id })
   }
 }
 

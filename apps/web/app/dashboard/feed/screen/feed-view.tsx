@@ -43,7 +43,7 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
   const steady = useSteadyEntries(feed)
   const { items: entries, offset, total, targetIndex, pointerHandlers, onPointerLeave } = steady
   const pending = feed.isAcquiring || error !== null
-  // The baseline waits for the first fill, whose rows are not news.
+  // Items count as new from here on. This waits for the first fill, whose rows are not news.
   if (viewedTop === null && feed.newest_unpinned && !feed.isAcquiring) setViewedTop(feed.newest_unpinned)
   if (loadedTotal > 0 && wantedOffset >= loadedTotal) setWantedOffset(windowOffset(loadedTotal - 1))
   usePrimaryViewReady(!isLoading || total > 0 || error !== null, readyOutcome(total > 0, error))
@@ -80,7 +80,7 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
         )
       }
       const label = labelOf(entry)
-      // Of a window's first row nothing is known before it, so it gets no heading unless it is the feed's first.
+      // The entry before the first loaded one is unknown, so that one gets no heading unless it is the feed's first.
       const previous = entries[index - offset - 1] ?? entry
       return (
         <FeedEntry
@@ -113,7 +113,7 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
       )}
       <div className="relative min-h-0 flex-1">
         {feed.new_count > 0 && (
-          // Where it stays as the side panel opens.
+          // At the left, where it doesn't move as the side panel opens.
           <Button size="sm" className="absolute top-3 left-6 z-10 shadow-popover" onClick={showNewItems}>
             {feed.new_count} new {feed.new_count === 1 ? 'item' : 'items'}
           </Button>

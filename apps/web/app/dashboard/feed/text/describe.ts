@@ -17,8 +17,8 @@ export type SignalItem = Exclude<FeedItem, { type: 'system_message' }>
 
 /** A bio change has neither: its row shows the bio itself. */
 interface Content {
-  diff?: ChangeDescription
-  line?: string
+  diff?: ChangeDescription | undefined
+  line?: string | undefined
 }
 
 export const isCompanySignal = ({ type }: FeedItem): boolean =>
@@ -32,8 +32,8 @@ export function present(item: SignalItem): Content & { kind: SignalItem['type'];
     // An ended role is no "New role".
     kind: item.type === 'job_change' && item.changeKind === 'role_ended' ? 'role_change' : item.type,
     name: isCompanySignal(item) ? (item.companyName ?? 'Company') : (item.contactName ?? ''),
-    ...(diff && { diff: isUnchanged ? { ...diff, previous: null } : diff }),
-    ...(line && { line }),
+    diff: diff && isUnchanged ? { ...diff, previous: null } : diff,
+    line,
   }
 }
 

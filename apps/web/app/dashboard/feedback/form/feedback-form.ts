@@ -39,9 +39,9 @@ interface FeedbackFormOptions {
 
 /** The dialog's state and actions. It writes the device's feedback row, and never calls the server itself. */
 export function createFeedbackForm({ db, scope, initialKind, time = systemTime }: FeedbackFormOptions) {
-  const draft: FeedbackDraft = { kind: initialKind, message: '', attachDiagnostics: true }
+  const emptyDraft: FeedbackDraft = { kind: initialKind, message: '', attachDiagnostics: true }
   const blank = {
-    draft,
+    draft: emptyDraft,
     isSubmitting: false,
     isReadingImage: false,
     isConfirming: false,
@@ -90,7 +90,8 @@ export function createFeedbackForm({ db, scope, initialKind, time = systemTime }
   }
 
   async function submit(signal: AbortSignal) {
-    const request = (submission ??= await untilAborted(buildRequest(state.draft, logs), signal))
+    submission ??= await untilAborted(buildRequest(state.draft, logs), signal)
+    const request = submission
     await saveFeedbackDraft(db, scope, state.draft)
     signal.throwIfAborted()
     await queueFeedback(db, scope, request)
@@ -107,14 +108,15 @@ export function createFeedbackForm({ db, scope, initialKind, time = systemTime }
     edit,
 
     followRow(row: FeedbackRow | null) {
-      // Also a window that did not send it must not offer the delivered text again.
-      update({ row, ...(row?.status === 'synced' && { draft }) })
+      // A delivered text must not be offered again, also not by a window that didn't send it.
+      if (row?.status === 'synced') update({ row, draft: emptyDraft })
+      else update({ row })
     },
 
     async open() {
       log('feedback.opened')
       try {
-        if (!state.isRestored) update({ draft: (await readFeedbackDraft(db, scope)) ?? draft, isRestored: true })
+        if (!state.isRestored) update({ draft: (await readFeedbackDraft(db, scope)) ?? emptyDraft, isRestored: true })
       } catch {
         return update({ error: COPY.notSaved })
       }
@@ -156,9 +158,9 @@ export function createFeedbackForm({ db, scope, initialKind, time = systemTime }
 
     /** Returns whether the dialog closes now; unsent text needs a confirmation first. */
     requestClose(): boolean {
-      const { phase, draft: shown } = view
+      const { phase, draft } = view
       if (phase === 'queueing') return false
-      if (phase === 'writing' && (shown.message || shown.screenshot)) {
+      if (phase === 'writing' && (draft.message || draft.screenshot)) {
         update({ isConfirming: true })
         return false
       }

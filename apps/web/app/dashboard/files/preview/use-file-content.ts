@@ -47,7 +47,9 @@ export function useFileContent({ id, kind }: FileAttachment): FileContent {
     void fetchComputerFile({ id }, scope, signal)
       .then(bytes => (bytes ? read(bytes, signal) : FAILED))
       .catch(() => FAILED)
-      .then(result => signal.aborted || setContent(result))
+      .then(result => {
+        if (!signal.aborted) setContent(result)
+      })
     return () => {
       controller.abort()
       setContent(LOADING)

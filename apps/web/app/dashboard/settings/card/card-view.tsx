@@ -140,7 +140,10 @@ function FieldRow({ field, value, fields }: { field: FieldKey; value: string; fi
 
 function PublicLinkRow({ card: { handle, published }, onError }: { card: OwnerCard; onError(message: string): void }) {
   const [isCopied, setCopied] = useState(false)
-  const copy = async () => ((await copyText(cardUrl(handle))) ? setCopied(true) : onError(COPY.copyFailed))
+  async function copy() {
+    if (await copyText(cardUrl(handle))) setCopied(true)
+    else onError(COPY.copyFailed)
+  }
   return (
     <SettingsRow label={COPY.link} description={<span className="block truncate select-text">{cardLink(handle)}</span>}>
       <Button variant="neutral" size="sm" aria-label={isCopied ? COPY.copied : COPY.copyLink} onClick={copy}>

@@ -34,7 +34,7 @@ function cardPayload(source: OwnerCard) {
   return cardSaveSchema.safeParse(body)
 }
 
-const hasChange = (card: OwnerCard, change: CardChange) =>
+const includesChange = (card: OwnerCard, change: CardChange) =>
   JSON.stringify(cardPayload({ ...card, ...change }).data) === JSON.stringify(cardPayload(card).data)
 
 function saveFailure(error: unknown): Pick<OwnerCardState, 'error' | 'stale'> {
@@ -56,7 +56,8 @@ export function createOwnerCard({ call, lifetime }: StoreContext) {
     call(CARD_PATH, { signal, timeoutMs: CARD_READ_TIMEOUT_MS, schema: ownerCardSchema })
 
   async function load() {
-    const signal = (loadSignal = nextSignal())
+    const signal = nextSignal()
+    loadSignal = signal
     try {
       const card = await readCard(signal)
       if (!signal.aborted) update({ card, stale: false, error: null })
@@ -83,7 +84,7 @@ export function createOwnerCard({ call, lifetime }: StoreContext) {
       const current = isRefusal(error) ? null : await untilAnswered(() => readCard(signal))
       if (signal.aborted) return false
       if (current) update({ card: current })
-      if (current && hasChange(current, change)) return true
+      if (current && includesChange(current, change)) return true
       update({ changes: {}, ...saveFailure(error) })
       return false
     }

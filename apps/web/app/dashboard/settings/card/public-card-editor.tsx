@@ -74,13 +74,14 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
     onClose()
     // Escape closes the dialog without blurring the field first.
     const areFieldsSaved = await Promise.all([fields.saveField('name'), fields.saveField('city')])
-    // A switch may have been turned just before. An error that the dialog has shown is no news.
+    // Waits for the save of a switch that was turned just before. An error that the dialog has shown is not repeated.
     const failure = await store.enqueue(async () => store.getState().error)
     if (areFieldsSaved.includes(false) || (failure && failure !== error)) toast.error(COPY.notSaved)
   }
 
   async function changeUsername(handle: string) {
-    if (!(await store.saveCard({ handle }))) return
+    const isSaved = await store.saveCard({ handle })
+    if (!isSaved) return
     showCard()
     flash(COPY.changed(handle))
   }
@@ -97,10 +98,13 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
     if (view === 'username') {
       return (
         <UsernameView
-          {...{ locked, error }}
+          locked={locked}
+          error={error}
           current={card.handle}
           onBack={showCard}
-          onEdit={() => state.stale || store.setError(null)}
+          onEdit={() => {
+            if (!state.stale) store.setError(null)
+          }}
           onChange={changeUsername}
         />
       )
@@ -118,15 +122,29 @@ function CardDialog({ open, onClose }: { open: boolean; onClose(): void }) {
         />
       )
     }
-    return <CardView {...state} {...{ card, store, fields, online, locked }} onOpenView={setView} />
+    return (
+      <CardView
+        {...state}
+        card={card}
+        store={store}
+        fields={fields}
+        online={online}
+        locked={locked}
+        onOpenView={setView}
+      />
+    )
   }
 
   return (
     <>
       <Dialog
         open={open}
-        onOpenChange={next => next || void close()}
-        onOpenChangeComplete={isOpen => isOpen || setView('card')}
+        onOpenChange={isOpen => {
+          if (!isOpen) void close()
+        }}
+        onOpenChangeComplete={isOpen => {
+          if (!isOpen) setView('card')
+        }}
       >
         <DialogContent ref={popup} initialFocus={() => focusTarget(popup.current)} className="max-w-110 *:shrink-0">
           {body()}

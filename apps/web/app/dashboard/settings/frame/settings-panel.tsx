@@ -31,7 +31,7 @@ export function useWhenShown(onShown: () => unknown): void {
   }, [active])
 }
 
-/** The same, and also each time the user returns to the window while the view is on screen. */
+/** Runs each time the view comes on screen, and when the user returns to the window while it is. */
 export function useWhenSeen(onSeen: () => unknown): void {
   const active = useSettingsPanelActive()
   const notify = useEffectEvent(onSeen)

@@ -17,7 +17,9 @@ export function useSettingsProjection() {
 
   async function load(): Promise<void> {
     request.current?.abort()
-    const { signal } = (request.current = new AbortController())
+    const controller = new AbortController()
+    request.current = controller
+    const { signal } = controller
     setLoadFailed(false)
     try {
       const headers = { accept: 'application/json' }

@@ -75,9 +75,9 @@ export function createInvitations({ call, lifetime, time }: StoreContext) {
       update({ error: isRefusal(error) ? (problemOf(error)?.message ?? COPY.sendRefused) : COPY.sendUnconfirmed })
     }
     await load()
-    // Only the answer was lost.
-    const made = find(invitation => invitation.requestId === requestId)
-    if (unfinished && (made?.state === 'sent' || made?.state === 'joined')) acknowledgeSend()
+    // If only the answer was lost, the reloaded list shows that the invitation was sent.
+    const listed = find(invitation => invitation.requestId === requestId)
+    if (unfinished && (listed?.state === 'sent' || listed?.state === 'joined')) acknowledgeSend()
     update({ busy: false })
   }
 

@@ -40,7 +40,8 @@ export function SecuritySection() {
   const chosen = snapshot?.sessions.find(({ id }) => id === choice.id)
   function signOut({ id, current }: SecuritySession) {
     const revoke = () => security.revoke(id, close)
-    void (current ? leaveUnlessEditing(revoke) : revoke())
+    if (current) void leaveUnlessEditing(revoke)
+    else void revoke()
   }
   const isShown = useSettingsPanelActive()
   useSettingsViewLoaded(snapshot, error)
@@ -68,7 +69,12 @@ export function SecuritySection() {
           ))}
         </SettingsGroup>
       )}
-      <Dialog open={choice.isOpen && isShown} onOpenChange={open => open || busy || close()}>
+      <Dialog
+        open={choice.isOpen && isShown}
+        onOpenChange={isOpen => {
+          if (!isOpen && !busy) close()
+        }}
+      >
         <DialogContent className="max-w-110">
           <DialogHeader>
             <DialogTitle>{chosen?.label ?? COPY.gone}</DialogTitle>

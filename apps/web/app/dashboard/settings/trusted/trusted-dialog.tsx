@@ -49,7 +49,12 @@ export function TrustedDialog({ dialogue, circle, onClose, onSent }: TrustedDial
     onSent(text)
   }
   return (
-    <Dialog open={dialogue !== null && isShown} onOpenChange={open => open || (shown && onClose(shown))}>
+    <Dialog
+      open={dialogue !== null && isShown}
+      onOpenChange={isOpen => {
+        if (!isOpen && shown) onClose(shown)
+      }}
+    >
       <DialogContent className={CONSENT_DIALOG_CLASS}>
         {shown?.kind === 'connect' ? (
           <ConnectBody key={opening} row={shown.row} circle={circle} onSent={handleSent} />

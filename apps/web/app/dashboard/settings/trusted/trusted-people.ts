@@ -23,9 +23,9 @@ export type CircleResult<Value = unknown> = { ok: true; value: Value } | { ok: f
 type CircleCall<Value> = ServerRequest & { schema?: ResponseSchema<Value> }
 
 interface Change<Value> {
-  /** Makes it in the lists as they are by the time of the answer. */
+  /** Returns the lists with the change made. It gets them as they are when the answer arrives. */
   apply(people: CirclePeople, value: Value): CirclePeople
-  /** Finds in the lists what the server did although its answer was lost. */
+  /** After a lost answer, finds the change in the reloaded lists. Returns nothing if the server didn't make it. */
   find(people: CirclePeople, before: CirclePeople): Value | null | undefined
 }
 
@@ -94,17 +94,17 @@ export function createTrustedPeople({ call, lifetime }: StoreContext, onSignedOu
   }
 
   async function request(body: CircleTrustRequest) {
-    const isOffered = ({ suggestionId }: CircleSuggestion) => suggestionId === body.suggestionId
+    const isRequested = ({ suggestionId }: CircleSuggestion) => suggestionId === body.suggestionId
     const result = await send(
       CIRCLE_ROUTES.requests,
       { body, schema: circleTrustedRowSchema },
       {
         apply: (people, row) => ({
           ...putTrusted(people, row),
-          suggestions: people.suggestions.filter(suggestion => !isOffered(suggestion)),
+          suggestions: people.suggestions.filter(suggestion => !isRequested(suggestion)),
         }),
         find: ({ trusted, suggestions }, before) =>
-          suggestions.some(isOffered)
+          suggestions.some(isRequested)
             ? null
             : trusted.find(({ linkId }) => !before.trusted.some(row => row.linkId === linkId)),
       },

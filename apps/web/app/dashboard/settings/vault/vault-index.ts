@@ -41,8 +41,11 @@ export function createVaultIndex({ call, lifetime }: StoreContext) {
   async function load() {
     const signal = nextSignal()
     const sites = await fetchVaultIndex(call, { signal }).catch(() => null)
-    // A list that is there stays.
-    if (!signal.aborted && (sites || !Array.isArray(store.getState().sites))) update({ sites: sites ?? 'failed' })
+    if (signal.aborted) return
+    const hasList = Array.isArray(store.getState().sites)
+    if (sites) update({ sites })
+    // A failed reload keeps the list that is shown.
+    else if (!hasList) update({ sites: 'failed' })
   }
 
   /** Returns whether the server accepted it. */
