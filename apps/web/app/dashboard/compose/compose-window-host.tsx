@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { useContextPanelDispatch, useContextPanelState } from '../rail/context-panel.tsx'
-import { openCompose, useComposeSessions } from './compose-sessions.ts'
+import { type ComposeRequest, openCompose, useComposeSessions } from './compose-sessions.ts'
 import { isComposeShortcut } from './keys/compose-shortcut.ts'
 import { ComposeToasts } from './notices/compose-toast-strip.tsx'
 import { loadComposeWindows } from './load-windows.ts'
@@ -11,7 +11,7 @@ import { useComposeLayout } from './window/layout.ts'
 const ComposeWindows = lazy(loadComposeWindows)
 
 function openOnShortcut(event: KeyboardEvent) {
-  // The inbox writes from the account that it shows.
+  // The inbox handles the shortcut itself, to write from the account that it shows.
   if (event.defaultPrevented || !isComposeShortcut(event)) return
   event.preventDefault()
   if (event.repeat) return
@@ -25,11 +25,11 @@ function RailRequests() {
   useEffect(() => {
     if (!compose) return
     const { contactId, channel, seed } = compose
-    openCompose({
-      ...(contactId && { contactId }),
-      ...((channel === 'email' || channel === 'linkedin') && { channel }),
-      ...(seed && { seed: { subject: '', body: '', ...seed } }),
-    })
+    const request: ComposeRequest = {}
+    if (contactId) request.contactId = contactId
+    if (channel === 'email' || channel === 'linkedin') request.channel = channel
+    if (seed) request.seed = { subject: '', body: '', ...seed }
+    openCompose(request)
     hideCompose()
   }, [compose, hideCompose])
   return null

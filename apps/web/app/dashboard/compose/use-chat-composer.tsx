@@ -51,6 +51,7 @@ async function loadAsk(
 ): Promise<ComposeRequest> {
   const read = async () => (await askMessages(askId)) ?? []
   for (const { draftId } of await read()) await release(owner, draftId)
+  // Those saves may have made newer revisions.
   const messages = await read()
   const [first] = messages
   const invite = first ? null : await askInvite(askId)
@@ -70,7 +71,8 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     if (isOpening) throw new Error(COPY.busy)
     const key = keyOf(scope)
     let request: ComposeRequest = {}
-    if (composeSessions().some(session => session.key === key)) stopTypeAhead()
+    const hasWindow = composeSessions().some(session => session.key === key)
+    if (hasWindow) stopTypeAhead()
     else {
       isOpening = true
       keepTypeAhead()
@@ -89,16 +91,21 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
     opened.setState([...remaining, id])
   }
 
-  /** The draft's thread or window may hold it, with words that the server doesn't have yet. */
-  async function release(owner: AccountScope, draftId: string, free = takeOverDraft) {
-    if (!(await free(draftId))) throw new Error(COPY.notSaved)
+  /**
+   * The draft's thread or window may hold it, with words that the server doesn't have yet. They are saved, and by
+   * default the holder also lets go of the draft.
+   */
+  async function release(owner: AccountScope, draftId: string, saveHeld = takeOverDraft) {
+    if (!(await saveHeld(draftId))) throw new Error(COPY.notSaved)
     const db = getDb()
     if (db && (await settleDraftSaves(db, owner, draftId)) !== 'settled') throw new Error(COPY.notSaved)
   }
 
   return {
     opened,
-    retire: () => void (isCurrent = false),
+    retire() {
+      isCurrent = false
+    },
     openComposer(draft: OutboundDraft, handoff?: ComposerHandoff) {
       // An open window may show the text before the assistant's last change.
       refreshAskComposer(draft.draftId)
@@ -116,8 +123,8 @@ function createOpener(scope: AccountScope | null, getDb: () => LocalDb | null) {
         owner => loadAsk(owner, askId, release),
       ),
     /**
-     * So that an approval sends neither an older text than the user sees nor a mail that its window would refuse. Throws as
-     * the other operations do.
+     * Saves and checks the ask's mails, so that an approval sends neither an older text than the user sees nor a mail
+     * that its window would refuse. Throws as the other operations do.
      */
     async saveAskDrafts(askId: string) {
       if (!scope) return

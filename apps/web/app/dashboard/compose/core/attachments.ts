@@ -29,6 +29,7 @@ type Entries = readonly ComposeAttachment[]
 
 export const attachmentRefs = (entries: Entries): AttachmentRef[] => entries.flatMap(({ ref }) => ref ?? [])
 
+/** Whether the draft was opened, or read again, with this file. */
 export const isCarried = ({ key }: ComposeAttachment) => key.startsWith('ref:')
 
 /** A file of the stored draft that no save can carry, so that a save would delete it. */

@@ -40,13 +40,15 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
       environment.scope && { draftId, userId: environment.scope.userId, workspaceId: environment.scope.workspaceId },
   })
   const given = initialValues(initial, attachments.latest())
-  /** The server stores the time of the assistant's drafts, which can also be opened as mails of their own. */
+  /** The server stores the send time only of the assistant's drafts. */
   const serverTime = initial.chatHandoff && given.scheduledFor
   const keptTime = owner.scope && keptSendTime(owner.scope, draftId, time.now(), serverTime)
   const typed = (owner.scope && keptNames(owner.scope, draftId)) ?? given.typed
   const first = { ...given, scheduledFor: keptTime ?? given.scheduledFor, typed }
-  const keepTime = (chosen: string, server?: string) =>
-    void (owner.scope && keepSendTime(owner.scope, draftId, chosen, time.now(), server))
+  function keepTime(chosen: string, server?: string) {
+    if (owner.scope) keepSendTime(owner.scope, draftId, chosen, time.now(), server)
+  }
+  // The assistant's draft can also be opened from the mailbox, and then has only the time that is kept here.
   if (serverTime && keptTime === serverTime) keepTime(serverTime, serverTime)
   const {
     getState: state,
@@ -77,7 +79,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   }
 
   const context: ComposerContext = {
-    /** What the user wrote in a workspace goes with it when that is taken from them. */
+    /** Once the user's access to the workspace is revoked, their edits in it are not kept either. */
     unsavedScope: () => (owner.db?.admission?.accessState === 'revoked' ? null : owner.scope),
     draftId,
     initial,
@@ -89,7 +91,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     environment: () => environment,
   }
   const saves = createDraftSaves(context)
-  // Another time than the server's is an edit.
+  // A kept send time that differs from the server's is an edit, and still has to be saved.
   saves.schedule()
   let lastSaved = state().saved
   subscribe(() => {
@@ -180,8 +182,11 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
     addFiles: attachments.add,
     removeAttachment: attachments.remove,
     lastSaveStartedAt: saves.lastStartedAt,
-    setEnvironment: (next: ComposerEnvironment) => void (environment = next),
     setSendError: (message: string | null) => update({ issue: message === null ? null : { kind: 'send', message } }),
+
+    setEnvironment(next: ComposerEnvironment) {
+      environment = next
+    },
 
     offerAccount(accountId: string) {
       if (state().values.accountId !== null) return
@@ -254,7 +259,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
         if (time.monotonic() >= deadline) return false
         await sleep(time, DEPARTURE_POLL_MS)
       }
-      // The user would take the mail for sent.
+      // The send has failed, and a user who is signed out would take the mail for sent.
       if (wasSending && state().stage === 'editing') return false
       await attachments.settled()
       return hasUnsavable() || flush()

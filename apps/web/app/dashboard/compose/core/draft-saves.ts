@@ -16,7 +16,7 @@ export function createDraftSaves(context: ComposerContext) {
   const { draftId, initial, time, state, update, environment } = context
   let chain = Promise.resolve()
   let queued: DraftValues | null = null
-  /** It may be stored, though its save has not succeeded. */
+  /** The values of the latest save that was begun. They may be stored even if it failed. */
   let tried: DraftValues | null = null
   let hasFailed = false
   const triedTexts = new Set<string | undefined>()
@@ -43,14 +43,11 @@ export function createDraftSaves(context: ComposerContext) {
     update({ handoff: result.ok ? result.handoff : { ...handoff, draft: result.draft } })
     if (result.ok) return null
     const { code, message } = result
-    const isOver = (code === 'CONFLICT' || code === 'NOT_FOUND') && result.draft.revision === draft.revision
-    return { kind: isOver ? 'over' : 'save', message }
+    const isClosed = (code === 'CONFLICT' || code === 'NOT_FOUND') && result.draft.revision === draft.revision
+    return { kind: isClosed ? 'over' : 'save', message }
   }
 
-  function toSave(values: DraftValues): DraftSave {
-    const emptied = initial.attachments?.length || values.attachments.length > 0 ? { attachments: [] } : {}
-    return { id: draftId, ...emptied, ...mailFields(values, initial) }
-  }
+  const toSave = (values: DraftValues): DraftSave => ({ id: draftId, ...mailFields(values, initial) })
 
   async function saveOnDevice(values: DraftValues): Promise<ComposeIssue | null> {
     const { ok } = await environment().saveDraft(toSave(values))
@@ -86,8 +83,8 @@ export function createDraftSaves(context: ComposerContext) {
   }
 
   /**
-   * Another account alone starts no save. A stored draft must still not go back to the former one. The default account that
-   * a draft without one gets is no choice of the user.
+   * Whether there is anything to save. Another account alone is no edit and starts no autosave, but it counts here for
+   * a stored draft, which would otherwise keep the former one. The default account of a draft without one doesn't count.
    */
   function isUnsaved(): boolean {
     const { values, saved, savedAt } = state()
@@ -110,17 +107,21 @@ export function createDraftSaves(context: ComposerContext) {
 
   /** Waits for every queued save, and returns whether the last one succeeded. */
   async function drain(): Promise<boolean> {
-    for (let awaited; awaited !== chain;) await (awaited = chain)
+    let awaited: Promise<void>
+    do {
+      awaited = chain
+      await awaited
+    } while (awaited !== chain)
     return !hasFailed || isOver()
   }
 
   /** For when no save can finish any more: the page is being left, or the database can't be written. */
   function keepUnsaved(): void {
     const scope = context.unsavedScope()
-    // The assistant's mails are drafts of the mailbox too.
-    // A send may still be waiting for its save.
-    if (!scope || !(queued || isUnsaved()) || state().values.channel !== 'email' || isOver() || !hasSavable()) return
     const { saved, values } = state()
+    // Also the assistant's mails, which are drafts of the mailbox too, and a mail whose send still waits for its save.
+    const canKeep = values.channel === 'email' && !isOver() && hasSavable()
+    if (!scope || !canKeep || !(queued || isUnsaved())) return
     const baseTexts = [saved, tried ?? saved].map(base => composeBody(base).text)
     keepUnsavedDraft(scope, toSave(values), baseTexts)
   }

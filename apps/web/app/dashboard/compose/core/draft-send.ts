@@ -44,10 +44,14 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return refuse({ kind: 'send', message })
   }
 
-  /** The next successful save clears the issue of a failed one, but the mail still was not sent. */
+  /**
+   * Waits for the saves. The issue of a failed one would go with the next successful save, though the mail was not sent,
+   * so an issue of the send takes its place.
+   */
   async function drain(): Promise<boolean> {
     const isSaved = await saves.drain()
-    return isSaved || (state().issue?.kind === 'save' && refuse(ISSUES.pending))
+    if (!isSaved && state().issue?.kind === 'save') refuse(ISSUES.pending)
+    return isSaved
   }
 
   /** A send that leaves with the page names only the draft, so the server must hold every edit first. */
@@ -98,7 +102,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
       await refuseFor(linkedInFailure('no-extension'))
   }
 
-  async function check(): Promise<boolean> {
+  async function validateAndSave(): Promise<boolean> {
     await context.attachments.settled()
     const problem = findProblem()
     if (problem) return refuseFor(problem)
@@ -126,7 +130,7 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   /** An edit that is made meanwhile goes out too, so the server must have it before the send is held. */
   async function prepareLatest(): Promise<boolean> {
     const { values } = state()
-    if (!(await check()) || !(await prepareConfirm())) return false
+    if (!(await validateAndSave()) || !(await prepareConfirm())) return false
     const { handoff, values: latest } = state()
     if (hasSameContent(latest, values) && hasSameDelivery(latest, values)) return true
     if (!handoff && latest.channel === 'email') saves.enqueue(latest)
@@ -173,8 +177,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     if (values.channel === 'linkedin') return sendOnLinkedIn()
     if (leaving) return postMail('mail.sendDraft', { draftId })
     // Another window may have sent the draft meanwhile. An own send whose answer was lost is no reason to stop.
-    const canLook = !suspending && !hasTriedSending
-    if (canLook && (await isSentElsewhere().catch(() => false))) return refused(ISSUES.sentElsewhere.message)
+    const needsCheck = !suspending && !hasTriedSending
+    if (needsCheck && (await isSentElsewhere().catch(() => false))) return refused(ISSUES.sentElsewhere.message)
     const post = () => postMail('mail.send', { draftId, ...mailFields(values, initial) })
     let result = await post()
     for (const delayMs of suspending ? WAKE_RETRY_DELAYS_MS : []) {
@@ -231,7 +235,10 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
     return true
   }
 
-  /** Says why only as long as this page lives. The next one reports the mail, unless it was sent or deleted since. */
+  /**
+   * Returns to editing, but leaves the note of this send in the page's storage. From that, the next page reports the
+   * mail, unless it was sent or deleted since.
+   */
   function keepAsUnsent(): void {
     forgetSend = undefined
     cancelSend()

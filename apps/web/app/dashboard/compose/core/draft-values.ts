@@ -23,6 +23,7 @@ export interface DraftValues {
   body: Body
   /** The same words as the editor reads them, to stand above a quote. */
   prose: Body
+  /** Another program's body, which is saved and sent as it is until the text is edited. */
   untouched: Body | null
   quote: Quote
   /** An ISO time, or empty to send now. */

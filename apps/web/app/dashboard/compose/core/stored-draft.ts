@@ -94,14 +94,11 @@ export function createDraftRefresh(context: ComposerContext, saves: DraftSaves) 
     attachments.replace(newest.attachments ?? [])
     const { accountId, ...values } = initialValues(newest, attachments.latest())
     const handoff = newest.chatHandoff ?? null
-    const { typed, scheduledFor } = state().values
-    const next = {
-      ...state().values,
-      ...values,
-      ...(accountId && { accountId }),
-      typed,
-      ...(!handoff && { scheduledFor }),
-    }
+    const current = state().values
+    const next = { ...current, ...values, typed: current.typed }
+    if (accountId) next.accountId = accountId
+    // The mailbox stores no send time.
+    if (!handoff) next.scheduledFor = current.scheduledFor
     update({ values: next, saved: next, handoff, refreshes: state().refreshes + 1 })
   }
 

@@ -62,7 +62,9 @@ function operationsOf(composer: Composer) {
     setSubject: setter('subject'),
     setLinkedInRecipient: setter('linkedInRecipient'),
     setScheduledFor: setter('scheduledFor'),
-    setChannel: (channel: ComposeChannel) => void (composer.getState().handoff || composer.change({ channel })),
+    setChannel(channel: ComposeChannel) {
+      if (!composer.getState().handoff) composer.change({ channel })
+    },
     setSendError,
     retrySave,
     addFiles,

@@ -48,11 +48,11 @@ export function useDraftWatch(composer: Composer, editor: Editor | null, initial
   const stored = useStoredDraft(watchedId)
   const draft = stored.status === 'ready' ? stored.draft : null
   const retry = useEffectEvent(() => {
-    // The mailbox has none of the assistant's drafts.
+    // The text of the assistant's drafts is read from the server, not from the mailbox.
     if (stored.status === 'failure' && !composer.getState().handoff) stored.retry()
   })
   useEffect(() => {
-    // An edit made elsewhere, whose text was lost on the way, would be replaced by the older one.
+    // Until a newer text from elsewhere can be read, a save or send from here would replace it with the older one.
     const retries = watchedId ? systemTime.every(RETRY_MS, retry) : null
     return () => retries?.cancel()
   }, [watchedId])

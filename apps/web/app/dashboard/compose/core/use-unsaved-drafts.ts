@@ -15,7 +15,7 @@ const BODY_POLL_MS = 200
 /** Saves the edits that a closed composer left behind: once the database is open, or at once in another window. */
 export function useUnsavedDrafts(): void {
   const scope = useDashboardScope()
-  // Another function each time that the database opens.
+  // Another function each time that the database opens, so that the effect runs again.
   const saveDraft = useDispatchDraftSave()
   const { lease, canRead } = useLease()
   const db = canRead ? lease?.db : null
@@ -41,13 +41,15 @@ export function useUnsavedDrafts(): void {
       }
     }
     const save = () => {
-      saveUnsavedDrafts(scope, saveDraft, readText).catch(
-        error => controller.signal.aborted || console.warn('Kept drafts stay unsaved', error),
-      )
+      saveUnsavedDrafts(scope, saveDraft, readText).catch(error => {
+        if (!controller.signal.aborted) console.warn('Kept drafts stay unsaved', error)
+      })
     }
     save()
-    const onStorage = ({ key, newValue }: StorageEvent) => void (newValue && key === unsavedDraftsKey(scope) && save())
-    window.addEventListener('storage', onStorage, controller)
+    const onStorage = ({ key, newValue }: StorageEvent) => {
+      if (newValue && key === unsavedDraftsKey(scope)) save()
+    }
+    window.addEventListener('storage', onStorage, { signal: controller.signal })
     return () => controller.abort()
   }, [scope, db, saveDraft])
 }

@@ -24,8 +24,10 @@ export function mailHtml({ type, content }: DocumentNode): string {
   const document = body.ownerDocument
   DOMSerializer.fromSchema(type.schema).serializeFragment(content, { document }, body)
   for (const line of body.querySelectorAll('p, h1, h2, h3')) {
-    // The last break of a block shows no line of its own.
-    if (['BR', line.nodeName].includes(lastLeaf(line).nodeName)) line.append(document.createElement('br'))
+    const last = lastLeaf(line)
+    const isEmpty = last === line
+    // An empty block has no height, and the last break of a block shows no line of its own.
+    if (isEmpty || last.nodeName === 'BR') line.append(document.createElement('br'))
     if (line.localName === 'p') line.setAttribute('style', line.parentNode === body ? LINE_STYLE : INNER_LINE_STYLE)
   }
   return body.innerHTML

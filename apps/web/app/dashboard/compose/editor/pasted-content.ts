@@ -19,8 +19,8 @@ const isSendable = (href: string) => SENDABLE_LINK.test(href) && !href.startsWit
 const ADDRESS = /^(?:https?:\/\/|www\.|[^\s/@]+@)(?!.*(?:…|\.{3}))\S*$/i
 
 /**
- * Words out of a line. HTML would drop the space at their ends, which a mark with the mouse mostly takes along. Word
- * processors copy them within a whole document.
+ * Words from within a line. HTML would drop the space at their ends, which a selection by mouse mostly includes. Word
+ * processors copy a whole document around them.
  */
 function wordsHtml(html: string): string {
   const words = html.replace(/^[^]*<!--StartFragment-->|\s*\n\s*$/g, '')
@@ -40,7 +40,7 @@ function hasLines(body: HTMLElement): boolean {
 export function pastedHtml(html: string): string {
   const body = bodyFrom(html)
   for (const image of body.querySelectorAll('img')) {
-    // It would be as large as its file.
+    // The picture of an emoji would be as large as its file.
     if (/^\p{Extended_Pictographic}/u.test(image.alt)) image.replaceWith(image.alt)
     else if (!SENDABLE_IMAGE.test(image.getAttribute('src') ?? '')) image.remove()
   }
@@ -60,7 +60,7 @@ export function pastedHtml(html: string): string {
   // The browser adds that one to a copied line.
   body.querySelector('.Apple-interchange-newline')?.remove()
   if (!isSlice && !hasLines(body)) return wordsHtml(body.innerHTML)
-  // There, no break is without a line.
+  // In a text from such an editor, every break stands for a line, and none may be removed.
   const editable = isSlice && !body.querySelector('table') ? body.innerHTML : editableHtml(body.innerHTML)
   // The editor would drop a break at the end of a pasted block, unless something follows.
   return editable.replaceAll(/<br>(?=<\/|$)/g, '$&<!---->')
@@ -77,7 +77,7 @@ export function pastedPlain(html: string): string {
   return textToLines(htmlToLines(body.innerHTML).join('\n').trim())
 }
 
-/** The editor would drop the blank ones. */
+/** Plain text as paragraphs. The editor's own way would drop the blank lines. */
 export function pastedLines(text: string, $context: ResolvedPos): Slice {
   const { schema } = $context.doc.type
   const marks = $context.marks()

@@ -46,6 +46,7 @@ export function ComposeFooter({
   now = currentTime,
 }: ComposeFooterProps) {
   const [pendingTime, setPendingTime] = useState<PendingTime | null>(null)
+  /** False only while the fields of "Send later" hold a time that can't be set. */
   const isTimeReady = pendingTime?.at !== null
   const sendButton = useRef<HTMLButtonElement>(null)
   const canSchedule = send && !core.isLinkedIn

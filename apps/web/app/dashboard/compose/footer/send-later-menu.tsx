@@ -82,6 +82,7 @@ function CustomTime({ start, earliest, now, onPick, onPendingTime }: CustomTimeP
   const isProposed = !typed
   const isValid = isDayRead && isHourRead && time > earliest
   useEffect(() => {
+    // A proposed time that has passed must not keep the user from sending.
     if (!isProposed || isValid) onPendingTime({ at: isValid ? new Date(timeMs) : null, isProposed })
     return () => onPendingTime(null)
   }, [isProposed, timeMs, isValid, onPendingTime])

@@ -76,7 +76,10 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   // An answer counts only for the version that the user saw; each save makes a new one.
   let version = { id: askId, actionHash, nonce }
   let saved = JSON.stringify(changeOf(first))
-  /** The fields when the end was typed, until the user leaves the start, where each key moves both times. */
+  /**
+   * The fields as they were when the end was typed. Each key in the field of the start moves both times, and counts
+   * from these until the user leaves that field.
+   */
   let withTypedEnd: InviteFields | null = null
   /** Changes whose save may have worked, though its response was lost. */
   const posted = new Set<string>()
@@ -84,11 +87,12 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   function edit(changes: Partial<InviteFields>) {
     const state = getState()
     if (state.isClosed) return
+    // A reported obstacle goes with the next edit.
     const issue = state.issue === inviteObstacle(state.fields, time.now()) ? null : state.issue
     const fields = { ...state.fields, ...changes }
     if (changes.endIso && !changes.startIso) {
       withTypedEnd = fields
-      // An hour alone is on the day of the start, which may still be the former one.
+      // An end without a day is on that of the start. Until the start can be read, that is the former day.
       fields.hasEnd &&= fields.hasStart
     }
     setState({ ...state, fields, issue })
@@ -107,7 +111,7 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
 
   const unreadGuest = () => (getState().fields.typedGuest.trim() ? UNKNOWN_GUEST : null)
   /** The card would send the invite with the former time in place of one that can't be read, or without the guest. */
-  const saveRead = async () => unreadTime(getState().fields) ?? unreadGuest() ?? (await save())
+  const saveIfReadable = async () => unreadTime(getState().fields) ?? unreadGuest() ?? (await save())
 
   async function patch(change: ReturnType<typeof changeOf>, keepalive = false): Promise<string | null> {
     const body = { expected: { actionHash: version.actionHash }, ...change }
@@ -175,10 +179,10 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
     /** The event keeps its length, unless its end was typed first and the start follows it to its day. */
     moveStart(start: Date, hasStart = true) {
       const { startIso, endIso } = withTypedEnd ?? getState().fields
-      const formerMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
-      const typedMs = Date.parse(endIso) - start.getTime()
-      const isEndFirst = withTypedEnd && !isUsualLength(formerMs) && isUsualLength(typedMs)
-      const endMs = start.getTime() + (isEndFirst ? typedMs : formerMs)
+      const lengthMs = Math.max(0, Date.parse(endIso) - Date.parse(startIso) || 0)
+      const lengthToSameEndMs = Date.parse(endIso) - start.getTime()
+      const keepsEnd = withTypedEnd && !isUsualLength(lengthMs) && isUsualLength(lengthToSameEndMs)
+      const endMs = start.getTime() + (keepsEnd ? lengthToSameEndMs : lengthMs)
       edit({ startIso: start.toISOString(), endIso: new Date(endMs).toISOString(), hasStart })
     },
     leaveStart() {
@@ -190,12 +194,12 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
       return endAfter(async () => issue ?? (await save()) ?? approve())
     },
     decline: () => endAfter(decline, wasToldOver()),
-    keep: () => endAfter(saveRead, wasToldOver()),
+    keep: () => endAfter(saveIfReadable, wasToldOver()),
     /** Makes room for another window. */
-    giveWay: () => endAfter(saveRead, true),
+    giveWay: () => endAfter(saveIfReadable, true),
     /** Saves before the user signs out, after which nothing more can be saved. Returns whether that can go on. */
     async prepareDeparture(): Promise<boolean> {
-      const issue = await saveRead()
+      const issue = await saveIfReadable()
       if (issue) setState({ ...getState(), issue })
       return !issue || isOver(issue)
     },

@@ -57,7 +57,9 @@ function TimeRow({ label, iso, startIso, zone, readOnly, onChange, onLeave }: Ti
   return (
     <div
       className={cn(FIELD_ROW, 'pr-2.5')}
-      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave?.()}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) onLeave?.()
+      }}
     >
       <label htmlFor={id} className={FIELD_LABEL}>
         {label}
@@ -84,10 +86,10 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
-  /** Not a time, which the next word would replace. */
-  const written = useRef<HTMLElement>(null)
+  /** The last one in use, but no field of a time: that selects its text, which the next word would replace. */
+  const lastTextField = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (phase === 'open' && written.current && !isWritingElsewhere()) focusAgain(written.current)
+    if (phase === 'open' && lastTextField.current && !isWritingElsewhere()) focusAgain(lastTextField.current)
   }, [phase])
   const placeId = useId()
   const { timezone, mode } = useTimezone()
@@ -114,14 +116,17 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
     if (!userId) return undefined
     async function run() {
       const canLeave = await editor.prepareDeparture()
-      // It says what keeps the user signed in.
+      // The window says what keeps the user signed in.
       if (!canLeave) restoreCompose(id)
       return canLeave
     }
     return registerSessionDeparture({ userId, phase: 'save', run })
   }, [editor, id, userId])
   useEffect(() => {
-    if (phase === 'closing') void editor.giveWay().then(hasEnded => hasEnded || setComposePhase(id, 'minimized'))
+    if (phase !== 'closing') return
+    void editor.giveWay().then(hasEnded => {
+      if (!hasEnded) setComposePhase(id, 'minimized')
+    })
   }, [editor, id, phase])
 
   return (
@@ -131,7 +136,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
       aria-label={name}
       aria-busy={busy}
       onFocus={({ target }) => {
-        if (target.matches('input:not([type], [data-time-field] *), textarea')) written.current = target
+        if (target.matches('input:not([type], [data-time-field] *), textarea')) lastTextField.current = target
       }}
     >
       <WindowHeader title={name} detail={`From ${event.calendar} · ${event.calendarName}`}>

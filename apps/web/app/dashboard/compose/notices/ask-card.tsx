@@ -43,7 +43,7 @@ export interface AskCardProps {
   onKeep?: () => void
 }
 
-/** The card pushes the "Undo" of a notice aside, and has "Send" in its place. */
+/** Ignores clicks for a moment: the card pushes the "Undo" of a notice aside, and has "Send" in its place. */
 const settleCard = (card: Element | null) => settle(card, LATE_CLICK_MS)
 
 /** A question of the assistant, and what became of it. */

@@ -36,7 +36,7 @@ interface PickInput {
   editedIds: ReadonlySet<string>
 }
 
-export function pickAskToDraw({ asks, now, chatOnScreen, editedIds }: PickInput): string | null {
+function pickAskToShow({ asks, now, chatOnScreen, editedIds }: PickInput): string | null {
   const candidates = asks.filter(ask => !editedIds.has(ask.id) && (chatOnScreen || liesAhead(ask.islandUntil, now)))
   return candidates.toSorted((a, b) => (b.openedAt ?? 0) - (a.openedAt ?? 0))[0]?.id ?? null
 }
@@ -47,7 +47,7 @@ export function deskAskView({ settled, ...input }: PickInput & { settled: Settle
     ({ state, expiresAt, origin, kind }) =>
       state === 'open' && liesAhead(expiresAt, input.now) && !(origin === 'app' && PHONE_TAKES.has(kind)),
   )
-  const id = pickAskToDraw({ ...input, asks: live })
+  const id = pickAskToShow({ ...input, asks: live })
   const ask = live.find(candidate => candidate.id === id)
   return ask ? { ask, phase: 'asking' } : null
 }
@@ -67,6 +67,7 @@ export function settleFromRead(
   if (!fresh) return current
   if (fresh === 'gone') return null
   const next = settleByState(fresh, now, DESK_ASK_DONE_HOLD_MS)
+  // A phase that is shown already keeps its time limit.
   return next && next.phase === current?.phase && current.until !== null ? { ...next, until: current.until } : next
 }
 

@@ -18,14 +18,14 @@ const RIGHT = { edge: 160, besideAppToasts: 384, besideWindow: 592 }
 const ABOVE_ALL = 2 ** 31 - 1
 
 /**
- * Takes a click that was meant for a toast which has just gone: it would press what lies underneath, or Qiro's card, which
- * moves there.
+ * A ref whose cleanup covers the place of a toast that has just gone. A click that was meant for it would press what
+ * lies underneath, or Qiro's card, which moves there.
  */
 const keepPlace = (toast: HTMLElement | null) => () => {
   const { left, top, width, height } = toast!.getBoundingClientRect()
   const shield = document.createElement('div')
   shield.style.cssText = `position: fixed; z-index: ${ABOVE_ALL}; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
-  // Who is writing goes on.
+  // The click takes no focus from the text that is being written.
   shield.addEventListener('mousedown', event => event.preventDefault())
   document.body.append(shield)
   systemTime.after(LATE_CLICK_MS, () => shield.remove())
@@ -35,7 +35,10 @@ const keepPlace = (toast: HTMLElement | null) => () => {
 function UnsentMail({ id, unsent: { draftId, reportSent } }: { id: number; unsent: UnsentDraft }) {
   const scope = useDashboardScope()
   // Should the page end before the notice is answered, the next one shows it again.
-  useEffect(() => (scope ? noteSend(scope, draftId, false) : undefined), [scope, draftId])
+  useEffect(() => {
+    if (!scope) return undefined
+    return noteSend(scope, draftId, false)
+  }, [scope, draftId])
   const outcome = useDraftOutcome(draftId)
   const { draft } = useDraftById(draftId)
   const wasDraft = useRef(false)
@@ -43,8 +46,8 @@ function UnsentMail({ id, unsent: { draftId, reportSent } }: { id: number; unsen
     if (!outcome) return
     const { is_draft: isDraft, sent } = outcome
     wasDraft.current ||= isDraft
-    // Right after a failed delivery, the mirror may still lack the draft, or have it as scheduled. To a composer, that means
-    // that only the answer to its send was lost.
+    // Right after a failed delivery, the mirror may still lack the draft, or have it as scheduled. So the notice stays
+    // until the draft was seen and is gone. To a composer, "sent" is enough: only the answer to its send was lost.
     const isOver = wasDraft.current ? !isDraft : sent && reportSent
     if (!isOver) return
     dismissComposeToast(id)
@@ -100,7 +103,7 @@ export function ComposeToasts({ besideWindow = false }: { besideWindow?: boolean
               size="sm"
               aria-label="Dismiss"
               className="rounded-pill"
-              // Who is writing goes on.
+              // The click takes no focus from the text that is being written.
               onMouseDown={event => event.preventDefault()}
               onClick={() => dismiss(id)}
             >

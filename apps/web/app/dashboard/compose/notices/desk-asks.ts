@@ -33,8 +33,8 @@ export async function readDeskAsk(id: string): Promise<DeskAsk | 'gone' | null> 
 export async function answerDeskAsk({ id, actionHash, nonce }: AskVersion, decision: AskDecision): Promise<AskOutcome> {
   const expected = actionHash && nonce ? { actionHash, nonce } : undefined
   const request = { body: { decision, proof: 'session', expected } } as const
-  const { ok, status: code, body } = await requestJsonReply(`${askPath(id)}/answer`, request)
-  if (code && code >= 500) throw new ServerError('refused', { status: code, body })
+  const { ok, status: httpStatus, body } = await requestJsonReply(`${askPath(id)}/answer`, request)
+  if (httpStatus && httpStatus >= 500) throw new ServerError('refused', { status: httpStatus, body })
   const ask = parseDeskAsk(body['ask'])
   const status = body['status']
   if (ok && (status === 'accepted' || status === 'working')) return { status: 'working', ask }

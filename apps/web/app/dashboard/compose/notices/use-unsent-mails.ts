@@ -17,9 +17,9 @@ export function useUnsentMails(): void {
     if (!scope) return undefined
     const controller = new AbortController()
     const { signal } = controller
-    followScheduledMails(scope, reportUnsentDraft, systemTime, signal).catch(
-      error => signal.aborted || console.warn('Scheduled mails could not be followed', error),
-    )
+    followScheduledMails(scope, reportUnsentDraft, systemTime, signal).catch(error => {
+      if (!signal.aborted) console.warn('Scheduled mails could not be followed', error)
+    })
     return () => controller.abort()
   }, [scope])
   useEffect(() => {
@@ -37,7 +37,9 @@ export function useUnsentMails(): void {
         reportUnsentDraft(draftId, isScheduled ? 'Your mail was not scheduled.' : undefined),
       systemTime,
       signal,
-    ).catch(error => signal.aborted || console.warn('A held send could not be looked up', error))
+    ).catch(error => {
+      if (!signal.aborted) console.warn('A held send could not be looked up', error)
+    })
     return () => controller.abort()
   }, [scope, db])
 }

@@ -22,7 +22,7 @@ export const isStorable = (chip: RecipientChip) =>
 export const addressesOf = (chips: readonly Pick<RecipientChip, 'email'>[]) =>
   chips.map(({ email }) => email.toLowerCase())
 
-/** The name goes where it would show another address than the one that is written to. */
+/** Leaves out a name that would show another address than the one that is written to. */
 export function toChip({ email, name }: { email: string; name?: string | null | undefined }): RecipientChip {
   const shown = shownPersonName(name?.trim().replace(/^"(.*)"$/, '$1'), email)
   return shown ? { email, name: shown } : { email }
@@ -68,6 +68,11 @@ export function readRecipients(text: string, chosen: readonly RecipientChip[]) {
   }
   rest.push(...namesIn(text.slice(end)))
   const taken = new Set(addressesOf(chosen))
-  const chips = found.filter(({ email }) => !taken.has(email) && taken.add(email))
+  const chips: RecipientChip[] = []
+  for (const chip of found) {
+    if (taken.has(chip.email)) continue
+    taken.add(chip.email)
+    chips.push(chip)
+  }
   return { chips, rest, hasAddress: found.length > 0 }
 }

@@ -81,11 +81,12 @@ export function RecipientMultiSelect({
   const suggestions = useRecipientSuggestions(name, value, isOpen)
   const isAddress = isEmailShaped(name)
   const first = suggestions[0]
+  /** Whether the first suggestion is highlighted without a key or the mouse, so that Enter adds it. */
   const isFirstMeant = !isEnded && !first?.isByChance && (!isAddress || first?.email === name.toLowerCase())
   const highlightedId = marked ?? (isFirstMeant ? first?.id : null)
   const highlighted = isOpen ? suggestions.find(person => person.id === highlightedId) : undefined
   const isListed = isOpen && first !== undefined
-  const look = LAYOUTS[layout]
+  const classes = LAYOUTS[layout]
 
   function edit(text: string, newCaret = Infinity) {
     setMarked(null)
@@ -113,25 +114,27 @@ export function RecipientMultiSelect({
     } else if (isLetter(event.nativeEvent)) input.current?.focus()
   }
 
-  function pick({ id: contactId, email, name: fullName }: RecipientSuggestion): boolean {
+  function pick({ id: contactId, email, name: fullName }: RecipientSuggestion) {
     // Of two people with one name, the address tells which one gets the mail.
     const hasNamesake = suggestions.some(other => other.name === fullName && other.email !== email)
     add([toChip({ email, name: hasNamesake ? null : fullName })], asText(others))
     setOpen(false)
     onPickContact?.({ id: contactId, email, name: fullName })
-    return true
   }
 
   /** Makes recipients of the addresses, and ends the names. Returns whether there was an address. */
-  function end(text = query): boolean {
-    if (isAddress && highlighted) return pick(highlighted)
+  function commit(text = query): boolean {
+    if (isAddress && highlighted) {
+      pick(highlighted)
+      return true
+    }
     const { chips, rest, hasAddress } = readRecipients(text, value)
     add(chips, asText(rest))
     setOpen(!hasAddress)
     return hasAddress
   }
 
-  /** The input would join the lines of a table. */
+  /** Reads pasted addresses and lines. The input by itself would join the lines of a table. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
     const text = event.clipboardData.getData('text/plain').trim()
     const { chips, rest, hasAddress } = readRecipients(text, value)
@@ -147,7 +150,7 @@ export function RecipientMultiSelect({
   function leave({ currentTarget }: FocusEvent) {
     // In another window, the user has not left the field.
     if (currentTarget === document.activeElement) return
-    end()
+    commit()
     setOpen(false)
   }
 
@@ -162,13 +165,20 @@ export function RecipientMultiSelect({
         return query !== ''
       }
       case 'Enter':
-      case 'Tab':
+      case 'Tab': {
         if (key === 'Tab' && shiftKey) return false
-        return (highlighted ? pick(highlighted) : end()) || key === 'Enter'
+        if (highlighted) {
+          pick(highlighted)
+          return true
+        }
+        const hadAddress = commit()
+        return hadAddress || key === 'Enter'
+      }
       case ',':
       case ';': {
         const before = query.slice(0, currentTarget.selectionStart!)
-        return readRecipients(before, value).hasAddress && end(`${before};${query.slice(currentTarget.selectionEnd!)}`)
+        if (!readRecipients(before, value).hasAddress) return false
+        return commit(`${before};${query.slice(currentTarget.selectionEnd!)}`)
       }
       case 'Backspace':
         // A key that is held to delete the text is released a moment too late.
@@ -183,7 +193,7 @@ export function RecipientMultiSelect({
   }
 
   return (
-    <div className={cn('relative flex min-w-0 items-start gap-2 text-sm', look.field)}>
+    <div className={cn('relative flex min-w-0 items-start gap-2 text-sm', classes.field)}>
       <label htmlFor={id} className={cn('shrink-0 leading-7 text-ink-3', layout === 'row' && 'w-12')}>
         {label}
       </label>
@@ -213,7 +223,7 @@ export function RecipientMultiSelect({
               }}
               onKeyDown={event => handleChipKey(event, chip)}
               data-chip
-              className={cn('rounded-pill p-0.5 text-ink-3 outline-hidden hover:text-ink-1', look.remove)}
+              className={cn('rounded-pill p-0.5 text-ink-3 outline-hidden hover:text-ink-1', classes.remove)}
             >
               <RemoveGlyph size={12} />
             </button>
@@ -239,7 +249,11 @@ export function RecipientMultiSelect({
           }}
           onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart!)}
           onPaste={paste}
-          onKeyDown={event => !event.nativeEvent.isComposing && handleKey(event) && event.preventDefault()}
+          onKeyDown={event => {
+            if (event.nativeEvent.isComposing) return
+            const isUsedUp = handleKey(event)
+            if (isUsedUp) event.preventDefault()
+          }}
           onBlur={leave}
           className="field-sizing-content h-7 max-w-full min-w-4 flex-auto bg-transparent text-ink-1 outline-hidden placeholder:text-ink-4"
         />
@@ -255,7 +269,7 @@ export function RecipientMultiSelect({
           onMouseDown={event => event.preventDefault()}
           className={cn(
             'absolute z-(--layer-raised) max-h-70 w-80 max-w-full overflow-y-auto rounded-md bg-surface-3 p-1 shadow-popover',
-            look.list,
+            classes.list,
           )}
         >
           {suggestions.map(suggestion => (

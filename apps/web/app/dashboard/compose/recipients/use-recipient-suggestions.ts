@@ -31,7 +31,7 @@ export interface RecipientSuggestion {
 
 /**
  * The latest contacts in whose names each typed word begins one, and only if they are too few, others that match. The
- * user's own is read apart, so that each part comes in index order and only as far as it is shown.
+ * user's own contact is read apart, so that each part comes in index order and only as far as it is shown.
  */
 function matchingContacts(typed: string, few: FewPeople, { userId, workspaceId }: AccountScope): Sql<ContactRow> {
   // Most contacts have no address, so that cheap test comes before the pattern matches.

@@ -68,6 +68,7 @@ export async function prepareChatComposer(input: PrepareChatComposerInput): Prom
     }
 
     const body = { expectedRevision: draft.revision, askId, scheduledFor }
+    // Without edits, a hand-off that the caller has already is only checked.
     const reply =
       input.handoff && !edits
         ? { ok: true, body: { handoff: input.handoff } }

@@ -110,7 +110,9 @@ export function createHeldSend(firstOptions: HeldSendOptions, time: Time, page: 
   const current = () => own ?? heldFor(options.keys)
 
   return {
-    setOptions: (next: HeldSendOptions) => void (options = next),
+    setOptions(next: HeldSendOptions) {
+      options = next
+    },
     holding: () => current() !== undefined,
     undo: () => current()?.undo(),
     /** Lets the next composer with this key begin. The send can still be undone. */

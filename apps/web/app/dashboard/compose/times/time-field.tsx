@@ -42,7 +42,7 @@ export function TimeField(props: TimeFieldProps) {
     time && isValid(time) ? formatInTz(time, zone, part === 'date' ? 'yyyy-MM-dd' : "yyyy-MM-dd'T'HH:mm") : ''
 
   function take(typed: string) {
-    // An hour that is typed over a date with its hour is on that day too.
+    // The first key replaces the selected text. An hour that is typed over a time is on the day that was shown.
     const isTypedOver = typed.length === 1 && text.length > 2
     const shown = isValid(value) ? value : now()
     const former = edit && !edit.isLeft && !isTypedOver ? edit.former : shown

@@ -133,11 +133,11 @@ export function ComposeWindowView({ session, initial, upload, steps, ...props }:
     if (needsRecipient) frame.current?.querySelector('input')?.focus()
     else core.editor?.commands.focus(isFirst ? firstCaret : core.editor.state.selection.to)
   })
-  const opened = useRef<object>(null)
+  const focusedEditor = useRef<object>(null)
   useEffect(() => {
     if (!isOpen || !core.editor) return
-    takeFocus(opened.current !== core.editor)
-    opened.current = core.editor
+    takeFocus(focusedEditor.current !== core.editor)
+    focusedEditor.current = core.editor
   }, [isOpen, core.editor])
   useEffect(() => {
     if (session.recalls > 0) takeFocus(false)

@@ -16,20 +16,20 @@ export function linkedinHandle(publicId: string | null, profileUrl: string | nul
 /** What a message to a contact, or to a seed's address, opens with. */
 export function contactValues({ seed, channel }: ComposeRequest, contact: ComposePerson | null, hasExtension: boolean) {
   const email = seed?.toEmail || contact?.email || null
-  const usual = !email && contact?.linkedinHandle && hasExtension ? 'linkedin' : 'email'
-  const initial: ComposeInitial = {
-    mode: 'new',
-    channel: seed ? 'email' : (channel ?? usual),
-    ...(contact?.contactId && {
-      linkedInRecipient: {
-        contactId: contact.contactId,
-        name: contact.name,
-        email,
-        linkedinHandle: contact.linkedinHandle,
-      },
-    }),
-    ...(email && { to: [{ email, ...(contact && { name: contact.name }) }] }),
-    ...(seed && { subject: seed.subject, bodyText: seed.body }),
+  const usualChannel = !email && contact?.linkedinHandle && hasExtension ? 'linkedin' : 'email'
+  const initial: ComposeInitial = { mode: 'new', channel: seed ? 'email' : (channel ?? usualChannel) }
+  if (contact?.contactId) {
+    initial.linkedInRecipient = {
+      contactId: contact.contactId,
+      name: contact.name,
+      email,
+      linkedinHandle: contact.linkedinHandle,
+    }
+  }
+  if (email) initial.to = [contact ? { email, name: contact.name } : { email }]
+  if (seed) {
+    initial.subject = seed.subject
+    initial.bodyText = seed.body
   }
   return { initial, person: contact && { ...contact, email } }
 }

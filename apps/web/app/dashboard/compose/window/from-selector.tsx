@@ -34,7 +34,7 @@ function useComposeFrom(core: ComposeCore, person: ComposePerson | null, locked:
   const linkedInReason = linkedInReasonOf(core, person)
   const linkedInOff = linkedInReason !== null || (locked && !isLinkedIn)
   return {
-    choice:
+    hasChoice:
       needsChoice ||
       connections.length + signIn.length >= 2 ||
       (connections.length > 0 && (isLinkedIn || !linkedInOff)),
@@ -56,7 +56,7 @@ interface ComposeFromProps extends MenuControl {
 /** Chooses the account or LinkedIn. Without a choice there is no row. */
 export function ComposeFrom({ core, person, locked, ...control }: ComposeFromProps) {
   const from = useComposeFrom(core, person, locked)
-  if (!from.choice) return null
+  if (!from.hasChoice) return null
 
   function choose(value: string) {
     if (value !== LINKEDIN) core.setSelectedAccountId(value)

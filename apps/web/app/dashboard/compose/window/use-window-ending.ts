@@ -55,9 +55,10 @@ export function useWindowEnding({ id, phase }: ComposeSession, core: ComposeCore
 
   return {
     async close() {
-      if (leaveUnsaved(() => minimizeCompose(id)) || !(await core.close())) return
-      if (locked || !core.hasSavedEdits()) return
-      showSavedToast(() => openStoredDraft(core.draftId))
+      const isHandled = leaveUnsaved(() => minimizeCompose(id))
+      if (isHandled) return
+      const hasClosed = await core.close()
+      if (hasClosed && !locked && core.hasSavedEdits()) showSavedToast(() => openStoredDraft(core.draftId))
     },
 
     discard() {

@@ -31,7 +31,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
   const dismissToast = () => dismissComposeToast(toastId.current)
   const hide = () => setComposePhase(id, 'holding')
   const restore = () => restoreCompose(id)
-  // Before the next key: it is no part of the mail, and can already begin another one.
+  // The window must be hidden before the next key, which is no part of the mail and can already begin another one.
   useLayoutEffect(() => {
     if (core.sending) setComposePhase(id, 'holding')
   }, [id, core.sending])
@@ -76,7 +76,8 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
     UNDO_SEND_MS,
     [`draft:${core.draftId}`],
   )
-  // A mail that was not sent can also be opened by its pill. When that has to go, the toast is all that tells of the mail.
+  // A mail that was not sent can also be opened by its pill. Until it is, the toast stays: the pill may have to make way
+  // for others, and then nothing else tells of the mail.
   useEffect(() => {
     if (phase === 'open') dismissComposeToast(toastId.current)
   }, [phase])
