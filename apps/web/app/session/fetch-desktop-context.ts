@@ -12,7 +12,7 @@ const UNAVAILABLE: Resolution = { kind: 'unavailable' }
 const Rejected = z.object({ code: z.literal('session_rejected') })
 const OnboardingRequired = z.object({ code: z.literal('onboarding_required'), context: onboardingContextSchema })
 
-/** Asks the server whether the session may open the dashboard. Whatever goes wrong, it answers in time. */
+/** Asks the server whether the session may open the dashboard. Never rejects, and takes no longer than the timeout. */
 export async function fetchDesktopContext(
   signal: AbortSignal,
   { time = systemTime, readToken = readAccessToken }: { time?: Time; readToken?: () => Promise<string | null> } = {},

@@ -41,7 +41,9 @@ export function GetStartedGate() {
     // After a slow answer, nothing is taken from under the user's hands. The next visit to Home asks again.
     let hasTyped = false
     window.addEventListener('keydown', () => (hasTyped = true), { signal })
-    void fetchSignInState(signal).then(state => state && !signal.aborted && !hasTyped && handleState(userId, state))
+    void fetchSignInState(signal).then(state => {
+      if (state && !signal.aborted && !hasTyped) handleState(userId, state)
+    })
     return () => controller.abort()
   }, [userId])
 

@@ -16,7 +16,10 @@ import { requestThreadArchive } from '../shell-signals/signals.ts'
 import type { SnoozableEntity } from '../shell-signals/snooze-target.ts'
 import type { PaletteActions } from './intents/dispatch-intent.ts'
 
-/** A mail that has left the snoozed ones by another way may still have its snooze. */
+/**
+ * A mail's snooze counts only while the mail is in the snoozed folder: one that was moved from there by other means can still
+ * have it.
+ */
 const pendingSnoozeSql = (entityType: SnoozableEntity, entityId: string, { userId, workspaceId }: AccountScope) =>
   sql<{ id: string }>`
   SELECT id FROM snoozed_items AS s

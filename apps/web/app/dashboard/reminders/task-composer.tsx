@@ -64,6 +64,7 @@ export function TaskComposer({ contact, onFinished }: TaskComposerProps) {
       })
       if (!result.ok) {
         toast.error("Couldn't create reminder", { description: result.message, duration: FAILURE_TOAST_MS })
+        // The text returns to the field, but the chips that were dismissed must not.
         setDismissed(dismissed)
       }
       // On the reminders page a new row shows it, but one that is due later is in another tab.

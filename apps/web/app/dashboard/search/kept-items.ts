@@ -43,7 +43,8 @@ export function createKeptItems<Item>(source: Source, toItem: (values: readonly 
           onPart?.(readItems())
         }
         const states = await readTableStates(db, [kept.table])
-        if ((await copy.refresh(states.get(kept.table)!, signal, reportPart)) || !items) items = readItems()
+        const hasChanged = await copy.refresh(states.get(kept.table)!, signal, reportPart)
+        if (hasChanged || !items) items = readItems()
         return items
       }),
   }

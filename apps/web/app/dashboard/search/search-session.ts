@@ -57,13 +57,14 @@ function createSearchSession(db: Db, workspaceId: string): SearchSession {
     for (const searched of tables) {
       const { blocks } = states.get(searched.table)!
       const version = String(tablesOf(searched).map(table => states.get(table)!.version))
-      if (await indexes.get(searched)!.refresh({ blocks, version })) listeners.forEach(listener => listener())
+      const hasChanged = await indexes.get(searched)!.refresh({ blocks, version })
+      if (hasChanged) listeners.forEach(listener => listener())
     }
   }
 
   return {
     find: (searched, query, limit) => indexes.get(searched)!.find(query, limit),
-    narrow: (searched, ...query) => indexes.get(searched)!.narrow(...query),
+    narrow: (searched, ...request) => indexes.get(searched)!.narrow(...request),
     refresh: (tables = SEARCHED_TABLES) => refreshes.run(() => refresh(tables)),
     subscribe(listener) {
       listeners.add(listener)

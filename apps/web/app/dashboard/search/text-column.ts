@@ -62,16 +62,18 @@ export function forEachMatch(
   const { within, word = within, start = word, whole = start } = scores
   if (whole < least || (column.lacks !== null && query.includes(column.lacks))) return
   const { joined, starts } = column
-  const wordsCount = word > within && word >= least && !SPACE.test(query)
+  const isWordStartBetter = word > within && word >= least && !SPACE.test(query)
   let at = joined.indexOf(query)
   if (at === -1) column.lacks = query
 
+  // `at` is the next occurrence, and `next` is where the row after this one begins.
   for (let row = 0; at !== -1; row++) {
     const next = starts[row + 1]!
     if (at >= next) continue
     let score = within
     if (at === starts[row]) score = at + query.length + 1 === next ? whole : start
-    else if (wordsCount) {
+    else if (isWordStartBetter) {
+      // Goes on to the first occurrence that begins a word, which may lie behind this row.
       while (at !== -1 && at < next && !SPACE.test(joined[at - 1]!)) at = joined.indexOf(query, at + 1)
       if (at !== -1 && at < next) score = word
     }

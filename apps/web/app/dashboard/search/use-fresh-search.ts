@@ -5,7 +5,7 @@ import { searchSession } from './search-session.ts'
 import { SEARCHED_TABLES } from './searched-tables.ts'
 import type { Searched } from './searched.ts'
 
-/** Another one whenever a search may find something else. */
+/** A new object whenever a search may find something else. */
 export interface Revision {
   /** Whether what the mirror holds is still being read. */
   isReading: boolean

@@ -10,7 +10,7 @@ import { LocalOwnerBoundary } from '../../local-data/local-owner-boundary.tsx'
 import { useAdmission } from '../../session/admission-state.ts'
 import { CommandPaletteMount } from '../palette/command-palette-mount.tsx'
 import { AgentPanelBridge } from './frame/agent-panel-bridge.tsx'
-import { DraftGroupKeeper } from './frame/draft-group-keeper.tsx'
+import { DraftGroupCleanup } from './frame/draft-group-cleanup.tsx'
 import { PreloadFirstPage, PreloadOtherPages } from './pages/preload-pages.tsx'
 import { ChatRailConversationSync } from './providers/chat-rail-conversation-sync.tsx'
 import { DashboardScopeProvider } from './providers/dashboard-scope-provider.tsx'
@@ -78,7 +78,7 @@ function Services({ children }: { children: ReactNode }) {
             <AgentPanelBridge />
             <AgentChatProvider userId={userId} workspaceId={workspaceId}>
               <ChatRailConversationSync />
-              <DraftGroupKeeper />
+              <DraftGroupCleanup />
               <ChatTabProvider>
                 <ConnectionsAttentionProvider>{children}</ConnectionsAttentionProvider>
               </ChatTabProvider>

@@ -9,7 +9,7 @@ import { PrimaryContentBoundary } from '../navigation/primary-view.tsx'
 import { usePathname } from '../navigation/router.ts'
 import { FrameSidebarContext } from '../pieces/frame-sidebar.tsx'
 import { DashboardErrorBoundary } from './frame/dashboard-error-boundary.tsx'
-import { keepFocusNear } from './frame/keep-focus-near.ts'
+import { recoverLostFocus } from './frame/recover-lost-focus.ts'
 import { useCovered, useCoveredInput } from './frame/use-covered-input.ts'
 import { vetoUnload } from './frame/veto-unload.ts'
 import { AfterForeground } from './providers/startup-account.tsx'
@@ -47,7 +47,7 @@ export function DashboardFrame({ children }: { children: ReactNode }) {
   useEffect(returnToText, [])
   useEffect(submitOneText, [])
   useEffect(undoInFocus, [])
-  useEffect(keepFocusNear, [])
+  useEffect(recoverLostFocus, [])
   useEffect(vetoUnload, [])
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const main = useRef<HTMLElement>(null)

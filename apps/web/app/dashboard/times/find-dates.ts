@@ -33,11 +33,11 @@ const MAX_READ_LENGTH = 500
 export function findDates(text: string, calendar: Calendar): FoundDate[] {
   const input = text.slice(0, MAX_READ_LENGTH)
   const results = parseDates(input, toWallClock(calendar.now, calendar.zone), calendar.language)
+  const isPast = (result: ParsingResult) => resolve(result, calendar).at <= calendar.now
+  const past = results.filter(isPast)
+  const ahead = results.filter(result => !isPast(result))
   // An hour doesn't belong to a day that is over.
-  const [past, ahead] = [true, false].map(isPast =>
-    results.filter(each => resolve(each, calendar).at <= calendar.now === isPast),
-  )
-  return [...past!, ...joinApart(ahead!, input)]
+  return [...past, ...joinApart(ahead, input)]
     .map(result => ({ ...placeOf(result, input), hasEnd: Boolean(result.end), ...resolve(result, calendar) }))
     .toSorted((a, b) => a.offset - b.offset)
 }

@@ -10,7 +10,10 @@ import { createSessionStorage } from './session-storage.ts'
 /** How long a token must last to be of use. The client begins to renew it then. */
 const EXPIRY_MARGIN_MS = 90_000
 
-/** Before, the client has no events to report, and would hold up the first screen. */
+/**
+ * How long after the start the client is loaded to follow the session. Until then it has no events to report, and would only
+ * hold up the first screen.
+ */
 const FOLLOW_AFTER_MS = 5000
 
 export type AuthBrowserClient = InstanceType<typeof AuthClient>
@@ -67,6 +70,8 @@ export function subscribeSessionAuth(listener: (event: AuthChangeEvent, identity
     })
     controller.signal.addEventListener('abort', () => data.subscription.unsubscribe())
   }
-  follow().catch(error => controller.signal.aborted || console.error('[auth] the session is not followed', error))
+  follow().catch(error => {
+    if (!controller.signal.aborted) console.error('[auth] the session is not followed', error)
+  })
   return () => controller.abort()
 }

@@ -57,7 +57,10 @@ function entryOf(text: string): SessionEntry | null {
   return identity && { ...identity, expiresAt: session.expires_at }
 }
 
-/** By a wrong clock the token would end too late, and the server reject it, or have ended before it came. */
+/**
+ * Counts the token's lifetime from now by this computer's clock. If that is wrong, the service's own time of expiry would have
+ * the page use a token that the server rejects, or take a new one for expired.
+ */
 function withLocalExpiry(text: string, now: number): string {
   const session = parseJsonAs(Session, text)
   const lifetime = session && lifetimeOf(session.access_token)

@@ -131,7 +131,8 @@ export function createCredentialRepairFlow(deps: CredentialRepairDeps): Credenti
     async consumeRejectionIfAuthenticated({ deliveryId, attemptId }) {
       if ((await signedInUser()) === null) return false
       const current = await host.getAuthAttemptId().catch(() => null)
-      if (attemptId === current && (open?.attemptId ?? attemptId) === attemptId) end(open)
+      const isOfOtherAttempt = open !== null && open.attemptId !== null && open.attemptId !== attemptId
+      if (attemptId === current && !isOfOtherAttempt) end(open)
       await host.ackAuthRejection(deliveryId)
       return true
     },

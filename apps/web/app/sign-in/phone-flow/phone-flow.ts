@@ -57,20 +57,20 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
     const next = reduce(state, event)
     if (next === state) return
     state = next
-    keepTime()
+    updateTimers()
     for (const listener of listeners) listener()
   }
 
-  function keepTime() {
-    const isHeard = listeners.size > 0
-    if (isHeard && (state.step === 'code' || state.lockedUntil !== null)) {
+  function updateTimers() {
+    const hasSubscribers = listeners.size > 0
+    if (hasSubscribers && (state.step === 'code' || state.lockedUntil !== null)) {
       ticking ??= time.every(TICK_MS, () => dispatch({ type: 'tick', now: time.now() }))
     } else {
       ticking?.cancel()
       ticking = null
     }
     const isWaiting = state.step === 'text' || (state.step === 'code' && state.awaitingText)
-    const claimId = isHeard && isWaiting ? state.claimId : null
+    const claimId = hasSubscribers && isWaiting ? state.claimId : null
     if (claimId === (polling?.claimId ?? null)) return
     polling?.timer.cancel()
     polling = claimId === null ? null : { claimId, timer: poll(claimId) }
@@ -101,10 +101,10 @@ export function createPhoneFlow(options: PhoneFlowOptions): PhoneFlow {
     getState: () => state,
     subscribe(listener) {
       listeners.add(listener)
-      keepTime()
+      updateTimers()
       return () => {
         listeners.delete(listener)
-        keepTime()
+        updateTimers()
       }
     },
     setPhone: value => dispatch({ type: 'phone_changed', value }),

@@ -22,7 +22,7 @@ export interface PhoneSignInState {
   message: Message | null
   /** When the last code was sent, or the user's text landed. */
   codeSentAt: number | null
-  /** The last time that was told, for the countdown. */
+  /** The latest known time, from which the countdowns are computed. */
   clock: number
   /** The user had to text before this code. */
   afterText: boolean

@@ -8,7 +8,7 @@ import {
 
 export type { CountryCode }
 
-/** There, a number that begins with 0 keeps it abroad. */
+/** In these countries, a number that begins with 0 keeps it in its international form. */
 const KEEPS_TRUNK_ZERO: readonly CountryCode[] = ['IT', 'SM', 'VA']
 
 const EXAMPLES: { readonly [country in CountryCode]?: string } = {

@@ -44,8 +44,10 @@ export function createAdmissionController(deps: AdmissionControllerDeps): Admiss
     if (isDisposed) return
     latest = check()
     let awaited: Promise<void>
-    do await (awaited = latest)
-    while (awaited !== latest)
+    do {
+      awaited = latest
+      await awaited
+    } while (awaited !== latest)
   }
 
   async function check(): Promise<void> {
@@ -73,8 +75,8 @@ export function createAdmissionController(deps: AdmissionControllerDeps): Admiss
   }
 
   function settle(resolution: Resolution, identity: SessionIdentity | null) {
-    const isOthers = 'context' in resolution && !sameIdentity(resolution.context, identity)
-    if (isOthers || resolution.kind === 'unavailable') {
+    const isOfOtherSession = 'context' in resolution && !sameIdentity(resolution.context, identity)
+    if (isOfOtherSession || resolution.kind === 'unavailable') {
       if (state.kind !== 'admitted') publish({ kind: 'unavailable' })
     } else if (resolution.kind === 'active') {
       const { context } = resolution

@@ -39,7 +39,10 @@ export function createProxiedFetch(
 ): typeof fetch {
   let lastToken: string | null = null
   /** An unloading page runs no further task, so a call that waited for the session would never leave. */
-  const readToken = async () => (isUnloading?.() ? lastToken : (lastToken = await accessToken().catch(() => null)))
+  async function readToken() {
+    if (!isUnloading?.()) lastToken = await accessToken().catch(() => null)
+    return lastToken
+  }
 
   return async (input, options) => {
     const path = toApiPath(input instanceof Request ? input.url : String(input))
@@ -74,7 +77,7 @@ function readWhole(host: ApiHost, request: ApiProxyRequest, signal: AbortSignal)
   return withAbortSignal(answer, signal)
 }
 
-/** Has the platform read what callers may say in so many ways, and encode a body that isn't text. */
+/** Has the platform's `Request` read the arguments, which can take many forms, and encode a body that isn't text. */
 async function readRequest(input: RequestInfo | URL, options: RequestInit | undefined) {
   const text = typeof options?.body === 'string' ? options.body : null
   const request = new Request(input, text === null ? options : { ...options, body: null })

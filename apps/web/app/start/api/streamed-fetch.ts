@@ -5,7 +5,7 @@ import { abortError, withAbortSignal } from './with-abort-signal.ts'
 
 let streamSequence = 0
 
-/** Returns as soon as the server has begun to, and hands on its pieces as they come. */
+/** Returns as soon as the server has begun its answer, and hands on the pieces as they come. */
 export async function streamedFetch(
   host: Pick<ZenqoDesktop, 'apiStreamStart' | 'apiStreamAbort'>,
   request: ApiProxyRequest,
@@ -31,7 +31,9 @@ export async function streamedFetch(
 
   let controller!: ReadableStreamDefaultController<Uint8Array>
   const body = new ReadableStream<Uint8Array>({
-    start: opened => void (controller = opened),
+    start(opened) {
+      controller = opened
+    },
     cancel: () => finish(() => host.apiStreamAbort(id)),
   })
   // Pieces can come before the answer to the start does.

@@ -49,14 +49,14 @@ export function openShellGate(host: PageHost, leave = () => leaveForSignIn()): S
 
   const signedInUser = () =>
     new Promise<string | null>(resolve => {
-      const look = () => {
+      const resolveOnceKnown = () => {
         const { admission } = state
         if (admission.kind === 'checking') return
         stop()
         resolve(admission.kind === 'admitted' ? admission.context.userId : null)
       }
-      const stop = subscribe(look)
-      look()
+      const stop = subscribe(resolveOnceKnown)
+      resolveOnceKnown()
     })
 
   async function duringFirstSignIn(work: Promise<void>) {

@@ -33,7 +33,7 @@ export function useNearby(): Nearby {
     acquisitions,
   }).data
   const coverage = useRows(hasAllContactsQuery)
-  // It is read after the user's place, and waits for no server.
+  // The rest of the start waits for this read: it comes after that of the user's place, and never waits for the server.
   useForegroundRead(coverage.isLoading)
   const count = row?.count ?? remembered
   const isSure = count !== null && (count > 0 || coverage.data[0]?.has_all === true)
@@ -44,7 +44,9 @@ export function useNearby(): Nearby {
   let nearby: Nearby | null = null
   if (origin === null) nearby = { kind: 'no_city' }
   else if (origin && isSure) nearby = { kind: 'located', origin, count }
-  useEffect(() => void (nearby && lastKnown.set(scopeKey, nearby)))
+  useEffect(() => {
+    if (nearby) lastKnown.set(scopeKey, nearby)
+  })
   return nearby ?? lastKnown.get(scopeKey) ?? { kind: 'loading' }
 }
 
@@ -68,7 +70,9 @@ function useGeocoded(key: string | null): Origin | null | undefined {
   useEffect(() => {
     let isCurrent = true
     if (key) void geocodeSelf(key).then(origin => isCurrent && setAnswer({ key, origin }))
-    return () => void (isCurrent = false)
+    return () => {
+      isCurrent = false
+    }
   }, [key])
   return answer?.key === key ? answer.origin : undefined
 }

@@ -24,17 +24,18 @@ export function reconcileRoute(memory: RouteMemory, urlId: Id, openId: Id): Rout
     return { memory: { lastUrlId: urlId, pending: { kind: 'selection', id: urlId, priorUrlId: urlId } }, open: urlId }
   }
   const isSettled = memory.pending === null && memory.lastUrlId === urlId
+  const step: RouteStep = { memory: isSettled ? memory : { lastUrlId: urlId, pending: null } }
   // The address also follows a chat that was emptied elsewhere: by a delete, the panel, or a request for a new chat.
-  return {
-    memory: isSettled ? memory : { lastUrlId: urlId, pending: null },
-    ...(urlId !== openId && { address: openId }),
-  }
+  if (urlId !== openId) step.address = openId
+  return step
 }
 
+/** Whether one of the two sides has yet to follow a switch. */
 function isWaiting({ pending }: RouteMemory, urlId: Id, openId: Id): boolean {
   if (!pending) return false
   if (pending.kind === 'selection') {
     const hasArrived = urlId === pending.id && openId === pending.id
+    // An address that has gone elsewhere meanwhile ends the wait.
     return !hasArrived && (urlId === pending.id || urlId === pending.priorUrlId)
   }
   const isReset = openId === null || openId !== pending.openId

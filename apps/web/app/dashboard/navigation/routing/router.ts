@@ -137,6 +137,6 @@ function scrollToFragment(hash: string) {
     const id = decodeURIComponent(hash.slice(1))
     if (id) document.getElementById(id)?.scrollIntoView()
   } catch {
-    // It is not written as an address is.
+    // The fragment is no valid percent-encoding.
   }
 }

@@ -43,10 +43,11 @@ const COPY = {
 /** Longest texts that a snooze keeps, in UTF-16 code units. */
 const BOUNDS = { contextText: 2000, sourceTitle: 500, sourcePreview: 2000 }
 
-/** Does what was chosen. The palette closes first, but for another mode. */
+/** Does what was chosen. The palette closes first, unless it only changes to another mode. */
 export function dispatchIntent(intent: CommandIntent, context: IntentContext): void {
   const { router, closePalette, actions, notify } = context
   if (intent.kind === 'open-mode') return context.openMode(intent.mode)
+  // Before the palette closes, since that ends the field's wait for a mention.
   if (intent.kind === 'mention-select') resolveMentionPicker(toToken(intent))
   closePalette()
 

@@ -32,7 +32,7 @@ export interface CommandPaletteProps {
   query: string
   onQueryChange: (query: string) => void
   groups: readonly CommandGroup<CommandIntent>[]
-  /** Whether they answer what is asked now. */
+  /** Whether the groups are the results of the current query. */
   isCurrent: boolean
   activeId: string | null
   onActiveChange: (itemId: string) => void
@@ -44,7 +44,7 @@ export interface CommandPaletteProps {
   header?: ReactNode
 }
 
-/** A search field and what it finds, whole by keyboard. */
+/** A search field and its results. Everything can be done by keyboard. */
 export function CommandPalette({
   mode,
   query,
@@ -78,7 +78,7 @@ export function CommandPalette({
     input.current?.focus()
   }
 
-  const isVain = isCurrent && groups.length === 0 && query !== ''
+  const hasNoResults = isCurrent && groups.length === 0 && query !== ''
 
   return (
     <Command
@@ -119,12 +119,12 @@ export function CommandPalette({
       )}
       <Command.List
         ref={list}
-        hidden={groups.length === 0 && !isVain}
+        hidden={groups.length === 0 && !hasNoResults}
         // A press beside an entry must not take the keyboard from the search field.
         onMouseDown={event => event.preventDefault()}
         className="max-h-[440px] min-h-0 scroll-py-2 overflow-y-auto border-t border-hairline p-2"
       >
-        {isVain && <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>}
+        {hasNoResults && <p className="type-secondary px-2 py-6 text-center text-ink-3">{COPY.nothing[mode]}</p>}
         {groups.map(({ providerId, label, items }) => (
           <Command.Group
             key={`${providerId}::${label}`}

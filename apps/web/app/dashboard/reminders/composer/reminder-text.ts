@@ -68,15 +68,15 @@ export function prepareReminderText(
     if (!hasWords(before)) return after.startsWith(':')
     return !hasWords(after) && dateMatch !== '' && before.trimEnd().endsWith(dateMatch)
   })
-  const cut = withoutPhrase(
-    withoutPriority,
-    isDateNeeded ? relative : (marked ?? dateMatch),
-    (before, after) =>
-      relative !== '' ||
-      !hasWords(before) ||
-      // Any other date stays within a sentence, and behind "to", "for", "from" and "until".
-      !(hasWords(after) || /\bto\s*$/i.test(before) || /^(?:for|from|till|until)\b/i.test(dateMatch)),
-  )
+  // Of a date that the title needs, only "tomorrow" or the like goes.
+  const datePhrase = isDateNeeded ? relative : (marked ?? dateMatch)
+  const cut = withoutPhrase(withoutPriority, datePhrase, (before, after) => {
+    if (relative !== '' || !hasWords(before)) return true
+    // Any other date stays within a sentence, and behind "to", "for", "from" and "until".
+    const isPartOfSentence =
+      hasWords(after) || /\bto\s*$/i.test(before) || /^(?:for|from|till|until)\b/i.test(dateMatch)
+    return !isPartOfSentence
+  })
   const title = tidySpaces(textOf(cut).trim() ? cut : typed)
   return {
     plainText: textOf(title),

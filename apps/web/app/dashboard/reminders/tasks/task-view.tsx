@@ -99,8 +99,8 @@ function useTaskLink(
   const { select } = useContextPanelDispatch()
   const revision = useSearchParams().get('revision')
   const task = taskRead.tasks.find(({ id }) => id === taskId)
-  const isMissing = !taskRead.isLoading && !taskRead.isAcquiring && !taskRead.error
-  const isDecided = !snoozeRead.isLoading && (task !== undefined || isMissing)
+  const areTasksRead = !taskRead.isLoading && !taskRead.isAcquiring && !taskRead.error
+  const isDecided = !snoozeRead.isLoading && (task !== undefined || areTasksRead)
   const open = useEffectEvent((id: string) => {
     if (task) select(taskPanelView(task))
     onOpened?.(task ? openTaskLink(task, revision, snoozedIds, nowMs) : missingTaskLink(id, tab))

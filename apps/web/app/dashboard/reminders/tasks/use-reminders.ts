@@ -32,7 +32,10 @@ export function useReminders(tab: TaskTab, linkedId: string | null) {
       })),
     [tasks, tab, snoozedIds, nowMs, wakes.wakes],
   )
-  /** Who ticks one after the other has the next row in view already. */
+  /**
+   * A reminder that was finished keeps its row while the pointer moves over the list. Otherwise the next one would move up,
+   * and the next click would fall on that.
+   */
   function keepFinished(row: (typeof all)[number]) {
     const task = row.kind === 'task' && tasks.find(({ id }) => id === row.id)
     return task ? { ...row, task } : undefined

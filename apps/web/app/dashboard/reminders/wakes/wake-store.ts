@@ -99,9 +99,12 @@ export function createWakeStore(api: WakesApi, toasts: WakeToasts, time: Time) {
     load,
     /** Since a failed load shows no error, the list would look complete after an outage. */
     async loadWithRetries(signal: AbortSignal) {
-      for (let delayMs = RETRY_MS; !signal.aborted && !(await load()); delayMs = Math.min(2 * delayMs, MAX_RETRY_MS))
+      let delayMs = RETRY_MS
+      while (!signal.aborted && !(await load())) {
         // An aborted wait ends the loop.
         await sleep(time, delayMs, signal).catch(() => {})
+        delayMs = Math.min(2 * delayMs, MAX_RETRY_MS)
+      }
     },
     move: ({ id }: WakeView, at: Date) =>
       change(

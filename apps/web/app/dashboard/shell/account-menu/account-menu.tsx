@@ -15,10 +15,11 @@ const COPY = { account: 'Account', needsAttention: 'Account, connections need at
 const AccountMenuLayer = lazy(() => import('./account-menu-layer.tsx'))
 const FeedbackDialog = lazy(() => import('../../feedback/feedback-dialog.tsx'))
 
-/** The foot of the sidebar: who is signed in, and the menu of their own places, which comes when it is opened. */
+/** The foot of the sidebar: who is signed in, and the menu of their own places. */
 export function AccountMenu() {
   const { email } = useAdmission().context
   const needsAttention = useConnectionsNeedAttention()
+  // "never" until the first opening, which loads the code.
   const [open, setOpen] = useState<boolean | 'never'>('never')
   const [isFeedbackOpen, setFeedbackOpen] = useState<boolean | 'never'>('never')
   const button = useRef<HTMLButtonElement>(null)

@@ -32,7 +32,9 @@ export function AgentPanelBridge() {
   const isLeading = useChord({
     leader: LEADER,
     entries: {
-      q: () => isQiroSurfacePath(path) || dispatchOpenAgentPanel({ source: 'chord' }),
+      q() {
+        if (!isQiroSurfacePath(path)) dispatchOpenAgentPanel({ source: 'chord' })
+      },
       h: () => push(HOME_HREF),
       i: () => push(INBOX_HREF),
       f: () => push(FEED_HREF),
@@ -43,7 +45,7 @@ export function AgentPanelBridge() {
   })
   useSettingsShortcut(target => !isTypingTarget(target))
 
-  const answer = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) => {
+  const handleRequest = useEffectEvent(({ detail }: CustomEvent<OpenAgentPanelRequest>) => {
     // The assistant's own pages take the request themselves.
     if (isQiroSurfacePath(path)) return
     keepWhileLoading('[data-conversation]')
@@ -52,7 +54,7 @@ export function AgentPanelBridge() {
   useEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
-    window.addEventListener(OPEN_AGENT_PANEL_EVENT, event => answer(event as CustomEvent), { signal })
+    window.addEventListener(OPEN_AGENT_PANEL_EVENT, event => handleRequest(event as CustomEvent), { signal })
     return () => controller.abort()
   }, [])
 

@@ -7,23 +7,23 @@ import { subscribeSessionAuth } from '../../../session/identity/auth-client.ts'
 import { useIsForegroundDone } from '../../../window/startup-session.tsx'
 import { monitoringPromotingLogger } from '../../../telemetry/monitoring.ts'
 
-/** So long after the database opens, what it holds already can take to be on screen first. */
-const START_DELAY_MS = 300
+/** Synchronising waits until the first screen has its rows, but no longer than this after the database has opened. */
+const MAX_START_DELAY_MS = 300
 
-/** Has this window take its part in keeping the local database and the server alike. */
+/** Has this window take part in synchronising the local database with the server. */
 export function SyncEngineCoordinator() {
   const { db, status } = useLocalDb()
   const isForegroundDone = useIsForegroundDone()
   const [isLate, setLate] = useState(false)
   const isOpen = status === 'open'
-  useEffect(() => (isOpen ? after(START_DELAY_MS, () => setLate(true)) : undefined), [isOpen])
-  const open = isOpen && (isLate || isForegroundDone) ? db : null
+  useEffect(() => (isOpen ? after(MAX_START_DELAY_MS, () => setLate(true)) : undefined), [isOpen])
+  const dbToSync = isOpen && (isLate || isForegroundDone) ? db : null
   useEffect(() => {
-    if (!open) return
+    if (!dbToSync) return
     const controller = new AbortController()
-    void synchronise(open, controller.signal)
+    void synchronise(dbToSync, controller.signal)
     return () => controller.abort()
-  }, [open])
+  }, [dbToSync])
   return null
 }
 

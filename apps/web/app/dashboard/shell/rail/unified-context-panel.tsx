@@ -56,7 +56,7 @@ export function UnifiedContextPanel() {
     if (waiting?.kind === 'prompt') editDraft(conversationId, addToDraft(waiting.text))
     panel.hideAgent()
   }
-  useEscape((agent && closeAgent) ?? (view && panel.escape))
+  useEscape(agent ? closeAgent : view && panel.escape)
 
   function content() {
     if (agent) return { key: 'agent', node: <AgentPanelContainer view={agent} onClose={closeAgent} /> }

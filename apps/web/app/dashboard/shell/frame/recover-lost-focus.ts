@@ -1,9 +1,9 @@
 import type { Stop } from '@zenqo/contracts/time.ts'
 import { isFocusLost } from '../../navigation/keep-focus.ts'
 
-/** What goes later than this after a press has not gone because of it: it may have been scrolled away. */
+/** A control that is removed later than this after a press wasn't removed by it. It may have been scrolled away. */
 const EFFECT_MS = 3000
-/** Dialogs, composers and lists that give back the focus themselves do so by then. */
+/** Dialogs, composers and lists that give back the focus themselves have done so by then. */
 const GRACE_MS = 50
 const ROW = 'li, [role="listitem"], [data-interactive-row]'
 const PANEL = '[role="dialog"], [data-conversation], [data-rail-class], main'
@@ -11,10 +11,10 @@ const CONTROL = '[data-row-primary-action], button, a[href]'
 
 /**
  * When a pressed control goes with its row or its layer, the browser gives the focus to the body, and Tab starts again at
- * the top of the window. Here it moves to the next row, or else to the panel around it. One that is only disabled while its
- * work runs gets the focus back.
+ * the top of the window. This moves it to the next row, or else to the panel around it. A control that is only disabled while
+ * its work runs gets the focus back.
  */
-export function keepFocusNear(): Stop {
+export function recoverLostFocus(): Stop {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }
   let focused: Element | null = null
@@ -31,11 +31,11 @@ export function keepFocusNear(): Stop {
     const gone = focused
     focused = null
     if (performance.now() - pressed.atMs > EFFECT_MS) return
-    const record = records.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(gone)))
-    const wasInRow = [...(record?.removedNodes ?? [])].some(node => node.contains(gone.closest(ROW)))
-    // A row that gets the focus is previewed, and that is the pointer's to decide while it is used.
-    const nextRow = record && wasInRow && !pressed.byPointer ? controlBeside(record) : null
-    const panel = record?.target instanceof Element ? record.target.closest(PANEL) : null
+    const removal = records.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(gone)))
+    const isRowRemoved = [...(removal?.removedNodes ?? [])].some(node => node.contains(gone.closest(ROW)))
+    // Not after a click: a row that gets the focus is previewed, and while the pointer is used, that decides the preview.
+    const nextRow = removal && isRowRemoved && !pressed.byPointer ? controlBeside(removal) : null
+    const panel = removal?.target instanceof Element ? removal.target.closest(PANEL) : null
     setTimeout(() => {
       if (!isFocusLost()) return
       const target = [nextRow, panel].find(element => element?.checkVisibility()) ?? document.querySelector('main')

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { keepFocusNear } from './keep-focus-near.ts'
+import { recoverLostFocus } from './recover-lost-focus.ts'
 
 test.each([
   { by: 'a key', press: () => userEvent.keyboard('{Enter}'), focused: 'Open B' },
@@ -8,7 +8,7 @@ test.each([
 ])('after a row is deleted by $by, "$focused" has the focus', async ({ press, focused }) => {
   const main = document.body.appendChild(document.createElement('main'))
   onTestFinished(() => main.remove())
-  onTestFinished(keepFocusNear())
+  onTestFinished(recoverLostFocus())
   const rows = ['A', 'B'].map(name => `<li><button>Open ${name}</button><button>Delete ${name}</button></li>`)
   main.innerHTML = `<ul>${rows.join('')}</ul>`
   Object.assign(main, { tabIndex: -1, ariaLabel: 'Page' })
@@ -20,7 +20,7 @@ test.each([
 })
 
 test('a button that was disabled while it worked gets the focus back', async () => {
-  onTestFinished(keepFocusNear())
+  onTestFinished(recoverLostFocus())
   const button = document.body.appendChild(document.createElement('button'))
   onTestFinished(() => button.remove())
   button.focus()

@@ -11,7 +11,7 @@ const GROUP_PAGE = /^\/dashboard\/groups\/([^/]+)$/
 const VIEWED_LOCK = 'zenqo:viewed-group:'
 
 /** Removes the groups that the assistant began and left empty, once no window shows them any more. */
-export function DraftGroupKeeper() {
+export function DraftGroupCleanup() {
   const { db } = useLocalDb()
   const groupFillTurns = useAgentChatSelector(state => state.groupFillTurns)
   const viewed = GROUP_PAGE.exec(usePathname())?.[1]
@@ -27,7 +27,9 @@ export function DraftGroupKeeper() {
   useEffect(() => {
     if (!db || hasStarted.current) return
     hasStarted.current = true
-    void hasUnsentGroupChanges(db).then(async unsent => unsent || (await isViewed()) || discardDraftGroups())
+    void hasUnsentGroupChanges(db).then(async hasUnsent => {
+      if (!hasUnsent && !(await isViewed())) discardDraftGroups()
+    })
   }, [db])
 
   useEffect(() => {
@@ -36,15 +38,15 @@ export function DraftGroupKeeper() {
       const turn = `${groupId}:${turnId}:${status}`
       if (status === 'pending' || groupId === viewed || examined.current.has(turn)) continue
       examined.current.add(turn)
-      void hasMembers(db, groupId).then(
-        async present => present || (await isViewed(groupId)) || discardDraftGroups(groupId),
-      )
+      void hasMembers(db, groupId).then(async isFilled => {
+        if (!isFilled && !(await isViewed(groupId))) discardDraftGroups(groupId)
+      })
     }
   }, [db, groupFillTurns, viewed])
   return null
 }
 
-/** Whether the user may be adding people to it, or to any, in some window. */
+/** Whether some window shows the group, or without an id, any group: the user may be adding people there. */
 async function isViewed(groupId = ''): Promise<boolean> {
   const { held = [] } = await navigator.locks.query()
   return held.some(({ name }) => name?.startsWith(VIEWED_LOCK + groupId))
@@ -52,11 +54,16 @@ async function isViewed(groupId = ''): Promise<boolean> {
 
 /** The people of a group may still wait in the outbox, while the server takes it for empty. */
 async function hasUnsentGroupChanges(db: LocalDb): Promise<boolean> {
-  const { rows } = await db.query("SELECT FROM _outbox WHERE op LIKE 'group.%' LIMIT 1").catch(() => ({ rows: [null] }))
-  return rows.length > 0
+  try {
+    const { rows } = await db.query("SELECT FROM _outbox WHERE op LIKE 'group.%' LIMIT 1")
+    return rows.length > 0
+  } catch {
+    // There may be some.
+    return true
+  }
 }
 
-/** One, or all that there are. */
+/** Has the server discard the group if it's an empty draft, or without an id, all that are. */
 function discardDraftGroups(groupId?: string): void {
   const query = groupId ? `?${new URLSearchParams({ groupId })}` : ''
   fetch(`/api/groups/drafts${query}`, { method: 'POST', keepalive: true }).catch(() => {})
