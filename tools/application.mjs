@@ -39,16 +39,18 @@ const STOP_TIMEOUT_MS = 30_000
 
 /** Starts the built application, which ends together with this process. */
 export async function startApplication(/** @type {ApplicationOptions} */ options) {
-  const { server, isHeadless = true, isPackaged = false, userDataDirectory, links = ['zenqo://open'] } = options
+  const { server, isHeadless = true, isPackaged = false, isDriven = true } = options
+  const { userDataDirectory, links = ['zenqo://open'] } = options
   const debuggingPort = await findFreePort(options.debuggingPort)
   const settings = {
     browser: findBrowser(),
     isHeadless,
     isPackaged,
     userDataDirectory,
-    ...(options.isDriven !== false && { remoteDebuggingPort: debuggingPort }),
+    remoteDebuggingPort: isDriven ? debuggingPort : undefined,
     origins: Object.fromEntries(ORIGINS.map(origin => [origin, server])),
   }
+  // Electron takes a folder, whose `package.json` names the script.
   const host = startProcess(join(BUILT, options.electron ? '..' : 'main/entry.js'), links, {
     ...(options.electron && { execPath: options.electron }),
     silent: options.isSilent ?? false,

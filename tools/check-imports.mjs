@@ -4,12 +4,12 @@ import { join, posix } from 'node:path'
 const ROOT = join(import.meta.dirname, '..')
 
 /**
- * The rooms of the house, and what each may import besides itself.
+ * The packages of the project, and what each may import besides itself.
  * @type {Record<string, string[]>}
  */
-const ROOMS = {
+const PACKAGES = {
   'packages/contracts': [],
-  // What the build makes for a package, by the package's own hand.
+  // Scripts of the package itself, by which the build generates files for it.
   'packages/local-db/build': [],
   'packages/local-db': ['packages/contracts', 'packages/local-db/build'],
   'packages/command-kit': ['packages/contracts'],
@@ -68,11 +68,11 @@ export function findImportFaults(sources) {
 }
 
 function misdirected(/** @type {string} */ from, /** @type {string} */ to) {
-  const [fromRoom, toRoom] = [roomOf(from), roomOf(to)]
+  const [fromPackage, toPackage] = [packageOf(from), packageOf(to)]
   const isTest = /\.test\.tsx?$|\/testing\//.test(from)
-  if (isTest && toRoom === 'tools') return []
-  if (fromRoom && fromRoom !== toRoom && !(toRoom && ROOMS[fromRoom]?.includes(toRoom))) {
-    return [`${from} imports ${to}: ${fromRoom} may not import ${toRoom ?? 'that'}`]
+  if (isTest && toPackage === 'tools') return []
+  if (fromPackage && fromPackage !== toPackage && !(toPackage && PACKAGES[fromPackage]?.includes(toPackage))) {
+    return [`${from} imports ${to}: ${fromPackage} may not import ${toPackage ?? 'that'}`]
   }
   const [, area, inner] = new RegExp(`^${AREAS}/([^/]+)/(.+)`).exec(to) ?? []
   const ownArea = folderOf(from) ?? ''
@@ -99,7 +99,7 @@ function folderOf(/** @type {string} */ path) {
 /** From 1 up; 0 for a folder that the table lacks. */
 const floorOf = (/** @type {string} */ folder) => FLOORS.findIndex(folders => folders.includes(folder)) + 1
 
-const roomOf = (/** @type {string} */ path) => Object.keys(ROOMS).find(room => path.startsWith(`${room}/`))
+const packageOf = (/** @type {string} */ path) => Object.keys(PACKAGES).find(folder => path.startsWith(`${folder}/`))
 
 /** A worker starts by itself, so the address of its script makes no cycle. */
 const FORMS = [
@@ -144,8 +144,8 @@ function cycles(/** @type {Map<string, { to: string, loads: boolean }[]>} */ imp
 }
 
 function readSources() {
-  const files = Object.keys(ROOMS).flatMap(room =>
-    readdirSync(join(ROOT, room), { recursive: true, encoding: 'utf8' }).map(file => posix.join(room, file)),
+  const files = Object.keys(PACKAGES).flatMap(folder =>
+    readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' }).map(file => posix.join(folder, file)),
   )
   // This check's own test quotes faults.
   const leftOut = /(^|\/)(node_modules|dist)\/|^tools\/check-imports\.test\.ts$/

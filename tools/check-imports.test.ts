@@ -5,7 +5,7 @@ const DASHBOARD = 'apps/web/app/dashboard'
 
 test.each([
   {
-    name: 'a room that may not import another',
+    name: 'a package that may not import another',
     sources: { 'packages/contracts/src/a.ts': "import type { B } from '../../local-db/src/b.ts'" },
     fault: 'packages/contracts may not import packages/local-db',
   },
@@ -20,7 +20,7 @@ test.each([
     fault: 'apps/desktop/bridge may not import apps/desktop/main',
   },
   {
-    name: "a worker's script in another room",
+    name: "a worker's script in another package",
     sources: { 'packages/ui/src/a.ts': "new Worker(new URL('../../hooks/src/b.ts', import.meta.url))" },
     fault: 'packages/ui may not import packages/hooks',
   },

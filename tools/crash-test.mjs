@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { serveEnginePage, startBrowser } from './engine-page.mjs'
 
+/** A browser is killed within this time of the page's start, or of the first row that the page has written. */
 const MAX_LIFE_MS = 2000
-/** So many of the lives are counted from the page's start, and the others from the first row that it writes. */
+/** The share of browsers whose time begins at the page's start. */
 const SHARE_FROM_START = 0.3
-/** So often the browser is killed while the database starts for the very first time. */
+/** Every so many rounds begin with a new database, so that some browsers are killed while it is created. */
 const NEW_STORE_EVERY = 4
 
 /**
@@ -26,11 +27,13 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
       const browser = await startBrowser(profile)
       const tab = await browser.context.newPage()
       /** @type {() => void} */
-      let begin = () => {}
-      const writing = new Promise(resolve => (begin = () => resolve(undefined)))
+      let reportFirstRow = () => {}
+      const firstRow = new Promise(resolve => {
+        reportFirstRow = () => resolve(undefined)
+      })
       await tab.exposeFunction('confirm', (/** @type {number} */ id) => {
         store.confirmed = id
-        begin()
+        reportFirstRow()
       })
       await tab.goto(page.url)
       if (store.name) {
@@ -45,7 +48,7 @@ export async function crashTest(/** @type {number} */ rounds, report = (/** @typ
       if (round % NEW_STORE_EVERY === 0) store = { name: `round-${round}`, confirmed: 0 }
       // Ends when the browser is killed, or when the page can't open its database, which the next round reports.
       const ended = tab.evaluate(write, store.name).catch(() => {})
-      if (Math.random() > SHARE_FROM_START) await Promise.race([writing, ended])
+      if (Math.random() > SHARE_FROM_START) await Promise.race([firstRow, ended])
       await new Promise(resolve => setTimeout(resolve, Math.random() * MAX_LIFE_MS))
       await browser.kill()
     }

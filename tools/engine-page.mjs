@@ -14,7 +14,7 @@ import { findBrowser } from './find-browser.mjs'
 const ENGINE_PAGE = join(import.meta.dirname, '../packages/local-db/src/engine/testing/page')
 const SEARCH_PAGE = join(import.meta.dirname, '../apps/web/app/dashboard/palette/testing/page')
 const CHANGES_PAGE = join(import.meta.dirname, '../packages/hooks/src/testing/page')
-/** As the application's own pages have it: programs may be compiled, and text is never run as a script. */
+/** As the application's own pages have it: WebAssembly may be compiled, and inline scripts and `eval` are blocked. */
 const POLICY = "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' data: blob:"
 const TYPES = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript', '.wasm': 'application/wasm' }
 

@@ -38,7 +38,8 @@ async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
   const start = takesElectron ? startInElectron : startApplication
   if (isInUse(options.userDataDirectory)) {
     console.log('Zenqo is already running with this data. Its window comes forward.')
-    return (await (await start({ ...options, server: 'http://unused' })).ended) ?? 1
+    const second = await start({ ...options, server: 'http://unused' })
+    return (await second.ended) ?? 1
   }
 
   console.log('Building Zenqo…')
@@ -61,10 +62,9 @@ async function run(/** @type {(tools: Tools) => Promise<Setup>} */ setUp) {
     console.log(`Any program that speaks the browser's protocol can drive it at ${application.debuggingAddress}`)
 
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, application.stop)
-  const hasServerEnded = await Promise.race([
-    application.ended.then(() => false),
-    standIn?.ended?.then(() => true) ?? application.ended.then(() => false),
-  ])
+  const ends = [application.ended.then(() => false)]
+  if (standIn?.ended) ends.push(standIn.ended.then(() => true))
+  const hasServerEnded = await Promise.race(ends)
   if (hasServerEnded) console.error('The stand-in server has ended, so Zenqo quits too.')
   const [code] = await Promise.all([application.stop(), standIn?.stop(), setup.stop?.()])
   return hasServerEnded ? 1 : (code ?? 1)

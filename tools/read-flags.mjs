@@ -6,7 +6,7 @@ export function readFlags(/** @type {string[]} */ commandArguments) {
   const { values: flags } = parseArgs({
     args: commandArguments,
     options: {
-      /** Without it too where there is no display. */
+      /** Opens no window, as always where there is no display. */
       headless: { type: 'boolean' },
       'remote-debugging-port': { type: 'string' },
       'user-data-dir': { type: 'string' },

@@ -51,7 +51,7 @@ export function isInUse(/** @type {string | undefined} */ given) {
   }
 }
 
-/** The folder of the application that started last without one of its own. */
+/** The user data of the application that was last started without `--user-data-dir`. */
 export function findUserData(/** @type {string} */ platform) {
   const startedAt = (/** @type {string} */ directory) =>
     statSync(join(directory, 'mcp-local.token'), { throwIfNoEntry: false })?.mtimeMs ?? 0

@@ -73,7 +73,7 @@ export function useDeviceAppearance(): DeviceAppearanceState {
   return state
 }
 
-/** Remembers what the root says now, and gives the way back to it. */
+/** Remembers the root's attributes, and returns a function that restores them. */
 function restoreAttributesLater(root: Element): () => void {
   const before = ATTRIBUTES.map(name => [name, root.getAttribute(name)] as const)
   return () => {

@@ -21,7 +21,8 @@ interface EmptyStateGeometry {
 const CELL_HEIGHT = 60
 const MIN_WIDTH = 280
 const MIN_HEIGHT = 120
-const COLLISION_HEIGHT = 260
+/** Below it, the words of a page begin at the top, with a title as small as a panel's. */
+const LOW_HEIGHT = 260
 const WIDE = 720
 /** How far above the middle the block stands, as a share of the height. */
 const BIAS = 0.08
@@ -38,8 +39,8 @@ export function emptyStateGeometry(
   const cell = scope !== 'object' && isLower(CELL_HEIGHT)
   const compact = cell || (width > 0 && width < MIN_WIDTH) || isLower(MIN_HEIGHT)
   const row = cause === 'filtered'
-  const collides = isLower(COLLISION_HEIGHT)
-  const level = scope === 'region' || collides ? 'panel' : 'page'
+  const isLow = isLower(LOW_HEIGHT)
+  const level = scope === 'region' || isLow ? 'panel' : 'page'
   const centred = (height - blockHeight) / 2
 
   const title = compact ? 13 : row ? 13.5 : level === 'panel' ? 22 : 32
@@ -48,6 +49,6 @@ export function emptyStateGeometry(
   if (scope === 'object') top = Math.max(0, centred)
   else if (compact) top = 0
   else if (row) top = 20
-  else if (collides) top = 32
+  else if (isLow) top = 32
   return { cell, compact, row, level, title, top, gutter }
 }

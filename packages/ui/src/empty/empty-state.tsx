@@ -105,11 +105,11 @@ function titleOf(props: SurfaceProps): string {
 }
 
 function StateIcon(props: SurfaceProps) {
-  const look = { 'aria-hidden': true, size: GLYPH_SIZE, className: 'mb-5 text-ink-5' } as const
+  const iconProps = { 'aria-hidden': true, size: GLYPH_SIZE, className: 'mb-5 text-ink-5' } as const
   if (props.variant === 'pending') {
-    return <Loading {...look} className={cn(look.className, 'animate-spin reduced-motion:animate-none')} />
+    return <Loading {...iconProps} className={cn(iconProps.className, 'animate-spin reduced-motion:animate-none')} />
   }
-  return props.icon && <props.icon {...look} />
+  return props.icon && <props.icon {...iconProps} />
 }
 
 type Box = React.RefObject<HTMLDivElement | null>

@@ -40,7 +40,7 @@ export function SegmentedControl<Id extends string>({
   const isPills = variant === 'pills'
   const capsule = useSelectionCapsule(group, () => (isPills ? buttons.current[selected] : null))
 
-  const moveTo = (event: KeyboardEvent, index: number) => {
+  const handleKey = (event: KeyboardEvent, index: number) => {
     const target = targetOf(event.key, index, options.length)
     const option = target === null ? undefined : options[target]
     if (target === null || !option) return
@@ -81,7 +81,7 @@ export function SegmentedControl<Id extends string>({
             isPills ? cn('relative', selectedPillClass(id === value, pillSize, !capsule)) : segmentClass(id === value)
           }
           onClick={() => id !== value && onChange(id)}
-          onKeyDown={event => moveTo(event, index)}
+          onKeyDown={event => handleKey(event, index)}
         >
           {label}
         </button>

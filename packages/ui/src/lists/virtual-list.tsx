@@ -57,7 +57,10 @@ interface VirtualListProps {
   /** Scroll with the items, above and below them. */
   header?: ReactNode
   footer?: ReactNode
-  /** The element that scrolls the list. Default: the list scrolls by itself, in the height that its class gives it. */
+  /**
+   * The element that scrolls the list, null until it is mounted. Default: the list scrolls by itself, in the height that its
+   * class gives it.
+   */
   scrollParent?: HTMLElement | null
   /** Called after drawing, whenever the view has changed. */
   onViewChange?: (view: ListView) => void
@@ -83,7 +86,8 @@ export function VirtualList({
   const own = useRef<HTMLDivElement>(null)
   const headerBox = useRef<HTMLDivElement>(null)
   const lastView = useRef('')
-  // How far the item that was last scrolled to is to lie past the edge, until its neighbours are measured too.
+  // How far past the edge the last `scrollToIndex` puts its item. Renders pass it on, since the list goes on correcting its
+  // position until the items around are measured.
   const pastEdge = useRef(0)
   const [spaceAbove, setSpaceAbove] = useState(0)
 
@@ -96,7 +100,7 @@ export function VirtualList({
       )
     const observer = new ResizeObserver(measure)
     observer.observe(top)
-    // What stands above the list in its scroll parent changes the size of what holds them both.
+    // Content above the list moves it too, and is noticed by the size of the element around both.
     if (scrollParent && own.current?.parentElement) observer.observe(own.current.parentElement)
     return () => observer.disconnect()
   }, [scrollParent])
@@ -114,7 +118,8 @@ export function VirtualList({
     count,
     getScrollElement: () => (scrollParent === undefined ? own.current : scrollParent),
     estimateSize: () => estimatedHeight,
-    // Heights come for all new items at once, still before the paint. Asking each would lay the page out for each.
+    // A new item isn't measured by itself, since each would lay out the page again. The list's ResizeObserver reports the
+    // heights of all at once, still before the paint.
     measureElement: (item, entry, measuring) =>
       entry
         ? measureElement(item, entry, measuring)
@@ -122,7 +127,7 @@ export function VirtualList({
     overscan: Math.ceil(overscan / estimatedHeight),
     scrollMargin: spaceAbove,
     scrollPaddingStart: -pastEdge.current,
-    // Scrolling moves no element, so only a change of the drawn items renders the list again.
+    // The list places its items by itself. It renders again only for other items, or when scrolling begins or ends.
     directDomUpdates: true,
     directDomUpdatesMode: 'position',
     onChange: () => report(list),

@@ -25,9 +25,13 @@ export function FullPageLoader({ active, delayMs = 150, fadeOutMs = 300, classNa
   if (phase === 'showing' && !active) setPhase('fading')
 
   const waitsToShow = phase === 'hidden' && active
-  useEffect(() => (waitsToShow ? after(delayMs, () => setPhase('showing')) : undefined), [waitsToShow, delayMs])
+  useEffect(() => {
+    if (waitsToShow) return after(delayMs, () => setPhase('showing'))
+  }, [waitsToShow, delayMs])
   const fades = phase === 'fading'
-  useEffect(() => (fades ? after(fadeOutMs, () => setPhase('gone')) : undefined), [fades, fadeOutMs])
+  useEffect(() => {
+    if (fades) return after(fadeOutMs, () => setPhase('gone'))
+  }, [fades, fadeOutMs])
 
   if (phase === 'hidden' || phase === 'gone') return null
   return (

@@ -19,10 +19,12 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   /** Where the last key has left the caret. */
   let lastPlace = ''
 
-  const placeOf = (node: Node, offset: number): Place =>
-    node === editor
-      ? [offset]
-      : [...placeOf(node.parentNode!, [...node.parentNode!.childNodes].indexOf(node as ChildNode)), offset]
+  function placeOf(node: Node, offset: number): Place {
+    if (node === editor) return [offset]
+    const parent = node.parentNode!
+    const index = [...parent.childNodes].indexOf(node as ChildNode)
+    return [...placeOf(parent, index), offset]
+  }
   const nodeAt = (place: Place) => place.slice(0, -1).reduce<Node>((node, child) => node.childNodes[child]!, editor)
   function readSelection(): Step['selected'] {
     const selection = getSelection()
@@ -59,7 +61,7 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   const redo = () => restore(future, past)
 
   function handleInput(event: InputEvent) {
-    // An undo that is meant for another place.
+    // The application cancels an undo that the browser sends to a field without the focus.
     if (event.defaultPrevented) return
     const { inputType, data, isComposing } = event
     // From the application's menu.
@@ -73,9 +75,13 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
     if (inputType !== lastType || hasMoved) add(read(), inputType)
     if (data === ' ') lastType = ''
   }
-  const keepPlace = () => void (lastPlace = String(readSelection()))
-  /** An input method writes a word at a time. */
-  const endStep = () => void (lastType = '')
+  function keepPlace() {
+    lastPlace = String(readSelection())
+  }
+  /** What an input method composes at a time is a step of its own. */
+  function endStep() {
+    lastType = ''
+  }
 
   return {
     undo,

@@ -45,7 +45,7 @@ export function insertText(editor: HTMLElement, text: string): void {
     range.setStartAfter(node)
   }
   showLastLine(editor)
-  // In an empty text before a mention, the browser would move the caret behind that.
+  // Removes empty texts. From one before a mention, the browser would move the caret behind the mention.
   editor.normalize()
   getSelection()?.collapse(range.startContainer, range.startOffset)
 }
@@ -91,17 +91,21 @@ function textBehindPill(editor: HTMLElement): Text | null {
 /** Removes the pill and its space at once. */
 export function backspaceAtPill(editor: HTMLElement): boolean {
   const text = textBehindPill(editor)
-  text?.previousSibling?.remove()
-  text?.deleteData(0, 1)
-  return text !== null
+  if (!text) return false
+  text.previousSibling?.remove()
+  text.deleteData(0, 1)
+  return true
 }
 
-/** What stands right behind a name. It takes the place of the pill's own space, as does a typed one. */
+/** The characters that may stand right after a name. */
 const BEHIND_NAME = /^[\s,.;:!?)'’]$/
 
+/** Such a character takes the place of the pill's own space. */
 export function typeAtPill(editor: HTMLElement, key: string): boolean {
-  const text = BEHIND_NAME.test(key) ? textBehindPill(editor) : null
-  text?.replaceData(0, 1, key)
-  if (text) getSelection()?.collapse(text, 1)
-  return text !== null
+  if (!BEHIND_NAME.test(key)) return false
+  const text = textBehindPill(editor)
+  if (!text) return false
+  text.replaceData(0, 1, key)
+  getSelection()?.collapse(text, 1)
+  return true
 }

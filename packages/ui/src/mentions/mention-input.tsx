@@ -61,8 +61,8 @@ const isTypingElsewhere = () =>
 const moveCaretToEnd = (editor: Node) => getSelection()?.collapse(editor, editor.childNodes.length)
 
 /** The browser would begin at the start. A click still puts the caret where it points. */
-function restoreCaret(editor: Node, left: Range | null): void {
-  if (left) getSelection()?.setBaseAndExtent(left.startContainer, left.startOffset, left.endContainer, left.endOffset)
+function restoreCaret(editor: Node, last: Range | null): void {
+  if (last) getSelection()?.setBaseAndExtent(last.startContainer, last.startOffset, last.endContainer, last.endOffset)
   else moveCaretToEnd(editor)
 }
 
@@ -84,7 +84,8 @@ export function MentionInput({
   const surface = useRef<HTMLDivElement>(null)
   const isFilled = useRef(false)
   const isPicking = useRef(false)
-  const left = useRef<Range | null>(null)
+  /** What was selected when the field lost the focus. */
+  const lastSelection = useRef<Range | null>(null)
   const dragged = useRef<Range | null>(null)
   const history = useRef<ReturnType<typeof createEditHistory>>(null)
 
@@ -99,16 +100,18 @@ export function MentionInput({
   const report = () => onChange?.(getValue())
   const handleRestore = useEffectEvent(report)
   useLayoutEffect(() => {
-    // A field that was hidden keeps it.
+    // The effect runs again when a hidden field is shown, which keeps its history.
     history.current ??= createEditHistory(surface.current!, () => handleRestore())
     const editor = surface.current!
     const stops = [
       history.current.listen(),
-      ...[markSelectedMentions, deleteByScript, composeInText].map(add => add(editor)),
+      markSelectedMentions(editor),
+      deleteByScript(editor),
+      composeInText(editor),
     ]
     return () => stops.forEach(stop => stop())
   }, [])
-  /** What scripts do to the document. */
+  /** Runs a script's change of the document as one step of the history. Returns whether it changed anything. */
   function change(run: () => boolean | void): boolean {
     const hasChanged = history.current?.change(run) === true
     if (hasChanged) report()
@@ -120,7 +123,7 @@ export function MentionInput({
       const editor = surface.current
       if (editor) hydrateFromValue(editor, value)
       history.current?.forget()
-      left.current = null
+      lastSelection.current = null
       if (editor && editor === document.activeElement) moveCaretToEnd(editor)
       report()
     },
@@ -159,7 +162,7 @@ export function MentionInput({
       else history.current?.undo()
       return true
     }
-    // It is saved without formats.
+    // No bold, italics or underline: the text is saved without formats.
     if ((metaKey || ctrlKey) && 'biu'.includes(key.toLowerCase())) return true
     const direction = { ArrowDown: 'forward', ArrowUp: 'backward' }[key]
     if (direction && !metaKey && !ctrlKey && !altKey && moveFromLineStart(editor, direction, shiftKey)) return true
@@ -202,8 +205,9 @@ export function MentionInput({
   }
 
   function handleMouseDown(event: MouseEvent<HTMLDivElement>) {
-    // The browser would take a click on what was selected for the start of a drag, and the next key would replace it all.
-    left.current?.collapse(false)
+    // The focus restores the last selection. The browser would take a click on that for the start of a drag, and the next key
+    // would replace it all.
+    lastSelection.current?.collapse(false)
     const pill = event.target as Node
     if (!isMentionPill(pill) || disabled || event.button !== 0) return
     event.preventDefault()
@@ -255,8 +259,10 @@ export function MentionInput({
         disabled && 'cursor-not-allowed opacity-60',
         className,
       )}
-      onFocus={event => restoreCaret(event.currentTarget, left.current)}
-      onBlur={event => (left.current = selectedRange(event.currentTarget)?.cloneRange() ?? null)}
+      onFocus={event => restoreCaret(event.currentTarget, lastSelection.current)}
+      onBlur={event => {
+        lastSelection.current = selectedRange(event.currentTarget)?.cloneRange() ?? null
+      }}
       onInput={event => {
         dropLastBreak(event.currentTarget)
         report()

@@ -11,10 +11,12 @@ export function selectedRange(editor: HTMLElement): Range | null {
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode)
 
-/** The press of a button on a mention begins a selection on that side of it. The browser would take any. */
+/** Begins a selection at the side of a mention on which the mouse is pressed. The browser would take either side. */
 export function selectFrom(pill: HTMLElement, { clientX, shiftKey }: Pick<MouseEvent, 'clientX' | 'shiftKey'>): void {
   const { left, width } = pill.getBoundingClientRect()
-  const [editor, place] = [pill.parentElement!, indexOf(pill) + (clientX < left + width / 2 ? 0 : 1)]
+  const editor = pill.parentElement!
+  const isOnLeft = clientX < left + width / 2
+  const place = isOnLeft ? indexOf(pill) : indexOf(pill) + 1
   getSelection()?.[shiftKey ? 'extend' : 'collapse'](editor, place)
   const listeners = new AbortController()
   const { signal } = listeners
@@ -35,6 +37,7 @@ const nodeBehind = (node: Node, offset: number): Node | null | undefined =>
 
 const beginsLine = (before: Node | null | undefined) => !before || before instanceof HTMLBRElement
 
+/** Whether the selection begins at the start of a line, and more of the line follows it. */
 export function isBeforeLine(editor: HTMLElement): boolean {
   const range = selectedRange(editor)
   if (!range || !beginsLine(nodeBefore(range.startContainer, range.startOffset))) return false
@@ -54,7 +57,7 @@ export function moveFromLineStart(editor: HTMLElement, direction: string, isSele
     pill.scrollIntoView({ block: 'nearest' })
     return true
   }
-  // Only the browser's own step scrolls to the caret.
+  // Undone and left to the browser, whose own step also scrolls to the caret.
   selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode!, focusOffset)
   return false
 }
@@ -62,10 +65,12 @@ export function moveFromLineStart(editor: HTMLElement, direction: string, isSele
 /** The browser ends the line at a mention, or takes its break too, so that what is typed runs into the next line. */
 export function selectLine(editor: HTMLElement, target: Node): void {
   const range = selectedRange(editor)
-  const touched = () => [...editor.childNodes].find(child => range?.intersectsNode(child))
-  // Right of a line that ends in a mention.
-  const before = () => range && nodeBefore(range.startContainer, range.startOffset)
-  const clicked = target === editor ? (touched() ?? before()) : target
+  let clicked: Node | null | undefined = target
+  if (target === editor) {
+    clicked = [...editor.childNodes].find(child => range?.intersectsNode(child))
+    // To the right of a line that ends in a mention, the caret touches no node.
+    clicked ??= range && nodeBefore(range.startContainer, range.startOffset)
+  }
   if (!clicked || clicked instanceof HTMLBRElement) return
   let first: Node = clicked
   let last: Node = clicked
@@ -74,16 +79,16 @@ export function selectLine(editor: HTMLElement, target: Node): void {
   getSelection()?.setBaseAndExtent(editor, indexOf(first), editor, indexOf(last) + 1)
 }
 
-/** What is behind the white space that a word is deleted with. */
+/** The neighbour, or the node beyond it where only white space lies between: deleting a word takes that too. */
 function skipSpace(neighbour: Node | null | undefined, place: Node, offset: number, isBackward: boolean) {
   if (!(neighbour instanceof Text)) return neighbour
-  const [before, behind] = [neighbour.data.slice(0, offset), neighbour.data.slice(offset)]
-  const passed = neighbour !== place ? neighbour.data : isBackward ? before : behind
-  if (passed.trim()) return neighbour
+  let rest = neighbour.data
+  if (neighbour === place) rest = isBackward ? rest.slice(0, offset) : rest.slice(offset)
+  if (rest.trim()) return neighbour
   return isBackward ? neighbour.previousSibling : neighbour.nextSibling
 }
 
-/** A mention is a word of its own, also right beside another one. */
+/** Extends the selection by a unit. A mention is a word of its own, also right beside another one. */
 export function selectBeside(selection: Selection, direction: string, unit: string) {
   const { focusNode: node, focusOffset: offset } = selection
   const isBackward = direction === 'backward'

@@ -118,7 +118,7 @@ export function TimezoneProvider({
   )
 
   const refresh = useCallback(async () => {
-    const turn = begin(running, setPending, false)
+    const turn = begin(running, setPending, 'load')
     if (!turn) return
     const apply = (preference: typeof saved) => {
       if (!turn.isCurrent()) return
@@ -143,7 +143,7 @@ export function TimezoneProvider({
 
   const setTimezone = useCallback(
     async (timezone: string, timezoneMode: TimezoneMode = 'manual') => {
-      const turn = begin(running, setPending, true)
+      const turn = begin(running, setPending, 'save')
       if (!turn) throw new Error(COPY.busy)
       try {
         const preference = await save({ timezone, timezoneMode })
@@ -180,7 +180,7 @@ export function TimezoneProvider({
   useEffect(() => {
     if (saved.mode) writeText(pageStorage(), LAST_MODE_KEY, `${saved.mode} ${userId}`)
   }, [saved.mode, userId])
-  // The server may be slow to answer a computer that is started after a flight.
+  // Until the server answers, the last known mode counts. After a flight, the former zone would be used until then.
   const wasAutomatic = !saved.mode && readText(pageStorage(), LAST_MODE_KEY) === `automatic ${userId}`
   const isAutomatic = saved.mode === 'automatic' || wasAutomatic
 
@@ -188,7 +188,7 @@ export function TimezoneProvider({
     () => ({
       ...saved,
       // The user already means the device's new zone while it can't be saved, such as offline after a flight.
-      ...(isAutomatic && detected && { timezone: detected }),
+      timezone: isAutomatic && detected ? detected : saved.timezone,
       detected,
       error,
       pending,
@@ -201,20 +201,20 @@ export function TimezoneProvider({
 }
 
 interface Turn {
-  isSave: boolean
+  kind: 'load' | 'save'
 }
 
 /** Null while a save runs, and for a load also while another one does. A save supersedes a load, whose answer is then old. */
-function begin(running: RefObject<Turn | null>, setPending: (pending: boolean) => void, isSave: boolean) {
-  if (running.current && (running.current.isSave || !isSave)) return null
-  const turn = { isSave }
+function begin(running: RefObject<Turn | null>, setPending: (pending: boolean) => void, kind: Turn['kind']) {
+  if (running.current?.kind === 'save' || (running.current && kind === 'load')) return null
+  const turn: Turn = { kind }
   running.current = turn
-  setPending(isSave)
+  setPending(kind === 'save')
   const isCurrent = () => running.current === turn
   return {
     isCurrent,
     startSaving() {
-      turn.isSave = true
+      turn.kind = 'save'
       setPending(true)
     },
     end() {

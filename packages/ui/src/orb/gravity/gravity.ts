@@ -45,8 +45,9 @@ export function createGravity(): Gravity {
   let lastPointer: Point = { x: 0, y: 0 }
   let isMouse = false
   let isTyping = false
-  /** The strongest pull of late; its strength fades with time. */
+  /** The last pull. */
   let source: Pull | null = null
+  /** Follows the strength of the pull smoothly, and fades where nothing pulls. */
   let strength = 0
   let reachedAt = -Infinity
   /** Set while the system's pointer is hidden: the frame and the pointer's move in which that began. */
@@ -55,7 +56,7 @@ export function createGravity(): Gravity {
   let isReleasing = false
   let [moves, frames] = [0, 0]
 
-  function hideCursor() {
+  function switchToSystemCursor() {
     isReleasing = false
     showSystemCursor()
     drawn?.hide()
@@ -107,11 +108,11 @@ export function createGravity(): Gravity {
 
     const draws = strength > WEAKEST_PULL && isMouse && !isTyping && pointer !== null
     if (!draws) {
-      hideCursor()
+      switchToSystemCursor()
       return true
     }
     drawn ??= createDrawnPointer()
-    if (!drawn) hideCursor()
+    if (!drawn) switchToSystemCursor()
     else if (!claimCursor(lastPointer)) drawn.hide()
     else if (!isSettlingIn(drawn)) draw(strength, seconds)
     return true
@@ -133,7 +134,7 @@ export function createGravity(): Gravity {
       showSystemCursor()
       isReleasing = true
     } else {
-      hideCursor()
+      switchToSystemCursor()
     }
     source = null
     return false
@@ -148,7 +149,7 @@ export function createGravity(): Gravity {
       goesOn = update(startedAt)
     } catch (error) {
       failure = `disabled after an error (${error instanceof Error ? error.message : String(error)})`
-      hideCursor()
+      switchToSystemCursor()
       source = null
       console.warn('The pointer effect was switched off.', error)
       return
@@ -157,7 +158,7 @@ export function createGravity(): Gravity {
     slowFrames = tookMs > SLOW_FRAME_MS ? slowFrames + 1 : 0
     if (slowFrames >= SLOW_FRAMES && failure === null) {
       failure = `disabled after slow frames (~${Math.round(tookMs)}ms each)`
-      hideCursor()
+      switchToSystemCursor()
     }
     if (goesOn) pendingFrame = requestAnimationFrame(step)
   }
@@ -196,7 +197,7 @@ export function createGravity(): Gravity {
       'keydown',
       () => {
         isTyping = true
-        hideCursor()
+        switchToSystemCursor()
       },
       passive,
     )
@@ -213,7 +214,7 @@ export function createGravity(): Gravity {
     pendingFrame = null
     source = null
     strength = 0
-    hideCursor()
+    switchToSystemCursor()
     drawn?.remove()
     drawn = null
     systemCursor.remove()
@@ -223,7 +224,7 @@ export function createGravity(): Gravity {
     if (JSON.stringify(sprite) === JSON.stringify(chosen?.sprite ?? null)) return
     failure = null
     slowFrames = 0
-    hideCursor()
+    switchToSystemCursor()
     chosen = null
     if (!sprite) return
 
@@ -260,6 +261,7 @@ export function createGravity(): Gravity {
       return () => {
         attractors.delete(attractor)
         if (source?.attractor === attractor) source = null
+        // Checked later, since an element with new options is detached and attached again at once.
         queueMicrotask(() => attractors.size === 0 && stopTracking())
       }
     },
