@@ -9,7 +9,7 @@ const ROOT = join(import.meta.dirname, '..')
  */
 const PACKAGES = {
   'packages/contracts': [],
-  // Scripts of the package itself, by which the build generates files for it.
+  // Scripts by which the build generates files for `packages/local-db`.
   'packages/local-db/build': [],
   'packages/local-db': ['packages/contracts', 'packages/local-db/build'],
   'packages/command-kit': ['packages/contracts'],

@@ -44,7 +44,7 @@ export interface CommandItem<Intent = unknown> {
   intent: Intent
 }
 
-/** Returns what fits a query. */
+/** Finds what fits a query. */
 export interface CommandProvider<Intent = unknown, Db = unknown> {
   id: string
   /** Heading of its rows; an empty one shows none. */

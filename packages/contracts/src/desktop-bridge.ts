@@ -86,7 +86,7 @@ export interface ZenqoDesktop {
   cancelAccountExport(requestId: string): Promise<void>
 
   // Connections
-  /** Returns once the user has signed in to LinkedIn, or has given up. */
+  /** Resolves once the user has signed in to LinkedIn, or has given up. */
   connectLinkedIn(): Promise<LinkedInConnectResult>
   disconnectLinkedIn(): Promise<boolean>
   connectMailbox(provider: OnboardingMailProvider): Promise<ProviderOauthOpenResult>

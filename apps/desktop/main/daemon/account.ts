@@ -117,7 +117,7 @@ export function createDeviceAccount(deps: {
       async function ask(server: MacServerPort) {
         const answer = await server.callNative(LINKEDIN_ACCESS_PATH)
         const isLost = !answer.ok && (answer.error.kind === 'transport' || answer.error.status >= 500)
-        // It is asked for again. Taken for a refusal, it would put off the first sweep after a connect by an hour.
+        // `retryCall` then asks again. A refusal would put off the first sweep after a connect by an hour.
         if (isLost) throw new Error('No answer')
         return answer.ok && AccessGranted.safeParse(answer.data).success
       }

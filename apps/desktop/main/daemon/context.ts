@@ -46,7 +46,7 @@ export const needsReconnect = ({ status }: Pick<DaemonContext, 'status'>) => sta
 export async function mayRead(context: Pick<DaemonContext, 'account' | 'engine' | 'status'>): Promise<boolean> {
   const isHeld = async () => needsReconnect(context) || (await context.engine.throttlePause.leftMs()) > 0
   if (await isHeld()) return false
-  // Other work may meet one while the server is asked.
+  // Other work may meet a checkpoint or a throttled answer while the server is asked.
   return (await context.account.hasSyncAccess()) && !(await isHeld())
 }
 

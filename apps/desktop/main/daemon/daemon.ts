@@ -137,7 +137,7 @@ export function createDaemon(deps: DaemonDeps): Daemon {
   /** Whatever ends with the daemon. */
   const stops: Stop[] = []
   let lastRefusal = { token: '', at: -Infinity, askedAt: 0 }
-  /** For how long ongoing refusals ask for no further sign-in. */
+  /** While refusals go on, another sign-in is requested only after this long. */
   let silenceMs = REFUSAL_TTL_MS
 
   function onTokenRejected(path: string, token: string) {

@@ -66,7 +66,7 @@ export function createScheduler(
     const lost = new Error(`job outlived its ${run.budgetMs}ms budget — declared lost, guard released`)
     run.abort.abort(lost)
     onError(entry.job.name, lost)
-    // When `isRunning` finds the lost run, nothing else times the next one.
+    // The lost run no longer times the next one when it ends.
     if (entry.job.scheduleAfterRun) timeNextRun(entry, entry.job.intervalMs)
   }
   /** Whether a run is under way. One that is overdue is declared lost here. */

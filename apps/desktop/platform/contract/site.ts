@@ -7,7 +7,7 @@ export interface Site {
   origin: string
   /** What the site was asked, oldest first. */
   asked: string[]
-  /** Returns each path as the case wants it; any other path is a short page. */
+  /** How the site answers at each path that the case sets. Any other path gets a short page. */
   routes: Record<string, Route>
   close(): void
 }

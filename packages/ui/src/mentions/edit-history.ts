@@ -78,7 +78,7 @@ export function createEditHistory(editor: HTMLElement, onRestore: () => void) {
   function keepPlace() {
     lastPlace = String(readSelection())
   }
-  /** What an input method composes at a time is a step of its own. */
+  /** Each composition of an input method is a step of its own. */
   function endStep() {
     lastType = ''
   }

@@ -63,7 +63,7 @@ export async function executeOnLinkedIn(op: DeviceJobOp, deps: ExecutorDeps): Pr
   }
   if (outcome.kind === 'result' && outcome.result.outcome === 'signed_out') {
     const member = await deps.member.recheck()
-    // Without a code it was a 401, which in a live session is about this page alone.
+    // Without a code LinkedIn has refused a read, as with a 401. In a live session that is about this read alone.
     if (!outcome.result.code) return member.ok ? transient('unauthorized') : outcomeWithoutMember(member.error)
   }
   const isChallenge = outcome.kind === 'result' && outcome.result.outcome === 'challenge'

@@ -11,8 +11,8 @@ import { retryCall } from './retry-call.ts'
 import { HASH_CACHE_KEY, type SweepPass } from './sweep-pass.ts'
 
 /**
- * Also between the pages of two sweeps: one can begin right after the last has ended, or while one that was given up
- * still waits for an answer.
+ * Holds between the pages of two sweeps too: one can begin right after the last has ended, or while one that was given
+ * up still waits for an answer.
  */
 export const MIN_PAGE_GAP_MS = 3000
 

@@ -18,7 +18,7 @@ const MAX_PASS_RETRIES = 3
 /** One run of the resync job, as far as it has come. */
 export interface ResyncRun {
   signal: AbortSignal
-  /** Whether a sweep was forced. That uses the request up, so a run that ends before it could sweep doesn't call it. */
+  /** Whether a sweep was forced. Asking uses that request up, so a run that is turned away never asks. */
   takeForce(): boolean
   /** Runs in a row that have failed before it. */
   failures: number

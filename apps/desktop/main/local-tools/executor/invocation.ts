@@ -46,7 +46,7 @@ async function resume(run: Run, marker: LocalToolInvocationMarker): Outcome {
 async function commit(run: Run, handle: LocalToolRequestHandle): Outcome {
   const { credential } = run
   const base = { ...handle, ...ownerOf(credential), requestMissionVersion: handle.expectedMissionVersion }
-  // Until there is a marker, a cancelled invocation leaves this one.
+  // Stored when the invocation is cancelled before it has a marker of its own.
   const unbound: FinishedMarker = { ...base, state: 'finished', requestBinding: null, providerBinding: null }
 
   const capability = await run.authority.acquire(handle, credential)

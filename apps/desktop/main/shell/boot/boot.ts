@@ -205,8 +205,8 @@ export async function boot(options: BootOptions): Promise<void> {
     challengeBlocked: async () => lateDaemon.current?.challengeBlocked() ?? true,
   })
   devlog('boot: engine composed (createVoyagerClient + createSessionManager)')
-  // Boot doesn't wait for the feed, which may load slowly or not at all. Without a session nothing is read from it
-  // until the user connects.
+  // Boot doesn't wait for the feed, which may load slowly or not at all. Without a session it isn't needed until
+  // the user connects.
   const loadFeed = async () => {
     if ((await engine.readiness.credentials()).kind === 'absent' || (await engine.throttlePause.leftMs()) > 0) return
     devlog('boot: connect host created (persist:linkedin), loading /feed')
@@ -219,8 +219,7 @@ export async function boot(options: BootOptions): Promise<void> {
   const whatsapp = createMacWhatsAppHost({ userData, vault, transport, time, devlog, hasSamplePhone })
   registerWhatsAppIpc(messages, whatsapp, () => mainWindow.current?.content ?? null)
   system.onResume(() => whatsapp.onSystemResume())
-  // The page then sends what it holds back for an undo. Registered after the transport's own listener, which aborts the
-  // requests that are under way.
+  // The page then sends what it holds back for an undo.
   system.onSuspend(() => mainWindow.send(CH.SUSPENDED, undefined))
 
   const localToolHost = createMacLocalToolHost({

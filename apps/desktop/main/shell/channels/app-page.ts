@@ -7,7 +7,7 @@ import { REFUSALS } from './refusals.ts'
 export const isZoneA = (sender: Pick<MessageSender, 'frameUrl'>) => isAppPage(sender.frameUrl)
 
 /**
- * Returns the app page's requests on a channel. Any other sender gets the channel's refusal, and nothing happens.
+ * Handles the app page's requests on a channel. Any other sender gets the channel's refusal, and nothing happens.
  * The value comes from outside: check it.
  */
 export function answerAppPage<Channel extends keyof AppPageAnswers>(

@@ -25,8 +25,8 @@ export type CredentialTransition = 'provisioned' | 'revoked'
 export interface Provisioning {
   provision(bundle: unknown): Promise<ProvisionResult>
   /**
-   * Removes the credential. Returns false, and leaves it, if it is another user's or cannot be read. Throws when a step
-   * failed, after all of them.
+   * Removes the credential. Returns false, and leaves it, if it is another user's or cannot be read. A failed removal
+   * throws once the others are done.
    */
   revoke(expectedUserId: string): Promise<boolean>
   /** Makes up for a revocation that an earlier run could not finish. */

@@ -3,7 +3,7 @@ import type { HostMessages, ShellSession } from '../../../platform/desktop-shell
 import { answerAppPage } from '../channels/app-page.ts'
 
 export interface PageStorage {
-  /** Resolves once no storage is being cleared any more. */
+  /** Resolves once the clearings that are under way have ended. */
   whenCleared(): Promise<unknown>
 }
 

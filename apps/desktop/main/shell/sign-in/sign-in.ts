@@ -14,7 +14,7 @@ import { createLoginAttempt } from './login-attempt.ts'
 import { createOauthAttemptLedger, type OauthAttempts } from './oauth-attempts.ts'
 import { createPendingHandoff } from './pending-handoff.ts'
 
-/** Receives the results of what the user did in the system's browser, and hands each to the app page exactly once. */
+/** Receives the results of what the user did in the browser, and keeps each until the app page acknowledges it. */
 export interface SignIn {
   readonly oauthAttempts: OauthAttempts
   /** Brings the page forward, and has it get a new device credential. */

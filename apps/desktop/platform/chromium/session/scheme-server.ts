@@ -5,8 +5,8 @@ import type { Addresses } from '../addresses.ts'
 import { LARGE_PAYLOAD_PATH, type LargePayloads } from './large-payloads.ts'
 
 /**
- * Returns a session's pages for the addresses of the application's own scheme. Without a handler, or when that fails,
- * the page gets no answer at all.
+ * Serves a session's pages at the addresses of the application's own scheme. Without a handler, or when that fails, the
+ * page gets no answer at all.
  */
 export async function serveScheme(
   addresses: Addresses,

@@ -6,7 +6,7 @@ import { LARGE_PAYLOAD_BYTES, LARGE_PAYLOAD_PATH, type LargePayloads } from '../
 
 export interface PageVoice {
   frameId: string
-  /** Returns the very document that spoke. */
+  /** Replies to the very document that spoke. */
   answer(word: ToPage): void
 }
 export interface JoinedPage {

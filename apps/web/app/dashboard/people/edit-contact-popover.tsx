@@ -78,7 +78,7 @@ function ContactEditing({ contactId, trigger, onSaved }: EditContactPopoverProps
 
   async function save(values: ContactEditorValues): Promise<SaveResult> {
     if (!record || !scope) return { error: COPY.notLoaded }
-    // The text may have been kept since it was typed over an older revision.
+    // After a reload, the kept text may have been typed over an older revision.
     let base = { ...record, revision: values.revision }
     if (failedSaves.current.length > 0) {
       const current = await readContact(scope, contactId, lifetime)

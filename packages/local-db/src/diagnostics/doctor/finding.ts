@@ -38,7 +38,7 @@ export function createLayer(
   const findings = found.flatMap(finding => (finding ? [{ ...finding, layer }] : []))
   const has = (...severities: Severity[]) => findings.some(({ severity }) => severities.includes(severity))
   const hasFailed = has('fatal') || (has('error') && !TOLERANT_LAYERS.includes(layer))
-  // Every dashboard has tables that no screen reads at the moment, so findings of that kind don't count.
+  // Every dashboard has tables that no screen reads at the moment, so 'info' findings don't count there.
   const isWorthALook = layer === 'cross-layer' ? has('warn') : findings.length > 0
   const derived = hasFailed ? 'fail' : isWorthALook ? 'warn' : 'pass'
   return { layer, status: status ?? derived, findings, ...(metrics && { metrics }) }

@@ -89,7 +89,7 @@ export class AdmissionFence {
     if (this.capture() !== stamp) throw new AdmissionFailure(this.#state)
   }
 
-  /** `requestedAt`: when the request that brought the record was sent, in monotonic milliseconds. */
+  /** `requestedAt`: when the request that brought the admission was sent, in monotonic milliseconds. */
   renew(admission: Admission, requestedAt = requestStartOf(admission) ?? this.#time.monotonic()) {
     assertUsable(admission)
     if (isFinal(this.#state)) throw new AdmissionFailure(this.#state)

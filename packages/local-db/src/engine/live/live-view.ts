@@ -17,7 +17,7 @@ export interface LiveView {
   /** How the names of all objects of this view begin. */
   prefix: string
   name: string
-  /** Makes the view, and returns what the reads did. After an owner change it does so again. */
+  /** Makes the view, and returns what the reads returned. After an owner change it does so again. */
   open(
     request: Pick<ViewRequest, 'script' | 'reads'>,
     onRows?: (rows: BackendMessage[]) => void,

@@ -89,7 +89,7 @@ function createTrigger(table: TableRecord) {
       FOR EACH STATEMENT EXECUTE FUNCTION ${notify};`
 }
 
-/** Removes the triggers of earlier oids, and installs them on every table of `public`. Returns all tables' keys. */
+/** Removes triggers that bear earlier oids, and creates the missing ones in `public`. Returns all tables' keys. */
 export async function prepareTriggers(tx: EngineTransaction): Promise<string[]> {
   const valid = await validTriggers(tx)
   const { rows: tables } = await tx.query<TableRecord>(

@@ -38,7 +38,7 @@ function redact(text: string, nesting: number): string {
     .replace(BASIC, `$1${REDACTION_REPLACEMENT}`)
     .replace(CREDENTIAL_HEADER, `$1$2${REDACTION_REPLACEMENT}`)
     .replace(CREDENTIAL_ASSIGNMENT, (match: string, key: string, _quote: string, value: string) => {
-      // The credential after the scheme has been left to BEARER and BASIC.
+      // Only the scheme: BEARER and BASIC have already dealt with the credential after it.
       if (/^(bearer|basic)$/i.test(value)) return match
       const quote = /^["']/.exec(value)?.[0] ?? ''
       return `${key}${quote}${REDACTION_REPLACEMENT}${quote}`

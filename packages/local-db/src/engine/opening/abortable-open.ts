@@ -4,7 +4,7 @@ const ABORT_CLOSE_FAILED = 'LOCAL_DB_ABORT_CLOSE_FAILED'
 
 export const openAborted = () => new Error('local database open aborted')
 
-/** An engine that opened after the abort is still open, so its store must not be deleted. */
+/** The engine that opened after the abort is still open, so its store must not be deleted. */
 export const abortCloseFailure = (cause: unknown) =>
   Object.assign(new Error('local database opened after abort but could not be closed', { cause }), {
     code: ABORT_CLOSE_FAILED,

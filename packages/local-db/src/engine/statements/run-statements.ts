@@ -40,7 +40,7 @@ export async function runStatement<R = Row>(
   })
 }
 
-/** The same, but returns the backend's messages, which `readResults` reads. They can go to another thread first. */
+/** As `runStatement`, but returns the backend's messages, for `readResults`. They can go to another thread first. */
 export async function runRawStatement(
   backend: Backend,
   sql: string,
@@ -95,7 +95,10 @@ export async function describeParameters(backend: Backend, sql: string): Promise
   return parse.parseDescribeStatementResults(await send(backend, question, {}))
 }
 
-/** Sends no sync, so that the statement can run right after this. A failure, even of `convert`, ends with a sync. */
+/**
+ * Sends no sync, since the statement is run next and ends with one. After a failure, even of `convert`, nothing is run,
+ * so the sync is sent here.
+ */
 async function describe<T>(
   backend: Backend,
   prepare: Uint8Array,

@@ -88,7 +88,7 @@ function leaveTurn(session: SessionCore): void {
   session.waitingQuestions = []
   for (const question of waitingQuestions) returnToDraft(session, question, state.conversationId)
   if (state.status === 'error') {
-    // The user has seen this turn fail. With its checkpoint, a later session would ask the question by itself, perhaps
+    // The user has seen this turn fail. From its checkpoint, a later session would ask the question by itself, perhaps
     // for the second time.
     const [failed] = dropCheckpoints(session, ({ body }) => body.turnId === lastSend?.turnId)
     if (failed && lostTurn && !lostTurn.isAccepted && !failed.body.groupCreation)

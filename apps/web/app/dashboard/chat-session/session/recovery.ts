@@ -21,8 +21,8 @@ const NEEDS_ATTENTION_COPY = 'This interrupted turn needs your attention before 
 
 /**
  * Resumes the turn that a reload, a restart or an outage interrupted. Its id is unchanged, so the server runs it once.
- * An open conversation stays open: another one's turn waits. `isMount`: the session has just begun. If no conversation is
- * open then, the turn opens its own.
+ * An open conversation stays open: another one's turn waits. `isMount`: the session has just begun. If no conversation
+ * is open then, the turn opens its own.
  */
 export async function recoverInitialTurn(session: SessionCore, isMount: boolean): Promise<void> {
   const { checkpoints, options } = session
@@ -35,7 +35,8 @@ export async function recoverInitialTurn(session: SessionCore, isMount: boolean)
   // One that goes on in the background would run twice.
   if ([...session.runningTurns].some(({ turnId }) => turnId === stored.body.turnId)) return
   const openId = session.state.conversationId
-  // Later, an open new chat resumes only what it has sent itself. The stored turn can be of another one, which was left.
+  // Later, an open new chat resumes only what it has sent itself. The stored turn may be from another chat, which the
+  // user has left.
   const wasSentHere = session.lastSend?.turnId === stored.body.turnId
   const belongsOnScreen = openId === null ? isMount || wasSentHere : conversationOf(stored) === openId
   if (!belongsOnScreen) return

@@ -202,7 +202,7 @@ function takeLostTurn(session: SessionCore, text: string, options: SendOptions) 
     ({ userText, body }) =>
       body.turnId === session.lostTurn?.turnId &&
       userText === text &&
-      // It is about the same record as before if that is open, or if none is, as on Home.
+      // With the same record open as before, or with none, as on Home, the question means the same.
       [subjectOf({}), subjectOf(body)].includes(subjectOf(options)) &&
       body.groupCreation?.groupId === groupCreation?.groupId &&
       (voice !== undefined || inputIds.every(id => body.inputIds?.includes(id))),

@@ -43,7 +43,7 @@ export function FeedView({ ref, filter, highlightedId, onHighlightEnd }: FeedVie
   const steady = useSteadyEntries(feed)
   const { items: entries, offset, total, targetIndex, pointerHandlers, onPointerLeave } = steady
   const pending = feed.isAcquiring || error !== null
-  // Items count as new from here on. This waits for the first fill, whose rows are not news.
+  // Items newer than `viewedTop` count as new. It is set after the first fill, whose rows are not news.
   if (viewedTop === null && feed.newest_unpinned && !feed.isAcquiring) setViewedTop(feed.newest_unpinned)
   if (loadedTotal > 0 && wantedOffset >= loadedTotal) setWantedOffset(windowOffset(loadedTotal - 1))
   usePrimaryViewReady(!isLoading || total > 0 || error !== null, readyOutcome(total > 0, error))

@@ -55,7 +55,7 @@ function contactEditorChanges(values: ContactEditorValues, initial: ContactEdito
 export function holdsValues(record: ContactEditorRecord, values: ContactEditorValues): boolean {
   const isLinked = (id: string) => record.linkedChannels?.some(({ identityId }) => identityId === id) === true
   const removedIdentityIds = values.removedIdentityIds.filter(isLinked)
-  // The edit form has no field for it: a save changes it with the field that shows it.
+  // The edit form has no field for the primary address: a save changes it with the field that shows it.
   const primaryEmail = record.primaryEmail ?? ''
   const changes = contactEditorChanges({ ...values, primaryEmail, removedIdentityIds }, valuesFromContact(record))
   const stored = UpdateContactSchema.safeParse({ id: record.id, ...changes }).data ?? changes

@@ -85,7 +85,7 @@ export function ContactEditorForm(props: ContactEditorFormProps) {
         {/* The edit form is taller than most windows, so its buttons and its error stay in view. */}
         <footer
           hidden={props.hidesFooter}
-          // Keeps the focus: without it, the company's matches close, and the button moves away from the click.
+          // Keeps the focus: without it, the company field closes its list, and the button moves away from the click.
           onMouseDown={event => event.preventDefault()}
           className="sticky -bottom-(--sheet-inset) -mb-(--sheet-inset) flex flex-wrap items-center gap-2 border-t border-hairline bg-surface-1 py-4"
         >

@@ -105,7 +105,7 @@ export function takeSave(files: DatabaseFiles, storedBefore: StoredPaths): Save 
   }
 }
 
-/** Whether a file is saved as a whole, and not in pieces, of which the store would then have `pieces`. */
+/** Whether a file is saved as a whole. `pieces`: how many the store would have of it otherwise. */
 function needsWholeSave(file: FileContents, pieces: number, isStored: boolean): boolean {
   const count = pieceCount(file)
   if (count <= 1) return true

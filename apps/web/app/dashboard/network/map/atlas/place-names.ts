@@ -9,7 +9,7 @@ const REFRESH_MS = 120
 const PADDING = 0.25
 /** Of the text alone, without a city's dot. */
 const TEXT_HEIGHT_PX = 14
-/** A name already shows this little below its first zoom. */
+/** A name already shows when the zoom is this little below its `minZ`. */
 const ZOOM_TOLERANCE = 0.001
 
 interface PlaceName {

@@ -27,7 +27,7 @@ export function apply(label: HTMLElement, shift: Shift | null) {
   label.style.transform = dx || dy ? `translate(${dx}px, ${dy}px)` : ''
 }
 
-/** The label may move sideways by that share of its width, and up or down by `maxDy` pixels. */
+/** The label may move sideways by `widthShare` of its width, and up or down by `maxDy` pixels. */
 function planShift(label: HTMLElement, area: Box, { widthShare, maxDy }: { widthShare: number; maxDy: number }) {
   const rect = label.getBoundingClientRect()
   const unshifted = moveBox(rect, -Number(label.dataset['dx'] ?? 0), -Number(label.dataset['dy'] ?? 0))

@@ -8,7 +8,8 @@ const BEGINS_WITHIN_MS = 10_000
 
 /**
  * Puts converted files in the place of a saved store's own, provided that it still holds exactly what they were made
- * from. Both happen in the one transaction that sets the store's new version, or the store stays as it was.
+ * from. Comparing and replacing share the transaction that sets the store's new version. If it fails, the store stays
+ * as it was.
  */
 export async function replaceEngineStorage(
   storeName: string,
