@@ -93,6 +93,11 @@ const repeat = (total: number) => ({
   fetchConnectionsPage: async (from: number) =>
     parseConnectionsResponse(connectionsPayload(people(40), total), from, 1000),
 })
+const repeatAfterRefusal = () => ({
+  fetchConnectionsPage: async (from: number) =>
+    parseConnectionsResponse(connectionsPayload(people(300).slice(Math.min(from, 100)).slice(0, 100), 300), from, 100),
+  exportContacts: vi.fn().mockRejectedValueOnce(new Error('422')),
+})
 test.each<[string, number, Overrides, object]>([
   [
     'LinkedIn counts members that it never lists',
@@ -103,6 +108,12 @@ test.each<[string, number, Overrides, object]>([
   ['there is no total', 10, { total: 0 }, { status: 'completed', pagesFetched: 4, dropped: 0 }],
   ['every page is the same, without a total', 0, repeat(0), { status: 'completed', contactsSent: 40, pagesFetched: 1 }],
   ['every page is the same, and the total says more', 0, repeat(80), { status: 'error', contactsSent: 40 }],
+  [
+    'the server has refused a page, and LinkedIn repeats another one',
+    0,
+    repeatAfterRefusal(),
+    { status: 'error', contactsSent: 100 },
+  ],
   ['the first page is empty', 0, {}, { status: 'error', reason: 'empty-first-page' }],
   ['the budget is used up', 10, { acquireBudget: async () => false }, { status: 'budget-exhausted', pagesFetched: 0 }],
   ['LinkedIn shows a checkpoint', 10, failWith(999), { status: 'checkpoint', reason: 'voyager-999' }],

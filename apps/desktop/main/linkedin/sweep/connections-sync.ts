@@ -58,6 +58,8 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
   let lostStreak = 0
   /** How many people of the last page the server refused. */
   let refusedCount = 0
+  /** How many it refused of the pages before that. They are in `seen` and in `counts.dropped`. */
+  let refusedBefore = 0
   const seen = new Set<string>()
 
   async function exportChanged(connections: VoyagerConnection[]) {
@@ -125,7 +127,8 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     }
     if ((page.paging.total ?? 0) > 0) total = page.paging.total
     if (isRepeated(page)) {
-      const isComplete = total === undefined || seen.size + counts.dropped >= total
+      const isWholeNetwork = total === undefined || seen.size + counts.dropped - refusedBefore >= total
+      const isComplete = isWholeNetwork && refusedCount === 0
       log(`[sync] a page repeats people: ${seen.size} of ${total ?? 'an unknown number'} read`)
       return { status: isComplete ? 'completed' : 'error' }
     }
@@ -135,6 +138,7 @@ export async function runConnectionsSync(deps: ConnectionsSyncDeps): Promise<Con
     try {
       await exportChanged(page.connections)
       counts.dropped += refusedCount
+      refusedBefore += refusedCount
       refusedCount = 0
     } catch (error) {
       log(`[sync] export failed: ${errorMessage(error)}`)
