@@ -27,7 +27,7 @@ export function useRouteStateScope(scope: unknown): void {
   use(RouteStateRegistryContext)?.setScope(scope)
 }
 
-/** Returns what the views on screen remember just now. */
+/** Returns a function that reads what the views on screen remember at that moment. */
 export function useRouteStateCapture(): () => RouteSnapshot {
   const registry = use(RouteStateRegistryContext)
   return useMemo(() => () => registry?.capture() ?? {}, [registry])

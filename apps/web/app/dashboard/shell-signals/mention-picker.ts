@@ -23,7 +23,7 @@ export function noteMentionQuery(typed: string): void {
   query = typed
 }
 
-/** Returns the field that waits. */
+/** Gives the waiting field what was chosen. With null it gets what was typed, if anything. */
 export function resolveMentionPicker(token: MentionToken | null): void {
   const resolve = pending
   const typed = query

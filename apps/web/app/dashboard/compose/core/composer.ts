@@ -79,7 +79,7 @@ export function createComposer(initial: ComposeInitial, firstEnvironment: Compos
   }
 
   const context: ComposerContext = {
-    /** Once the user's access to the workspace is revoked, their edits in it are not kept either. */
+    /** Once the user's access to the workspace is revoked, their edits in it are no longer kept. */
     unsavedScope: () => (owner.db?.admission?.accessState === 'revoked' ? null : owner.scope),
     draftId,
     initial,

@@ -45,8 +45,8 @@ export function createDraftSend(context: ComposerContext, saves: DraftSaves) {
   }
 
   /**
-   * Waits for the saves. The issue of a failed one would go with the next successful save, though the mail was not sent,
-   * so an issue of the send takes its place.
+   * Waits for the saves. The issue of a failed one would disappear with the next successful save, though the mail was
+   * not sent, so an issue of the send takes its place.
    */
   async function drain(): Promise<boolean> {
     const isSaved = await saves.drain()

@@ -15,7 +15,7 @@ const BODY_POLL_MS = 200
 /** Saves the edits that a closed composer left behind: once the database is open, or at once in another window. */
 export function useUnsavedDrafts(): void {
   const scope = useDashboardScope()
-  // Another function each time that the database opens, so that the effect runs again.
+  // Changes each time the database opens, so that the effect runs again.
   const saveDraft = useDispatchDraftSave()
   const { lease, canRead } = useLease()
   const db = canRead ? lease?.db : null

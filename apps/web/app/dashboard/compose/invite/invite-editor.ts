@@ -87,12 +87,13 @@ export function createInviteEditor({ askId, actionHash, nonce, event }: AskInvit
   function edit(changes: Partial<InviteFields>) {
     const state = getState()
     if (state.isClosed) return
-    // A reported obstacle goes with the next edit.
+    // A reported obstacle disappears at the next edit.
     const issue = state.issue === inviteObstacle(state.fields, time.now()) ? null : state.issue
     const fields = { ...state.fields, ...changes }
     if (changes.endIso && !changes.startIso) {
       withTypedEnd = fields
-      // An end without a day is on that of the start. Until the start can be read, that is the former day.
+      // The end's day follows the start's. While the start can't be read, that is still the former day, so the end is
+      // asked for again.
       fields.hasEnd &&= fields.hasStart
     }
     setState({ ...state, fields, issue })

@@ -86,7 +86,7 @@ export function InviteComposeWindow({ session, invite }: { session: ComposeSessi
   const { fields, busy, isClosed, issue } = useSyncExternalStore(editor.subscribe, editor.getState)
   const frame = useRef<HTMLElement>(null)
   useWindowKeys(frame, { isOpen: phase === 'open', onSend: () => void editor.send() })
-  /** The last one in use, but no field of a time: that selects its text, which the next word would replace. */
+  /** The one last in use. A time field doesn't count: it selects its text, which the next word would replace. */
   const lastTextField = useRef<HTMLElement>(null)
   useEffect(() => {
     if (phase === 'open' && lastTextField.current && !isWritingElsewhere()) focusAgain(lastTextField.current)

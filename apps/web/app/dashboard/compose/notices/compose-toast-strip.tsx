@@ -47,7 +47,7 @@ function UnsentMail({ id, unsent: { draftId, reportSent } }: { id: number; unsen
     const { is_draft: isDraft, sent } = outcome
     wasDraft.current ||= isDraft
     // Right after a failed delivery, the mirror may still lack the draft, or have it as scheduled. So the notice stays
-    // until the draft was seen and is gone. To a composer, "sent" is enough: only the answer to its send was lost.
+    // until the draft was seen and is gone. For a composer, "sent" is enough: only the answer to its send was lost.
     const isOver = wasDraft.current ? !isDraft : sent && reportSent
     if (!isOver) return
     dismissComposeToast(id)

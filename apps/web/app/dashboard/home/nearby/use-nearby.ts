@@ -33,7 +33,7 @@ export function useNearby(): Nearby {
     acquisitions,
   }).data
   const coverage = useRows(hasAllContactsQuery)
-  // The rest of the start waits for this read: it comes after that of the user's place, and never waits for the server.
+  // The rest of the start waits for this read, as it comes after that of the user's place and never needs the server.
   useForegroundRead(coverage.isLoading)
   const count = row?.count ?? remembered
   const isSure = count !== null && (count > 0 || coverage.data[0]?.has_all === true)

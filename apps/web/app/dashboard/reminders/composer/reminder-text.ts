@@ -68,7 +68,7 @@ export function prepareReminderText(
     if (!hasWords(before)) return after.startsWith(':')
     return !hasWords(after) && dateMatch !== '' && before.trimEnd().endsWith(dateMatch)
   })
-  // Of a date that the title needs, only "tomorrow" or the like goes.
+  // Of a date that the title needs, only "tomorrow" or the like is cut.
   const datePhrase = isDateNeeded ? relative : (marked ?? dateMatch)
   const cut = withoutPhrase(withoutPriority, datePhrase, (before, after) => {
     if (relative !== '' || !hasWords(before)) return true

@@ -8,7 +8,7 @@ const wakePath = (id: string) => `${WAKES_PATH}/${encodeURIComponent(id)}`
 
 export type WakesApi = ReturnType<typeof createWakesApi>
 
-/** Each call throws a `ServerError`. */
+/** A call that fails throws a `ServerError`. */
 export function createWakesApi(scope: AccountScope) {
   const request = { scope, timeoutMs: TIMEOUT_MS }
   return {

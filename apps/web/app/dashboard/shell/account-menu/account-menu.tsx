@@ -15,7 +15,7 @@ const COPY = { account: 'Account', needsAttention: 'Account, connections need at
 const AccountMenuLayer = lazy(() => import('./account-menu-layer.tsx'))
 const FeedbackDialog = lazy(() => import('../../feedback/feedback-dialog.tsx'))
 
-/** The foot of the sidebar: who is signed in, and the menu of their own places. */
+/** The foot of the sidebar: who is signed in, and the menu with their settings, feedback and sign-out. */
 export function AccountMenu() {
   const { email } = useAdmission().context
   const needsAttention = useConnectionsNeedAttention()

@@ -17,7 +17,7 @@ const CONTROLS =
 /** A click in one of these takes the cursor out of a text that lies outside it. */
 const PLACES = `${COMPOSER}, [data-thread-reader], [data-conversation], ${LAYERS}`
 const EDITOR = '[contenteditable=true], textarea'
-/** Keys on a focused recipient delete or replace it. In the text, they would delete words. */
+/** A recipient. While it has the focus, Backspace deletes it, and a name goes into its field, not into the text. */
 const CHIP = '[data-chip]'
 
 /** Whether a press leaves the cursor in the text: one on nothing, or on a button of the same composer. */
