@@ -14,7 +14,7 @@ const SavedAnchor = z.object({
 })
 
 export interface VirtualWindowOptions extends Omit<VirtualWindow, 'active'> {
-  /** Names the list wherever its place is kept. A view shows one list: for another it is made again. */
+  /** The list's place is saved under this name. It must not change: for another list, mount the component again. */
   name: string
 }
 

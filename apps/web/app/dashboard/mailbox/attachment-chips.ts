@@ -87,10 +87,11 @@ export function forwardedAttachments(attachments: unknown, body: ShownBody): Att
     .flatMap(refOf)
     .map(({ id, filename, mimeType, size }): AttachmentRef => ({ id, filename, mimeType, size }))
   const shownInline = referencedContentIds(body.html)
-  let bytes = forwarded.reduce((total, { size }) => total + size, 0)
-  for (const image of readEntries(attachments)
+  const inlineImages = readEntries(attachments)
     .filter(({ contentId }) => shownInline.has(contentId))
-    .flatMap(refOf)) {
+    .flatMap(refOf)
+  let bytes = forwarded.reduce((total, { size }) => total + size, 0)
+  for (const image of inlineImages) {
     if (forwarded.length >= MAX_ATTACHMENTS || bytes + image.size > MAX_ATTACHMENT_BYTES) continue
     forwarded.push(image)
     bytes += image.size

@@ -85,10 +85,9 @@ export function createContentRepository(
 
   function runPass() {
     if (!isCurrent()) return dispose()
-    const idsOf = (isPreview: boolean) =>
-      distinct([...demands].flatMap(({ ids, priority }) => ((priority === 'preview') === isPreview ? ids : [])))
-    const selected = idsOf(false)
-    const previews = idsOf(true).slice(0, VIEWPORT_BODY_ROWS)
+    const selected = distinct([...demands].flatMap(({ ids, priority }) => (priority === 'preview' ? [] : ids)))
+    const visible = distinct([...demands].flatMap(({ ids, priority }) => (priority === 'preview' ? ids : [])))
+    const previews = visible.slice(0, VIEWPORT_BODY_ROWS)
     if (previews.length > 0) viewport = previews
     if (previews.join() !== previewKey) requests.renewBudget()
     previewKey = previews.join()
@@ -102,7 +101,8 @@ export function createContentRepository(
       covered: new Set([...content.covered].filter(id => kept.has(id))),
       error: isActive ? content.error : null,
     }
-    reader.want(isActive ? [...kept].sort() : [], isActive ? distinct([...selected, ...opened]).sort() : [])
+    if (isActive) reader.want([...kept].sort(), distinct([...selected, ...opened]).sort())
+    else reader.want([], [])
     const wanted = { selected: new Set(selected), demanded: new Set([...selected, ...previews]) }
     publish({ ...content, requests: requests.reconcile(content.rows, wanted) })
   }

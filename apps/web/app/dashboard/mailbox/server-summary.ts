@@ -78,7 +78,9 @@ export function useServerSummary<Data>(options: ServerSummaryOptions<Data>) {
   const clock = isActive ? scope.serverClock : null
   useEffect(() => {
     if (!clock) return undefined
-    const calibrate = () => void (document.hidden || clock.hasSample() || refetch({ cancelRefetch: false }))
+    const calibrate = () => {
+      if (!document.hidden && !clock.hasSample()) void refetch({ cancelRefetch: false })
+    }
     const controller = new AbortController()
     window.addEventListener('focus', calibrate, controller)
     document.addEventListener('visibilitychange', calibrate, controller)
@@ -102,6 +104,8 @@ export function useServerSummary<Data>(options: ServerSummaryOptions<Data>) {
     status: statusOf(isOnline, data !== undefined, isError, isStale || isFetching),
     /** Whether the last load failed; with data, the status then only says "stale". */
     hasFailed: isError,
-    retry: () => void (isActive && refetch()),
+    retry() {
+      if (isActive) void refetch()
+    },
   }
 }

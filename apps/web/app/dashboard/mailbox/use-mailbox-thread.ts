@@ -11,7 +11,7 @@ import { listThreadIds } from './threads/list-thread-ids.ts'
 import { threadMailboxSql, threadWindowStart } from './threads/thread-queries.ts'
 
 const TABLE = 'mailbox_messages'
-/** A reply that isn't sent yet is in no conversation, by which the thread is fetched. */
+/** The thread is fetched by its conversation, to which a reply that isn't sent yet doesn't belong. */
 const DRAFTS = { table: TABLE, acquisition: { kind: 'inbox', folder: 'drafts' } as const }
 const NEVER_ABORTED = new AbortController().signal
 

@@ -66,8 +66,10 @@ export function guardBlockEdges(body: HTMLElement, root: HTMLElement, frameWidth
   const { dataset, style } = body
   if (dataset['zenqoBlockSeen'] === String(body.scrollHeight)) return
   // Start from the author's own padding, or each run would add to the last.
-  style.paddingTop = dataset['zenqoPadTop'] ??= style.paddingTop
-  style.paddingBottom = dataset['zenqoPadBottom'] ??= style.paddingBottom
+  dataset['zenqoPadTop'] ??= style.paddingTop
+  dataset['zenqoPadBottom'] ??= style.paddingBottom
+  style.paddingTop = dataset['zenqoPadTop']
+  style.paddingBottom = dataset['zenqoPadBottom']
 
   const { paddingTop, paddingRight, paddingBottom, paddingLeft } = getComputedStyle(body)
   const height = Math.max(root.getBoundingClientRect().height, body.scrollHeight)

@@ -7,7 +7,7 @@ export const MIN_INLINE_HEIGHT = 60
 /** Late images and fonts can widen a body without changing its height. */
 const WIDTH_CHECKS_MS = [0, 50, 200, 600, 1500, 4000, 10_000]
 const NARROW_FRAME = 480
-/** The first click of a double click, which copies a word, marks nothing. */
+/** After this time a click is no longer the first one of a double click, which selects a word. */
 const DOUBLE_CLICK_MS = 500
 
 export interface FrameLayout {
@@ -64,28 +64,32 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
   // The last image settles the height, even if it changes no size.
   const handleImage = () => ([...doc.images].every(image => image.complete) ? measureSoon() : checkWidth())
 
-  let marking: Timer | undefined
-  function mark() {
-    marking?.cancel()
-    marking = undefined
-    if (doc.getSelection()?.isCollapsed !== false) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  let focusTimer: Timer | undefined
+  /**
+   * Tells the page that the user has clicked into the mail, so that the next "r" answers this one: the browser reports
+   * no focus when it moves into a frame. A user who has selected words may go on to answer the newest mail.
+   */
+  function reportFocus() {
+    focusTimer?.cancel()
+    focusTimer = undefined
+    const hasSelectedText = doc.getSelection()?.isCollapsed === false
+    if (!hasSelectedText) frame.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
   }
 
   function handleClick(event: MouseEvent) {
     const url = clickedMailto(event)
     if (url && onMailto(url)) event.preventDefault()
-    // The browser reports no focus here when it moves into a frame, and a click into a mail marks it. Who follows a link or
-    // copies some words may go on to answer the newest mail.
-    marking?.cancel()
-    marking = linkAt(event) ? undefined : time.after(DOUBLE_CLICK_MS, mark)
+    focusTimer?.cancel()
+    // Not for a link: a user who comes back from it may answer the newest mail, too.
+    focusTimer = linkAt(event) ? undefined : time.after(DOUBLE_CLICK_MS, reportFocus)
   }
 
   function handleKey(event: KeyboardEvent) {
     // Other keys, such as "PageDown", must keep what the browser does.
     const isLetter = event.key.length === 1 && !event.metaKey && !event.ctrlKey
-    if (!marking || !isLetter) return forwardKey(event, frame)
-    // The key is for the mail that was clicked a moment ago, and comes once that is marked.
-    mark()
+    if (!focusTimer || !isLetter) return forwardKey(event, frame)
+    // The key is for the mail that was clicked a moment ago, and so comes after its focus.
+    reportFocus()
     event.preventDefault()
     queueMicrotask(() => forwardKey(event, frame))
   }
@@ -116,7 +120,7 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
       bodyObserver.disconnect()
       frameObserver.disconnect()
       cancelAnimationFrame(animationFrame)
-      marking?.cancel()
+      focusTimer?.cancel()
       for (const timer of timers) timer.cancel()
     },
   }

@@ -25,6 +25,7 @@ function documentFor({ source, documents }: ReadyEntry, scheme: Scheme, look: Ma
   const key = documentKey(scheme, look, showQuoted)
   const cached = documents.get(key)
   if (cached) return cached
+  // The copy that was painted to decide the look is the light document, but for its blocked images.
   const painted =
     source.probe && look === 'light' && !showQuoted
       ? readingCopyOfProbe(source.probe)

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 
 /** Of A4, until a page's own size is known. */
 const DEFAULT_ASPECT = 595 / 842
-/** A file of some kilobytes can claim millions. */
+/** Not all pages are mounted at once: a file of some kilobytes can claim to have millions. */
 const PAGE_BATCH = 100
 /** Bounds the canvas of a page with absurd proportions. */
 const MAX_CANVAS_HEIGHT = 8192

@@ -83,7 +83,7 @@ export interface DockHeadProps {
 
 export function DockHead({ dock, isEditing: wantsFields, onEdit }: DockHeadProps) {
   const { core, layout } = dock
-  // A summary would hide the names. Once they are recipients, the cursor is still in the fields.
+  // The summary would hide a typed name that is no recipient yet. Once it is one, the cursor is still in the fields.
   const [hadNames, setHadNames] = useState(false)
   if (!hadNames && hasTypedName(core, 'to', 'cc', 'bcc')) setHadNames(true)
   const isEditing = wantsFields || hadNames

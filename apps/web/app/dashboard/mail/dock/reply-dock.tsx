@@ -83,11 +83,12 @@ export function ReplyDock(props: ReplyDockProps) {
         onInput={({ currentTarget }) => uncoverDock(currentTarget)}
         onFocus={({ target, currentTarget, relatedTarget }: FocusEvent) => {
           reportFocus(shape !== 'bar')
-          // A click beside the text is meant for it. Who was writing in here goes on at the cursor.
-          if (target === currentTarget && shape === 'dock' && !currentTarget.contains(relatedTarget))
-            layout.focus('text')
+          const isBesideText = target === currentTarget && shape === 'dock'
+          const wasInside = currentTarget.contains(relatedTarget)
+          // A click beside the text is meant for it. A user who was writing in here goes on at the cursor.
+          if (isBesideText && !wasInside) layout.focus('text')
         }}
-        // Of a window that is left, the field remains active.
+        // When the user leaves the window, nothing else gets the focus, and the field stays the active element.
         onBlur={({ currentTarget, relatedTarget }: FocusEvent) =>
           reportFocus(currentTarget.contains(relatedTarget ?? document.activeElement))
         }

@@ -23,7 +23,11 @@ const withoutSelf = (people: readonly Recipient[], myEmails: SelfEmails) =>
 
 function withoutRepeats(chips: Chips, against: Chips = []): RecipientChip[] {
   const seen = new Set(against.map(keyOf))
-  return chips.filter(chip => !seen.has(keyOf(chip)) && seen.add(keyOf(chip)))
+  return chips.filter(chip => {
+    const isNew = !seen.has(keyOf(chip))
+    seen.add(keyOf(chip))
+    return isNew
+  })
 }
 
 /** Mail from an alias is the user's own too, though no mailbox has its address. */
@@ -43,10 +47,10 @@ export function replyRecipients(parent: MailboxMessage, mode: ReplyMode, myEmail
 export function readdress(written: ReplyPeople, parent: MailboxMessage, mode: ReplyMode, myEmails: SelfEmails) {
   const { to, cc } = replyRecipients(parent, mode, myEmails)
   const added = (chips: Chips) => (mode === 'reply-all' ? withoutRepeats(chips, [...to, ...cc]) : [])
-  // Whom the user has removed must not get a text that was written without them in mind.
   const people = [...written.to, ...written.cc]
-  if (mode === 'reply' && people.length > 0 && withoutRepeats(to, people).length === to.length)
-    return written.to.length > 0 ? { to: written.to, cc: [] } : written
+  const isForOthersOnly = people.length > 0 && withoutRepeats(to, people).length === to.length
+  // People whom the user has removed must not get a text that was written without them in mind.
+  if (mode === 'reply' && isForOthersOnly) return written.to.length > 0 ? { to: written.to, cc: [] } : written
   return { to: [...to, ...added(written.to)], cc: [...cc, ...added(written.cc)] }
 }
 
@@ -66,13 +70,15 @@ export function messageToAnswer(thread: readonly MailboxMessage[], openedId: str
 }
 
 /**
- * The message that "Reply all" answers. In place of the user's own mail to one person that is the one which that answers,
- * whose other people would be left out or find it quoted.
+ * The message that "Reply all" answers: usually the given one. Where that is the user's own answer to one person alone,
+ * it is the mail to several people that was answered. Otherwise the others would be left out, or find the private
+ * answer quoted.
  */
 export function replyAllId(thread: readonly MailboxMessage[], id: string, myEmails: SelfEmails): string {
   let answered: string | null = null
   for (const row of thread.toReversed()) {
-    if (row.id !== id && (!answered || row.rfcMessageId !== answered)) continue
+    const isNext = row.id === id || (answered && row.rfcMessageId === answered)
+    if (!isNext) continue
     const { to, cc } = replyRecipients(row, 'reply-all', myEmails)
     if (to.length + cc.length > 1) return row.id
     if (!isOwn(row, myEmails)) break
@@ -99,13 +105,14 @@ const subjectOrEmpty = (subject: string) => (subject === NO_SUBJECT ? '' : subje
 const prefixed = (prefix: 'Re' | 'Fwd', { subject }: MailboxMessage) =>
   toStorableText(subjectOrEmpty(normalizeSubject(`${prefix}: ${subject ?? ''}`)), MAX_SUBJECT_LENGTH)
 
+/** What makes a reply part of the parent's thread. */
 function threading({ threadId, rfcMessageId, references }: MailboxMessage) {
+  const headers: Pick<ComposeInitial, 'threadId' | 'inReplyTo' | 'references'> = {}
+  if (threadId) headers.threadId = threadId
+  if (rfcMessageId) headers.inReplyTo = rfcMessageId
   const chain = [...(references?.split(/\s+/) ?? []), rfcMessageId].filter(Boolean).join(' ')
-  return {
-    ...(threadId && { threadId }),
-    ...(rfcMessageId && { inReplyTo: rfcMessageId }),
-    ...(chain && { references: chain }),
-  }
+  if (chain) headers.references = chain
+  return headers
 }
 
 export interface SeedInput {
@@ -121,7 +128,9 @@ export interface SeedInput {
 /** What the composer starts with. The quoted message is not part of it. */
 export function seedFor({ parent, mode, draft, people, myEmails, carried }: SeedInput): ComposeInitial {
   if (mode === 'forward') {
-    return { mode, to: [], subject: prefixed('Fwd', parent), ...(carried.length > 0 && { attachments: carried }) }
+    const forward: ComposeInitial = { mode, to: [], subject: prefixed('Fwd', parent) }
+    if (carried.length > 0) forward.attachments = carried
+    return forward
   }
   if (!draft) {
     return {
@@ -131,18 +140,19 @@ export function seedFor({ parent, mode, draft, people, myEmails, carried }: Seed
       ...threading(parent),
     }
   }
-  return {
+  const reply: ComposeInitial = {
     mode: 'reply',
     draftId: draft.id,
     to: draft.to.map(toChip),
     cc: draft.cc.map(toChip),
     bcc: draft.bcc.map(toChip),
     subject: subjectOrEmpty(draft.subject),
-    ...(draft.bodyHtml ? { bodyHtml: draft.bodyHtml } : { bodyText: draft.bodyText }),
-    ...(draft.attachments.length > 0 && { attachments: draft.attachments }),
-    ...(draft.threadId && { threadId: draft.threadId }),
-    ...threading(parent),
   }
+  if (draft.bodyHtml) reply.bodyHtml = draft.bodyHtml
+  else reply.bodyText = draft.bodyText
+  if (draft.attachments.length > 0) reply.attachments = draft.attachments
+  if (draft.threadId) reply.threadId = draft.threadId
+  return { ...reply, ...threading(parent) }
 }
 
 /** The name in "Reply to …". `contactFirstName` is that of the parent's sender. */

@@ -40,7 +40,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     loadedIds: rows.map(({ id }) => id),
     restId: messageToAnswer(rows, messageId, myEmails)?.id,
     projectedDraftId: projection.draft?.id ?? null,
-    // Who comes back from another program answers what has come meanwhile.
+    // Not while the window is left: a user who comes back to it answers what has arrived meanwhile.
     isAnswering: state.isFocused && document.hasFocus(),
   }
 
@@ -53,7 +53,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
 
   const awaited = !dock && (state.intent.focus || state.isFocused) ? entry.status : 'ready'
   useEffect(() => {
-    // Who has gone on to another text meanwhile types there.
+    // A user who has gone on to another text meanwhile types there.
     if (awaited !== 'ready' && !isTypingTarget(document.activeElement))
       keepTypeAhead(OPEN_DOCK, awaited === 'failure' ? FAILURE_NOTICE_MS : undefined)
   }, [awaited])
@@ -63,7 +63,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
   if (replacement) dispatch({ type: 'relatch', intent: replacement })
   else if (!dock && parentId && entry.status === 'ready') {
     const { draft } = entry
-    // Others may have written since a draft was begun.
+    // A draft stays an answer to its own message, though others may have written since.
     const answered = draft?.inReplyTo && messages.find(({ row }) => row.rfcMessageId === draft.inReplyTo)
     const newest = facts.restId ?? parentId
     dispatch({ type: 'latch', parent: answered ? answered.row.id : parentId, newest, draft })
@@ -80,7 +80,7 @@ export function useReplyHandoff({ messageId, messages, myEmails, projection }: S
     sending: sending && !facts.loadedIds.includes(sending.id) ? sending : null,
     /** While the dock holds the user's work, only a menu moves it to another message. */
     requestReply: (messageId: string, mode: ReplyMode, fromMenu: boolean, people?: DockIntent['people']) =>
-      dispatch({ type: 'request', parentId: messageId, mode, fromMenu, ...(people && { people }) }),
+      dispatch({ type: 'request', parentId: messageId, mode, fromMenu, people }),
     async continueDraft(draftId: string) {
       if (!showDraftWindow(draftId) && (await takeOverDraft(draftId))) dispatch({ type: 'continue', draftId })
     },

@@ -54,7 +54,7 @@ function openDraft(scope: AccountScope, { id, subject, bodyText, bodyHtml, threa
   })
 }
 
-/** One that stays open would save the deleted draft again when it closes. */
+/** A composer that stays open would save the deleted draft again when it closes. */
 function endComposer(draftId: string) {
   closeDraftWindow(draftId)
   letGoOfDraft(draftId)

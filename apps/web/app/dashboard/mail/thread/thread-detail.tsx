@@ -46,20 +46,22 @@ function ThreadReader(props: ThreadDetailProps) {
   const handoff = useReplyHandoff(thread)
   useCorrespondentRail(showCorrespondentRail, thread)
 
-  // The sent message is taller than the card whose place it takes.
-  const isSending = handoff.sending !== null
-  const wasSending = useRef(isSending)
-  const lastIndex = layout.items.length - 1
+  // Once a reply is on its way or the reader is hidden, "r" is no longer for the message that had the cursor.
   const { restCursor } = layout
-  // Otherwise "r" would answer an older message, whose answer has been sent or which was read at an earlier visit.
   const sendingId = handoff.sending?.id
   useEffect(() => {
     if (sendingId) restCursor()
   }, [sendingId, restCursor])
   useEffect(() => restCursor, [restCursor])
+
+  const isSending = handoff.sending !== null
+  const wasSending = useRef(isSending)
+  const lastIndex = layout.items.length - 1
   useEffect(() => {
-    if (wasSending.current && !isSending && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
+    const hasEnded = wasSending.current && !isSending
     wasSending.current = isSending
+    // The sent message is taller than the card whose place it takes.
+    if (hasEnded && isAtEnd) list.current?.scrollToIndex(lastIndex, { align: 'end' })
   }, [isSending, isAtEnd, lastIndex])
 
   // The bodies that are likely to be opened next.
@@ -68,18 +70,20 @@ function ThreadReader(props: ThreadDetailProps) {
 
   const atCursor = (act: (id: string) => void) => (cursorId ? () => act(cursorId) : undefined)
   function answer(mode: ReplyMode) {
+    if (layout.cursor) {
+      if (cursorId) handoff.requestReply(cursorId, mode, false)
+      return
+    }
     // What is added to a reply on its way is for the same people, though others may have written since.
-    const { record } = handoff.dock ?? {}
-    const last = !layout.cursor && (handoff.sending || record?.people) ? record : undefined
-    const marked = layout.cursor ? cursorId : handoff.restId
-    const id = last && last.mode !== 'forward' ? last.parent : marked
+    const record = handoff.dock?.record
+    const lastReply = handoff.sending || record?.people ? record : undefined
+    const id = lastReply && lastReply.mode !== 'forward' ? lastReply.parent : handoff.restId
     if (!id) return
-    // A message that the user has marked is answered itself.
-    const isAll = mode === 'reply-all' && !layout.cursor
     const rows = thread.messages.map(({ row }) => row)
-    handoff.requestReply(isAll ? replyAllId(rows, id, thread.myEmails) : id, mode, false, last?.people)
+    const answeredId = mode === 'reply-all' ? replyAllId(rows, id, thread.myEmails) : id
+    handoff.requestReply(answeredId, mode, false, lastReply?.people)
   }
-  // The newest message may be the user's own answer in confidence, or one that is still folded away.
+  // Without a cursor, the opened message is forwarded: the newest may be the user's own private answer, or folded away.
   const forwardId = (layout.cursor && cursorId) ?? messageId
   const letterKeys: ThreadKeys = {
     j: () => layout.moveCursor(1),
@@ -103,8 +107,9 @@ function ThreadReader(props: ThreadDetailProps) {
     return () => window.removeEventListener(ARCHIVE_THREAD_EVENT, listener)
   }, [])
 
-  // While a dock is on its way, the user may be typing for it already.
-  useThreadKeys({ Escape: onClose, ...(handoff.entry?.status !== 'loading' && letterKeys) })
+  // While the next dock is loading, letters are no shortcuts: the user may be typing for it already.
+  const isDockLoading = handoff.entry?.status === 'loading'
+  useThreadKeys(isDockLoading ? { Escape: onClose } : { Escape: onClose, ...letterKeys })
 
   return (
     <div data-thread-reader="" className="flex h-full min-h-0 flex-1 flex-col">

@@ -21,6 +21,7 @@ function useOwnMailboxes() {
     () => connections.map(({ id, email, deactivatedAt }) => ({ connectionId: id, email, deactivatedAt })),
     [connections],
   )
+  // Unlike `myEmails`, also those of accounts that the user has removed.
   const selfEmails = useMemo(() => addressesOf(identities), [identities])
   // The server's list alone is empty at first and lacks accounts that need a sign-in: replies would go to the user.
   const myEmails = useMemo(

@@ -42,24 +42,32 @@ export function useThreadActions(
 
   const visit = useRef(newVisit())
   useEffect(() => {
-    const started = (visit.current = newVisit())
-    return () => void (started.isOver = true)
+    const started = newVisit()
+    visit.current = started
+    return () => {
+      started.isOver = true
+    }
   }, [])
 
   useEffect(() => {
     const { isLeftUnread, markedRead } = visit.current
     const unread = isLeftUnread ? [] : messages.flatMap(({ row }) => (row.isRead ? [] : row.id))
     const isShown = (id: string) => id === messageId || expandedIds.has(id)
-    // Once only: a change that the server rejects comes back as unread, and would be sent for ever.
-    const isFirst = (id: string) => !markedRead.has(id) && Boolean(markedRead.add(id))
-    const shown = unread.filter(id => isShown(id) && isFirst(id))
+    // Each is marked once only: a change that the server rejects comes back as unread, and would be sent for ever.
+    const shown = unread.filter(id => isShown(id) && !markedRead.has(id))
+    for (const id of shown) markedRead.add(id)
     if (shown.length > 0) void markRead(...shown)
-    // Who opens the last new message has read the conversation, though some of it is folded or not loaded.
+    // A user who opens the last new message has read the conversation, though some of it is folded or not loaded.
     const opened = messages.findIndex(({ row }) => row.id === messageId)
     const isLast = messages.slice(opened + 1).every(({ row }) => row.isRead || row.isOutbound)
-    if (conversationId && isLast && !unread.every(isShown) && isFirst(conversationId))
-      // Its row may still be on its way.
-      void act({ conversationId, action: 'markRead' }).then(({ ok }) => ok || markedRead.delete(conversationId))
+    const hasHiddenUnread = !unread.every(isShown)
+    if (conversationId && isLast && hasHiddenUnread && !markedRead.has(conversationId)) {
+      markedRead.add(conversationId)
+      void act({ conversationId, action: 'markRead' }).then(({ ok }) => {
+        // The mirror may not have the conversation's row yet, so this is tried again.
+        if (!ok) markedRead.delete(conversationId)
+      })
+    }
   }, [messages, messageId, expandedIds, markRead, act, conversationId])
 
   /** Closes the reader when `work` returns true, unless the user has left it meanwhile. A repeated key is ignored. */
@@ -70,12 +78,13 @@ export function useThreadActions(
     const isDone = await work().finally(() => (during.isBusy = false))
     if (isDone && !during.isOver) close.current()
   }
-  /** Those that its row in a list can have. */
+  /** The ids that the thread's row can have in a list. */
   const rowIds = [conversationId ?? messageId, messageId]
   async function runAndLeave(action: MailAction) {
     if (!onLeave) return closeAfter(() => runMailActions([action]))
-    const stay = onLeave()
-    if (!(await runMailActions([focusAfterUndo(action, ...rowIds)]))) stay()
+    const reopen = onLeave()
+    const isDone = await runMailActions([focusAfterUndo(action, ...rowIds)])
+    if (!isDone) reopen()
   }
   const leaveUnread = (dispatch: () => Promise<{ ok: boolean }>[]) =>
     void closeAfter(async () => {
@@ -115,7 +124,7 @@ export function useThreadActions(
     async trashMessage({ id, folder }: MailboxMessage) {
       async function undo() {
         const result = await untrash(id)
-        // That leads to the inbox, and one mail there brings the whole conversation back.
+        // `untrash` moves it to the inbox, and one mail there brings the whole archived conversation back.
         return result.ok && folder === 'archive' ? archive(id) : result
       }
       const action = { ...TRASHED, onClick: () => trash(id), undo }

@@ -14,11 +14,13 @@ interface Cursor {
   byKey: boolean
 }
 
-const FEW = 5
+/** So many earlier messages open with the opened one, even if all of them are unread. */
+const FEW_MESSAGES = 5
 
 function toggled(ids: ReadonlySet<string>, id: string): ReadonlySet<string> {
   const next = new Set(ids)
-  if (!next.delete(id)) next.add(id)
+  if (next.has(id)) next.delete(id)
+  else next.add(id)
   return next
 }
 
@@ -44,9 +46,9 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
   const opened = messages.findIndex(({ row }) => row.id === openId)
   const before = messages.slice(0, Math.max(opened, 0))
   const unread = before.filter(({ row }) => !row.isRead && !expandedIds.has(row.id))
-  // A whole conversation is unread when the user has marked it so, who knows the older messages.
-  if (unread.length > 0 && (before.length <= FEW || before.some(({ row }) => row.isRead)))
-    open(unread.map(({ row }) => row.id))
+  // Where all earlier messages of a long thread are unread, the user has marked them so, and knows them.
+  const isMarkedUnread = before.length > FEW_MESSAGES && before.every(({ row }) => !row.isRead)
+  if (unread.length > 0 && !isMarkedUnread) open(unread.map(({ row }) => row.id))
 
   const [restore, setRestore] = useState<ThreadView | 'waiting' | 'done'>('waiting')
   const recalled = restore === 'waiting' && !isPrepared && recallThreadView(openId, total)
@@ -60,7 +62,7 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
     () => foldThread({ total, revealed, isOpen: position => expandedIds.has(seenIds.get(position) ?? '') }),
     [total, revealed, expandedIds, seenIds],
   )
-  const positionOf = (id: string | undefined) => [...window.ids].find(entry => entry[1] === id)?.[0]
+  const positionOf = (id: string | undefined) => [...window.ids].find(([, loadedId]) => loadedId === id)?.[0]
   const cursorPosition = positionOf(cursor?.id) ?? Math.min(cursor?.position ?? total, total - 1)
   const reveal = ({ start, end }: ThreadFold) => setRevealed(ranges => [...ranges, [start, end]])
 
@@ -85,8 +87,9 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
     },
     focusMessageId(id: string) {
       const position = positionOf(id)
-      // At rest nothing is marked, not even the newest message.
-      if (position !== undefined && (!cursor || position !== cursorPosition)) setCursor({ position, id, byKey: false })
+      // While there is no cursor, `cursorPosition` is the newest message's, which can still get one.
+      const isUnderCursor = cursor !== null && position === cursorPosition
+      if (position !== undefined && !isUnderCursor) setCursor({ position, id, byKey: false })
     },
     /** Returns it to the newest message. */
     restCursor: useCallback(() => setCursor(null), []),

@@ -17,7 +17,7 @@ export function useThreadScroll(list: RefObject<VirtualListHandle | null>, threa
   const lastView = useRef<ListView | null>(null)
   const [drawn, setDrawn] = useState({ firstIndex: 0, lastIndex: 0 })
 
-  // These three are loaded wherever the window is, so it goes to the first message that needs it.
+  // The first, the opened and the newest message are always loaded. The window moves to the first other one drawn.
   const isPinned = (position: number) => [0, window.seedIndex, window.total - 1].includes(position)
   const [needed] = items
     .slice(drawn.firstIndex, drawn.lastIndex + 1)

@@ -49,6 +49,7 @@ export function createBodyRequests({ time, fetch, onChange }: BodyRequestsOption
     const isSelected = selected.has(row.id)
     if (!demanded.has(row.id) || row.pending_intent || (row.local_draft && !isSelected)) return false
     if (!row.has_body_value) return true
+    // Only the content split is missing, which tells the mail from what it quotes.
     const request = requests.get(row.id)
     const isFetching = request?.outcome === null && request.key === messageBodyIdentityKey(row)
     return isSelected && !row.has_content_split && !row.local_draft && (isFetching || !attempted.has(row.id))
@@ -68,7 +69,9 @@ export function createBodyRequests({ time, fetch, onChange }: BodyRequestsOption
     source.remaining -= taken
     return {
       maxBytes: taken - ENVELOPE_BYTES,
-      giveBack: receivedBytes => void (source.remaining += Math.max(0, taken - receivedBytes)),
+      giveBack(receivedBytes) {
+        source.remaining += Math.max(0, taken - receivedBytes)
+      },
     }
   }
 
@@ -101,14 +104,14 @@ export function createBodyRequests({ time, fetch, onChange }: BodyRequestsOption
 
   function serve(row: ContentRow) {
     const { id } = row
+    const isSelected = selected.has(id)
     const cached = recent.get(id)
-    // Who opens it once more tries again.
-    const isOver = selected.has(id) && cached?.outcome.status === 'failure'
-    if (!requests.has(id) && cached?.key === messageBodyIdentityKey(row) && !isOver) {
+    // A mail that is opened again after a failure is fetched again.
+    const isTriedAgain = isSelected && cached?.outcome.status === 'failure'
+    if (!requests.has(id) && cached?.key === messageBodyIdentityKey(row) && !isTriedAgain) {
       requests.set(id, { ...cached, controller: new AbortController(), wasDeferredInFull: false })
     }
     const request = requests.get(id)
-    const isSelected = selected.has(id)
     const isDueAgain = isSelected && request?.outcome && (request.outcome.status === 'deferred' || retryIds.has(id))
     if (request && !isDueAgain) return
     if (hasRoom(isSelected)) start(row, request?.outcome?.status === 'deferred' && request.wasDeferredInFull)
@@ -135,7 +138,9 @@ export function createBodyRequests({ time, fetch, onChange }: BodyRequestsOption
     },
 
     /** Another list of visible rows has its own network budget. */
-    renewBudget: () => void (budget = { remaining: VIEWPORT_BODY_BYTES }),
+    renewBudget() {
+      budget = { remaining: VIEWPORT_BODY_BYTES }
+    },
 
     retry(id: string): void {
       attempted.delete(id)

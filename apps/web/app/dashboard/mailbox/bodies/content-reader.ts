@@ -61,7 +61,6 @@ export function createContentReader(db: LocalDb, scope: AccountScope, { onRows, 
 
   async function readWhileOutdated() {
     isReading = true
-    // oxlint-disable-next-line no-unmodified-loop-condition -- set by `refresh` and cleared by each read
     while (isOutdated) await readOnce()
     isReading = false
   }

@@ -23,7 +23,8 @@ export interface ConversationPage {
 /** Reads the same window of several lists in one query. Returns the lookup of a list's page, null for other lists. */
 export function useConversationPages(given: readonly SplitList[], bounds: WindowBounds) {
   const byKey = new Map(given.map(list => [specKey(list), list]))
-  const [keys, lists] = [[...byKey.keys()], [...byKey.values()]]
+  const keys = [...byKey.keys()]
+  const lists = [...byKey.values()]
   const isActive = lists.length > 0
   const [now, setNow] = useListNow(isActive)
   const nowIso = new Date(now).toISOString()

@@ -27,7 +27,6 @@ function PeopleDetail({ label, people }: { label: string; people: readonly Recip
       <dt className="select-none">{label}</dt>
       <dd className="wrap-anywhere select-text">
         {shown.map(({ email, name }, index) => (
-          // oxlint-disable-next-line react/no-array-index-key -- an address may be listed twice
           <div key={index}>
             {name && name !== email && <span className="text-ink-1">{name} </span>}
             {email}
