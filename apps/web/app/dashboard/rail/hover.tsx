@@ -103,7 +103,7 @@ globalThis.addEventListener?.('pointerdown', ({ clientX: x, clientY: y }) => (la
  */
 const isAtLastPress = ({ clientX, clientY }: RowPoint) => Math.hypot(clientX - lastPress.x, clientY - lastPress.y) <= 4
 
-/** How far a row's last button is from the row's right edge, which moves to the rail's left one as the rail opens. */
+/** How far a row's last button is from the row's right edge, which is at the rail's left edge once that is open. */
 const LAST_BUTTON_PX = 80
 
 /**

@@ -88,7 +88,7 @@ export function watchFrame(frame: HTMLIFrameElement, doc: Document, options: Fra
     // Other keys, such as "PageDown", must keep what the browser does.
     const isLetter = event.key.length === 1 && !event.metaKey && !event.ctrlKey
     if (!focusTimer || !isLetter) return forwardKey(event, frame)
-    // The key is for the mail that was clicked a moment ago, and so comes after its focus.
+    // The key is for the mail that was clicked a moment ago, so that mail's focus is reported first.
     reportFocus()
     event.preventDefault()
     queueMicrotask(() => forwardKey(event, frame))

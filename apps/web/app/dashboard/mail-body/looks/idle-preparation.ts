@@ -46,7 +46,7 @@ export function createIdlePreparation(cache: ReadyCache, whenIdle: WhenIdle) {
         if (running.next().done) running = null
       }
     } finally {
-      // Also after a mail that throws, which must not stall the others.
+      // Also when preparing a mail throws, which must not stall the others.
       scheduleIdle()
     }
   }

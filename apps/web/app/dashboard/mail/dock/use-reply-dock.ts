@@ -165,7 +165,7 @@ export function useReplyDock(props: ReplyDockProps) {
   useEffect(() => () => reportUnsent(), [])
   // A time to send at and a half-typed name are no edits of the draft, but would be lost with the dock.
   const hasPlans = core.scheduledFor !== '' || hasTypedName(core, 'to', 'cc', 'bcc')
-  // A cleared dock counts too, even if it only shows the hold of an earlier one: the dock after it would do the same.
+  // A cleared dock counts too, even if it only shows the hold of an earlier one: a dock in its place would show it too.
   const isTouched = core.isDirty || core.savedAt !== null || hasDraft || hasPlans || isCleared
   useEffect(() => report({ type: 'touched', isTouched }), [report, isTouched])
   const isOpen = layout.shape !== 'bar'

@@ -91,7 +91,7 @@ export function useThreadLayout({ messageId: openId, messages, window, isPrepare
       const isUnderCursor = cursor !== null && position === cursorPosition
       if (position !== undefined && !isUnderCursor) setCursor({ position, id, byKey: false })
     },
-    /** Returns it to the newest message. */
+    /** Moves the cursor back to the newest message. */
     restCursor: useCallback(() => setCursor(null), []),
     /** Opens a fold that the cursor enters. */
     moveCursor(step: 1 | -1) {

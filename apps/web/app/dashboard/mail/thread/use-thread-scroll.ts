@@ -15,12 +15,12 @@ export function useThreadScroll(list: RefObject<VirtualListHandle | null>, threa
   const { messageId, window } = thread
   const { items, cursor, restoring, endRestore } = layout
   const lastView = useRef<ListView | null>(null)
-  const [drawn, setDrawn] = useState({ firstIndex: 0, lastIndex: 0 })
+  const [rendered, setRendered] = useState({ firstIndex: 0, lastIndex: 0 })
 
-  // The first, the opened and the newest message are always loaded. The window moves to the first other one drawn.
+  // The first, the opened and the newest message are always loaded. The window moves to the first other rendered one.
   const isPinned = (position: number) => [0, window.seedIndex, window.total - 1].includes(position)
   const [needed] = items
-    .slice(drawn.firstIndex, drawn.lastIndex + 1)
+    .slice(rendered.firstIndex, rendered.lastIndex + 1)
     .flatMap(item => (item.kind === 'message' && !isPinned(item.index) ? item.index : []))
   const moveWindow = useEffectEvent(window.setStart)
   useEffect(() => {
@@ -67,7 +67,7 @@ export function useThreadScroll(list: RefObject<VirtualListHandle | null>, threa
 
   return function handleViewChange(view: ListView) {
     const { firstIndex, lastIndex } = view
-    if (firstIndex !== drawn.firstIndex || lastIndex !== drawn.lastIndex) setDrawn({ firstIndex, lastIndex })
+    if (firstIndex !== rendered.firstIndex || lastIndex !== rendered.lastIndex) setRendered({ firstIndex, lastIndex })
     if (lastView.current?.isScrolling && !view.isScrolling && !restoring) save(view.top)
     lastView.current = view
   }
