@@ -179,3 +179,12 @@ test('VIP is added with the people chosen in its step, and becomes the active ta
     async () => (await onServer("SELECT sender_emails FROM inbox_splits WHERE slug = 'vip'"))[0]?.['sender_emails'],
   ).toEqual([...Array.from({ length: 4 }, () => expect.any(String)), 'new@example.org'])
 })
+
+test('a conversation that a link has opened gives the focus back to its own row', LONG, async () => {
+  const [first, , third] = await showImportant()
+  await page.locator(`[data-inbox-row-id="${first}"]:visible [data-row-primary-action]`).focus()
+  await follow(`thread=${third}`)
+  await page.getByText(/^Reply to /).waitFor()
+  await page.keyboard.press('Escape')
+  await soon(focusedId).toBe(third)
+})

@@ -34,7 +34,7 @@ function threadSql({ userId, workspaceId }: AccountScope, key: string) {
   const byMessage = sql`mailbox_messages m ON m.id = ${id}::uuid AND m.user_id = t.user_id
     AND m.workspace_id = t.workspace_id AND m.connection_id = t.connection_id`
   return sql<LinkedMail>`
-    SELECT representative_message_id AS "messageId", primary_folder AS folder FROM (
+    SELECT representative_message_id AS "messageId", primary_folder AS folder, id AS "conversationId" FROM (
       SELECT t.* FROM mail_threads t WHERE ${usable} AND t.id = ${id}::uuid
       UNION ALL SELECT t.* FROM mail_threads t WHERE ${usable} AND t.thread_id = ${key}
       UNION ALL SELECT t.* FROM mail_threads t JOIN ${byMessage} AND m.conversation_id = t.id WHERE ${usable}
