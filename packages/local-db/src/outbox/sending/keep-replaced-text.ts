@@ -1,24 +1,35 @@
+import { asError } from '../../engine/as-error.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
-import type { AdmittedDb } from '../../replication/admitted-db.ts'
-import type { ShapeDelivery } from '../../replication/delivery/shape-delivery.ts'
 import type { AffectedRow } from '../operations/operation.ts'
 import type { OutboxOp } from '../queue/outbox-op.ts'
 import { recordConflict } from './conflict-log.ts'
+import { type FlushRun, waitBriefly } from './flush-run.ts'
 import type { Verdict } from './send-outcome.ts'
 
 /** An edit that is sent sooner was made online, where the editor warns of a text from elsewhere. */
 const MIN_WAIT_MS = 1000
 
 /**
- * The server takes changes as they arrive, so one that waited offline replaces a text that was written elsewhere meanwhile.
- * To be called before it is sent: the user can get that text from the conflict log.
+ * The server takes changes as they arrive, so one that waited offline replaces a text that was written elsewhere
+ * meanwhile. To be called before it is sent: the user can get that text from the conflict log. Returns why it can't be
+ * read, or null when the change can be sent.
  */
-export async function keepReplacedText(
-  db: AdmittedDb,
-  delivery: Pick<ShapeDelivery, 'snapshot'>,
-  op: OutboxOp,
-  now: number,
-) {
+export async function keepReplacedText(run: FlushRun, op: OutboxOp): Promise<string | null> {
+  let failure: string | null = 'timeout'
+  async function keep() {
+    try {
+      await copyReplacedText(run, op)
+      failure = null
+    } catch (error) {
+      failure = asError(error).message
+    }
+  }
+  await waitBriefly(run, keep())
+  return failure
+}
+
+async function copyReplacedText({ db, delivery, time }: FlushRun, op: OutboxOp) {
+  const now = time.now()
   if (now - op.createdAt < MIN_WAIT_MS) return
   const { rows } = await db.query<{ target: Required<AffectedRow> }>(
     `SELECT affected_rows -> 0 AS target FROM _outbox_submissions

@@ -1,6 +1,8 @@
 import { backoffMs } from '@zenqo/contracts/backoff.ts'
 import type { SqlRunner } from '../../engine/sql-runner.ts'
+import { settleOutboxIntent } from '../ledger/settle-intent.ts'
 import { MAX_ATTEMPTS_BEFORE_PARK, type OutboxOp } from '../queue/outbox-op.ts'
+import type { FlushRun } from './flush-run.ts'
 import type { SendOutcome } from './send-outcome.ts'
 
 const PARK_INTERVAL_MS = 3_600_000
@@ -8,12 +10,14 @@ const AUTH_REQUIRED_RETRY_PREFIX = 'AUTH_REQUIRED:'
 
 /** Has a change tried again later: first after seconds, in the end every hour. */
 export async function postpone(
-  db: Pick<SqlRunner, 'query'>,
+  { db, logger, time }: Pick<FlushRun, 'db' | 'logger' | 'time'>,
   op: OutboxOp,
   { message, retryReason, retryAt, retryPayload, park = false }: Extract<SendOutcome, { kind: 'transient' }>,
-  now: number,
 ) {
   const attempts = op.attempts + 1
+  logger.warn('outbox.transient', { opId: op.id, op: op.op, attempts, message })
+  if (park) await settleOutboxIntent(db, op)
+  const now = time.now()
   const delayMs = attempts < MAX_ATTEMPTS_BEFORE_PARK ? backoffMs(attempts) : PARK_INTERVAL_MS
   await db.query(
     `UPDATE _outbox SET attempts = $2, next_retry_at = $3, last_error = $4, last_error_at = $5, updated_at = $5,

@@ -37,4 +37,7 @@ export interface Rejection {
   recovery?: GroupRecovery
 }
 
+/** What the server has decided on a change. */
 export type Verdict = Acceptance | Rejection
+export const isVerdict = (outcome: SendOutcome): outcome is Verdict =>
+  outcome.kind === 'success' || outcome.kind === 'rejected'
