@@ -4,12 +4,12 @@ import { type CommandGroup, DEFAULT_PER_PROVIDER, DEFAULT_TOTAL, rankCommandCand
 export interface PickResult<Intent> {
   groups: CommandGroup<Intent>[]
   empty: boolean
-  /** The query that this answers. */
+  /** The query that these are the results of. */
   query: string
   aborted: boolean
 }
 
-/** Asks every provider of the mode at once, and answers when the slowest has. One that fails has nothing to offer. */
+/** Asks every provider of the mode at once, and waits for the slowest. One that fails counts as having no items. */
 export async function pick<Intent, Db>({
   registry,
   query,

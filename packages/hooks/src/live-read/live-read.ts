@@ -27,18 +27,23 @@ export interface LiveRead<R> {
 
 export const NOTHING_READ = { rows: null, error: null, includes: null }
 
-/** One query of a view. `openings` lets in one at a time, so that a view that changes its mind quickly leaves no crowd. */
+/**
+ * Reads one query of a view live. `openings` opens one live query at a time: when the view changes its query quickly,
+ * those in between are never opened.
+ */
 export function createLiveRead<R>(lease: Lease, { sql, params }: Query, openings: ExclusiveSection): LiveRead<R> {
   const { db } = lease
   let state: LiveReadState<R> = NOTHING_READ
   let handle: Promise<LiveQueryHandle | null> = Promise.resolve(null)
   let notify: (() => void) | null = null
   let results = 0
+  /** The slices that have arrived last. */
   let arrived: Completion | null = null
+  /** What had arrived when the live query was opened: its first result includes them. */
   let arrivedBeforeOpening: Completion | null = null
 
   function set(changes: Partial<LiveReadState<R>>) {
-    // A lapse delivers no rows, and an error.
+    // A lapse of the lease delivers an empty result and an error. Neither is to be shown.
     if (hasLapsed(lease)) return
     state = { ...state, ...changes }
     notify?.()
@@ -58,7 +63,7 @@ export function createLiveRead<R>(lease: Lease, { sql, params }: Query, openings
         if (isOver) return
         results += 1
         record.fired(rows.length)
-        // Each visit of a view reads again. The same array spares it making the same items, and rendering them.
+        // A view reads again each time it is shown. Given the same array, it doesn't render the same items again.
         set({ rows: isSameJson(state.rows, rows) ? state.rows : rows, error: null })
       }
       handle = openings.run(async () => {

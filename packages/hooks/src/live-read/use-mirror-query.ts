@@ -83,7 +83,9 @@ export function useMirrorQuery<R = Row, T = R>(options: MirrorQueryOptions<R, T>
   const data = shown?.data ?? NOTHING
   const error = shown?.state.error ?? acquiring.error
   const isOutstanding = acquiring.isRunning || (completion !== null && state.includes !== completion)
-  const isAcquiring = useIsAwaited(acquiring.key, enabled && !error && !isOutstanding) && enabled && !error
+  const hasArrived = enabled && !error && !isOutstanding
+  const isAwaited = useIsAwaited(acquiring.key, hasArrived)
+  const isAcquiring = isAwaited && enabled && !error
   const isTooEarly = isAcquiring && shown?.includedKey !== acquiring.key && (isEmpty?.(data) ?? data.length === 0)
   return {
     data,

@@ -49,7 +49,7 @@ export function useDispatchAddGroupMember() {
 
 function removalOf(memberId: string) {
   const selector = added.get(memberId.toLowerCase())
-  return { memberId, ...(selector && { selector }) }
+  return selector ? { memberId, selector } : { memberId }
 }
 
 export const useDispatchRemoveGroupMember = dispatcher(({ groupRemoveMember }) => groupRemoveMember, removalOf)

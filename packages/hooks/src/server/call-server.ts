@@ -74,7 +74,7 @@ export const isConnectionLost = ({ status, url, headers }: Response): boolean =>
 function toRequestInit({ method, body, scope, headers, keepalive }: ServerRequest): RequestInit {
   const isRaw = body instanceof FormData || body instanceof Blob
   const isJson = body !== undefined && !isRaw
-  return {
+  const init: RequestInit = {
     method: method ?? (body === undefined ? 'GET' : 'POST'),
     headers: {
       ...(isJson && { 'content-type': 'application/json' }),
@@ -82,10 +82,11 @@ function toRequestInit({ method, body, scope, headers, keepalive }: ServerReques
       ...headers,
     },
     cache: 'no-store',
-    ...(keepalive && { keepalive }),
-    ...(isRaw && { body }),
-    ...(isJson && { body: JSON.stringify(body) }),
   }
+  if (keepalive) init.keepalive = true
+  if (isRaw) init.body = body
+  if (isJson) init.body = JSON.stringify(body)
+  return init
 }
 
 /** Null for an empty body and for one that is not JSON, such as a gateway's error page. */

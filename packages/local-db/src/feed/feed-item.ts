@@ -39,7 +39,7 @@ interface CommonFields {
   companyLogoUrl: string | null
   isRead: boolean
   isPinned: boolean
-  /** The look at LinkedIn that brought it. */
+  /** The enrichment run that found it. */
   enrichmentRunId: string | null
 }
 
@@ -189,14 +189,15 @@ function readDetails(row: FeedEventInput, data: Data): FeedItemDetails | null {
   }
 }
 
+/** Where events of a type can have the two values, besides `previousValue` and `newValue`. */
+const VALUE_KEYS: Readonly<Record<string, { previous: string; next: string }>> = {
+  location_change: { previous: 'previousLocation', next: 'newLocation' },
+  education_change: { previous: 'previousEducation', next: 'newEducation' },
+}
+
 /** The event's own facts go before those of its `metadata`. */
 function linkedinChangeOf(eventType: string, data: Data) {
-  const [oldKey, newKey] =
-    eventType === 'location_change'
-      ? ['previousLocation', 'newLocation']
-      : eventType === 'education_change'
-        ? ['previousEducation', 'newEducation']
-        : ['previousValue', 'newValue']
+  const keys = VALUE_KEYS[eventType] ?? { previous: 'previousValue', next: 'newValue' }
   const metadata: Record<string, unknown> = { ...asRecord(data['metadata']) }
   if ('changeKind' in data) metadata['jobChangeKind'] = data['changeKind']
   for (const key of ['isPromotionLikely', 'isJobChangeLikely', 'addedSchools']) {
@@ -210,8 +211,8 @@ function linkedinChangeOf(eventType: string, data: Data) {
   }
   return {
     changeType: eventType,
-    oldValue: textOrNull(data[oldKey!] ?? data['previousValue']),
-    newValue: textOrNull(data[newKey!] ?? data['newValue']),
+    oldValue: textOrNull(data[keys.previous] ?? data['previousValue']),
+    newValue: textOrNull(data[keys.next] ?? data['newValue']),
     oldTitle: textOrNull(data['previousTitle']),
     oldCompany: textOrNull(data['previousCompany']),
     newTitle: textOrNull(data['newTitle']),

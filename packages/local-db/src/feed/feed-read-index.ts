@@ -10,7 +10,9 @@ export const FEED_READ_INDEX_VERSION = 2
 
 const BATCH_SIZE = 500
 
-/** Of several changes that one look at a profile brought, the highest leads. */
+/**
+ * The feed shows what one enrichment run found on a profile as one entry. The change with the highest number heads it.
+ */
 export const FEED_HEADLINE_PRIORITY: Readonly<Record<FeedItem['type'], number>> = {
   promotion: 7,
   job_change: 6,
@@ -30,10 +32,10 @@ type SourceRow = Pick<
   'id' | 'event_type' | 'title' | 'description' | 'contact_id' | 'company_id' | 'event_data' | 'created_at'
 >
 
-/** An index entry holds 2,704 bytes. */
+/** The database refuses an index entry of more than 2,704 bytes, and a character can take four. */
 const MAX_KEY_LENGTH = 500
 
-/** By what the feed's SQL orders, groups and leaves out. */
+/** The event's row of the index: what the feed's SQL orders, groups and filters by. */
 async function projectFeedReadFacts(row: SourceRow) {
   const data = asRecord(row.event_data)
   const occurredAt = storableDate(parseDate(data['detectedAt'])) ?? row.created_at
@@ -109,7 +111,7 @@ export async function rebuildFeedReadIndex(transaction: SqlRunner): Promise<void
   }
 }
 
-/** A write that changes nothing would still have every open feed read again, so it looks first. */
+/** Writes only rows that differ, since any write has every open feed read again. */
 async function writeFacts(transaction: SqlRunner, rows: readonly SourceRow[]) {
   if (rows.length === 0) return
   const facts = await Promise.all(rows.map(projectFeedReadFacts))

@@ -12,7 +12,7 @@ export interface LinkedinChangeInput {
   metadata?: Readonly<Record<string, unknown>> | null
 }
 
-/** The same as people read it. */
+/** The change as it is shown to the user. */
 export interface LinkedinChangeSignal extends JobFields {
   kind:
     | 'headline_change'
@@ -22,7 +22,7 @@ export interface LinkedinChangeSignal extends JobFields {
     | 'job_change'
     | 'promotion'
     | 'role_change'
-  /** Null for what is no job. */
+  /** Null when the change isn't about a job. */
   jobChangeKind: 'role_added' | 'role_ended' | 'role_change' | 'transition' | null
   previousValue: string | null
   newValue: string | null
@@ -135,13 +135,10 @@ function classifyJobChange(input: LinkedinChangeInput, common: CommonFields): Li
   const jobChangeKind = isRoleKind ? statedKind : 'transition'
   const type = input.changeType.toLowerCase()
   const isPromotion = type === 'promotion' || statedKind === 'promotion' || common.isPromotionLikely
-  const kind = isRoleKind
-    ? 'role_change'
-    : isPromotion
-      ? 'promotion'
-      : type === 'role_change'
-        ? 'role_change'
-        : 'job_change'
+  let kind: LinkedinChangeSignal['kind'] = 'job_change'
+  if (isRoleKind) kind = 'role_change'
+  else if (isPromotion) kind = 'promotion'
+  else if (type === 'role_change') kind = 'role_change'
 
   const position = jobChangeKind === 'role_ended' ? previousPosition || nextPosition : nextPosition || previousPosition
   if (!position) return null
@@ -208,7 +205,7 @@ function readSchools({ addedSchools }: Readonly<Record<string, unknown>>): Added
 
 const clean = (value: Text) => value?.trim() || null
 
-/** Two values are the same when they differ only in letter case, spaces or what nobody sees. */
+/** Two values are the same when they differ only in letter case, spaces or invisible characters. */
 const comparable = (value: Text) =>
   (value ?? '')
     .normalize('NFKC')

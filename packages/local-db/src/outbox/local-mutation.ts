@@ -102,14 +102,19 @@ async function saveAcrossOwners<Saved extends readonly { id: string }[]>(
   time: Time,
   save: (transaction: LocalDbTransaction) => Promise<Saved>,
 ): Promise<Saved> {
-  const isQueued = async (saved: Saved) =>
-    (await db.query('SELECT FROM _outbox WHERE id = ANY ($1)', [saved.map(({ id }) => id)])).rows.length > 0
+  async function isQueued(saved: Saved) {
+    const { rows } = await db.query('SELECT FROM _outbox WHERE id = ANY ($1)', [saved.map(({ id }) => id)])
+    return rows.length > 0
+  }
   let done: Saved | null = null
   for (let attempt = 1; ; attempt++) {
     try {
       if (done && (await isQueued(done))) return done
       done = null
-      return await db.transaction(async transaction => (done = await save(transaction)))
+      return await db.transaction(async transaction => {
+        done = await save(transaction)
+        return done
+      })
     } catch (error) {
       if (!isOwnerRetirement(error) || attempt === MAX_ATTEMPTS) throw error
     }

@@ -41,8 +41,12 @@ export function buildLinkedInAtomicReadFacetReport(input: SearchPeopleInput): Fa
     ...(input.currentCompanies && { currentCompanies: sent }),
     ...(input.pastCompanies && { pastCompanies: sent }),
     ...(input.title && { title: sent }),
-    // The first page is requested by leaving the parameter out.
-    page: { ...report(input.page, 1, 'defaulted'), ...(input.page === 1 && { disposition: 'defaulted' }) },
+    // The first page is not sent, even when it was asked for: without the parameter, LinkedIn returns it.
+    page: {
+      requested: input.page ?? null,
+      effective: input.page ?? 1,
+      disposition: input.page === undefined || input.page === 1 ? 'defaulted' : 'sent',
+    },
     pageCount: report(input.pageCount, 1, 'defaulted'),
   }
 }

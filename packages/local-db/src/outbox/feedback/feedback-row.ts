@@ -121,7 +121,7 @@ export async function clearDeviceFeedback(db: LocalDb, scope: AccountScope) {
   )
 }
 
-/** Otherwise a request that can never be delivered would block all later feedback. */
+/** Deletes a request that is no longer sent by itself. There is only one row, so it would block all later feedback. */
 export async function discardParkedFeedback(db: LocalDb, scope: AccountScope) {
   await writeAsOwner(db, scope, sql`DELETE FROM _outbox WHERE ${isOwnRow(scope)} AND status = 'failed'`)
 }

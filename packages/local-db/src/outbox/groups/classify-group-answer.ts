@@ -15,7 +15,10 @@ const Success = z.object({ id: z.guid().toLowerCase(), recovery: z.unknown() })
 
 const unclear = (message: string): SendOutcome => ({ kind: 'transient', message })
 
-/** As for any change, but the server has to say what it has instead, or what it has made. */
+/**
+ * Like `classifyAnswer`, but a refusal must also say what the server has instead, and a success what it has made.
+ * Without that, the change is sent again.
+ */
 export function classifyGroupAnswer(
   answer: Answer,
   op: OutboxOp,
@@ -29,7 +32,7 @@ export function classifyGroupAnswer(
     const { data: refusal } = Refusal.safeParse(body)
     const recovery = refusal && parseGroupRecovery(refusal.data, op, command, scope)
     if (!refusal || !recovery) return unclear('Group rejection omitted matching canonical recovery')
-    // What waits behind the change would go to a group that the user never chose.
+    // The changes that wait behind this one would go to that group, which the user never chose.
     if (recovery.resolvedGroupId) return unclear('Group alias does not match an acknowledged creation')
     return { kind: 'rejected', code: refusal.code, message: refusal.message ?? 'Group mutation rejected', recovery }
   }
@@ -37,8 +40,9 @@ export function classifyGroupAnswer(
   if (outcome.kind !== 'success' || !groupSuccessNeedsRecovery(command)) return outcome
   const { data: success } = Success.safeParse(outcome.data)
   const recovery = success && parseGroupRecovery(success.recovery, op, command, scope)
-  const madeId = command.op === 'group.addMember' ? success?.id : (recovery?.resolvedGroupId ?? idOf(command))
-  if (!recovery || recovery.conflictCode || success.id !== madeId) {
+  const isNewGroup = command.op !== 'group.addMember'
+  const groupId = recovery?.resolvedGroupId ?? idOf(command)
+  if (!recovery || recovery.conflictCode || (isNewGroup && success.id !== groupId)) {
     return unclear('Group success omitted matching canonical recovery')
   }
   return { kind: 'success', data: { id: success.id }, recovery }

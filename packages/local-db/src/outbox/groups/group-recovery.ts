@@ -58,7 +58,10 @@ const recoverySchema = z.strictObject({
   members: z.array(memberRowSchema).max(2),
 })
 
-/** Takes only what answers this very command, and speaks of the account's own rows and of no more than it has to. */
+/**
+ * Returns null unless the answer is for this very command, and has only rows of the account, in exactly the groups that
+ * the command is about.
+ */
 export function parseGroupRecovery(
   value: unknown,
   queued: { op: string; payload: unknown },
@@ -99,7 +102,7 @@ export function parseGroupRecovery(
   return isComplete && isEachOnce && areGroupsSound && areMembersSound ? recovery : null
 }
 
-/** Whether a membership is the one that is to be added or removed, if under another id. */
+/** Whether a membership is the one that is to be added or removed. The server can have it under another id. */
 function groupMemberMatchesCommand(member: z.infer<typeof memberRowSchema>, command: GroupCommand) {
   if (command.op !== 'group.addMember' && command.op !== 'group.removeMember') return false
   const { memberIds, selector } = groupCommandTargets(command)

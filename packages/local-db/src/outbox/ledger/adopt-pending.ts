@@ -6,12 +6,12 @@ import type { LocalMutationContext } from '../operations/operation.ts'
 import { ORDERED_SQL, OUTBOX_OP_COLUMNS, type OutboxOp } from '../queue/outbox-op.ts'
 import { captureOutboxIntent } from './capture-intent.ts'
 
-/** Takes in the changes of an earlier client, which didn't note what they touch. */
+/** Notes which rows waiting changes touch, where an earlier version of the client has not done so. */
 export async function adoptPendingOutbox(db: AdmittedDb, logger: StructuredLogger) {
   const { userId, workspaceId } = db.admission.admission
   const scope = { userId, workspaceId }
   await db.transaction(async transaction => {
-    // It also left behind what it noted of settled ones.
+    // Earlier versions have also left behind notes of changes that were settled.
     await transaction.exec('DELETE FROM _outbox_submissions WHERE operation_id NOT IN (SELECT id FROM _outbox)')
     const { rows } = await transaction.query<OutboxOp>(
       `SELECT ${OUTBOX_OP_COLUMNS} FROM _outbox
@@ -27,7 +27,7 @@ export async function adoptPendingOutbox(db: AdmittedDb, logger: StructuredLogge
   })
 }
 
-/** Those of a change that nobody understands any more are left to the server, and so is the change. */
+/** A change that this version can't read counts as touching nothing. It is sent all the same. */
 async function pendingIntentTargets(
   context: LocalMutationContext,
   { op, payload }: OutboxOp,

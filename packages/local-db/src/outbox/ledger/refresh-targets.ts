@@ -21,8 +21,8 @@ import { recordOutboxDisposition } from './settle-intent.ts'
 type Refresher = Pick<ShapeDelivery, 'snapshot' | 'refreshStale'>
 
 /**
- * Has the mirror hold what the server made of the change. Until the first of its rows is there, the change stays laid over
- * all that arrives, so that it never seems to be undone.
+ * Reads again the rows that a change has touched, as the server has them now. Until the first of them are there, the
+ * change is still made again over all rows that arrive, so that it never seems to be undone.
  */
 export async function refreshOutboxTargets(db: AdmittedDb, delivery: Refresher, op: OutboxOp, verdict: Verdict) {
   const { rows: related, slices } = GROUP_OPERATIONS.includes(op.op)
@@ -34,7 +34,7 @@ export async function refreshOutboxTargets(db: AdmittedDb, delivery: Refresher, 
       if (verdict.recovery) await followResolvedGroup(transaction, op, verdict.recovery)
     })
   }
-  // They can become more while the change is laid over what arrives.
+  // More rows can be protected meanwhile: made again over what arrives, the change may reach others.
   for (let rows = await readProtected(db, op); rows; rows = await readProtected(db, op)) {
     const { table_name: key, ids } = rows
     const slice: Slice = { table: tableOfKey(key), acquisition: { kind: 'ids', ids } }
@@ -78,8 +78,8 @@ async function readWhole(
     }
   } catch (error) {
     if (!(error instanceof UnavailableShapeError || error instanceof RefusedSliceError)) throw error
-    // Rows that the server won't return must not hold the queue. Once the table's slices are read again, that undoes a
-    // refused change.
+    // Rows that the server won't return must not hold up the queue. A refused change disappears from them once all
+    // slices of the table have been read again.
     await db.replayableTransaction(async transaction => {
       await markCoverageStale(transaction, tableKey(db.admission.admission.workspaceId, table))
       await complete(transaction)

@@ -38,11 +38,13 @@ export async function replayPendingIntents(
 
   const waiting = await readWaiting(transaction, workspaceId)
   for (const intent of waiting) {
-    if (isMemberChange(intent) || !(isAboutAll(intent) || intent.touched.some(name => changed.has(name)))) continue
+    if (isMemberChange(intent)) continue
+    const isUndone = isAboutAll(intent) || intent.touched.some(name => changed.has(name))
+    if (!isUndone) continue
     for (const name of intent.touched) changed.add(name)
     await replay(intent)
   }
-  // Other changes of a group either come before those of its members, or delete it.
+  // Changes of members come last: they need their group, and are left out when that was deleted.
   const memberChanges = waiting.filter(intent => isMemberChange(intent) && isAboutAll(intent))
   if (memberChanges.length === 0) return
   const undone = await findUndoneMemberChanges(transaction, memberChanges)

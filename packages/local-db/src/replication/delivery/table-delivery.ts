@@ -99,7 +99,7 @@ export function createTableDelivery(options: TableDeliveryOptions): TableDeliver
     const error = asError(failure)
     connection?.end(error)
     connection = null
-    // It may be the forgetting that has failed.
+    // When `forgetProgress` has failed, the lost position is still stored: the next connection will lose it once more.
     isLost = false
     restart?.cancel()
     resetReadiness()

@@ -57,7 +57,9 @@ export function acquisitionCoverageFromRows(
 ): AcquisitionCoverage {
   const pages = new Map(saved.map(page => [page.acquisition, page]))
   const walked = new Set<string>()
-  let [acquisition, rows, fresh] = [first, 0, true]
+  let acquisition = first
+  let rows = 0
+  let fresh = true
   for (;;) {
     const key = acquisitionKey(table, acquisition)
     if (walked.has(key)) throw new Error('Cyclic acquisition continuation')

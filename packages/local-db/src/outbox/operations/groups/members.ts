@@ -4,8 +4,8 @@ import { defineOperation, type LocalMutationContext, rowsOf } from '../operation
 const lowerCase = (text: string | undefined) => text?.trim().toLowerCase() ?? null
 
 /**
- * A contact who is in the group already stays, under the id that the membership has. A membership that is known follows
- * its group, should that turn out to be another one.
+ * A contact who is in the group already keeps that membership, with its id. When the server has another group in the
+ * place of this one, the change is made again with that group's id, which moves the membership there.
  */
 export const groupAddMember = defineOperation({
   name: 'group.addMember',

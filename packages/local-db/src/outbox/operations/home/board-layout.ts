@@ -66,7 +66,7 @@ export function validateLayout(input: unknown, host: BoardHost = 'web'): Result<
 
   const read: BoardTile[] = []
   for (const value of [...tiles, ...removed]) {
-    const tile = readRecord(v, value)
+    const tile = readTile(v, value)
     if (!tile.ok) return tile
     const { id, size } = tile.data
     const isTooLarge = host === 'ios' && (size === 'W' || (id === 'nearby' && size !== 'S'))
@@ -85,7 +85,7 @@ export function validateLayout(input: unknown, host: BoardHost = 'web'): Result<
   })
 }
 
-function readRecord(version: 1 | 2, value: unknown): Result<BoardTile, LayoutError> {
+function readTile(version: 1 | 2, value: unknown): Result<BoardTile, LayoutError> {
   if (!hasOnly(value, ['id', 'size', 'title'])) return err(INVALID_SHAPE)
   const { id, size, title } = value
   if (typeof id !== 'string') return err(INVALID_SHAPE)

@@ -8,8 +8,8 @@ import { updateRows } from '../write-rows.ts'
 
 type Action = (typeof InboxConversationActSchema)['shape']['action']['options'][number]
 
-const LEFT = { has_inbox: false, has_sent: false, has_archive: false } as const
-const BACK = { ...LEFT, has_inbox: true, archived: false, eligible: true, primary_folder: 'inbox' } as const
+const IN_NO_FOLDER = { has_inbox: false, has_sent: false, has_archive: false } as const
+const IN_INBOX = { ...IN_NO_FOLDER, has_inbox: true, archived: false, eligible: true, primary_folder: 'inbox' } as const
 
 /** These skip trashed mails: moved to another folder while still deleted, a mail would be in no list. */
 const MOVES: readonly Action[] = ['archive', 'unarchive', 'spam', 'notSpam']
@@ -28,18 +28,18 @@ const conversationMessageSet: Record<Action, Partial<RowOf<typeof mailboxMessage
   notSpam: { folder: 'inbox' },
 }
 
-/** And of the conversation as lists show it. */
+/** What an action makes of the conversation's own row, which lists show. */
 const conversationProjectionSet: Record<Action, (messageCount: number) => Partial<RowOf<typeof mailThreads>>> = {
-  archive: () => ({ ...LEFT, has_archive: true, archived: true, primary_folder: 'archive' }),
-  unarchive: () => BACK,
-  trash: () => ({ ...LEFT, eligible: false, primary_folder: 'trash' }),
-  untrash: () => BACK,
+  archive: () => ({ ...IN_NO_FOLDER, has_archive: true, archived: true, primary_folder: 'archive' }),
+  unarchive: () => IN_INBOX,
+  trash: () => ({ ...IN_NO_FOLDER, eligible: false, primary_folder: 'trash' }),
+  untrash: () => IN_INBOX,
   markRead: () => ({ unread_count: 0 }),
   markUnread: messageCount => ({ unread_count: messageCount }),
   star: () => ({ is_starred: true }),
   unstar: () => ({ is_starred: false }),
-  spam: () => ({ ...LEFT, eligible: false, primary_folder: 'spam' }),
-  notSpam: () => BACK,
+  spam: () => ({ ...IN_NO_FOLDER, eligible: false, primary_folder: 'spam' }),
+  notSpam: () => IN_INBOX,
 }
 
 export const inboxConversationAct = defineOperation({

@@ -8,7 +8,7 @@ const TABS_CHANGED = 'These inbox tabs changed on another device. Try again.'
 
 type Split = (typeof InboxSplitsSaveSchema)['_output']['splits'][number]
 
-/** Saves the settings of the inbox's tabs, unless they are newer than what the user saw. */
+/** Saves the settings of the inbox's tabs, unless another device has changed them since the user saw them. */
 export const inboxSplitsSave = defineOperation({
   name: 'inbox.splits.save',
   schema: InboxSplitsSaveSchema,

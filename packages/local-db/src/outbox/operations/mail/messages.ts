@@ -132,11 +132,13 @@ export const mailEmptyTrash = defineOperation({
   targets: () => [],
   related: [{ table: 'mailbox_messages', acquisition: { kind: 'inbox', folder: 'trash' } }],
   async apply({ localDb, userId, workspaceId, delivered }, payload) {
-    const arrived = delivered?.table === 'mailbox_messages' ? delivered.ids : []
+    let ids: readonly string[] | null = null
+    // Made again, it deletes only mails that have just arrived: the user may have put others into the trash since.
+    if (delivered) ids = delivered.table === 'mailbox_messages' ? delivered.ids : []
     await localDb.query(
       `DELETE FROM mailbox_messages
        WHERE user_id = $1 AND workspace_id = $2 AND folder = 'trash' AND ($3::uuid[] IS NULL OR id = ANY ($3::uuid[]))`,
-      [userId, workspaceId, delivered && arrived],
+      [userId, workspaceId, ids],
     )
     return { outboxPayload: payload, value: { deleted: 0 } }
   },

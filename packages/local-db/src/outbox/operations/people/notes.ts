@@ -100,7 +100,7 @@ export const companyNoteDelete = deleteNote('companyNote.delete', companyNotes)
 export const companyNotePin = pinNote('companyNote.pin', companyNotes, PinNoteSchema, true)
 export const companyNoteUnpin = pinNote('companyNote.unpin', companyNotes, UnpinNoteSchema, false)
 
-/** Has the note be found by all that it mentions. */
+/** Stores the ids of the people and companies that the note mentions, by which it is found. */
 async function tagMentioned({ localDb, userId, workspaceId }: LocalMutationContext, table: string, id: string) {
   await localDb.query(
     `UPDATE ${table} SET tagged_ids = ARRAY (

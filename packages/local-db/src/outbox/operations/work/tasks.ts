@@ -58,16 +58,17 @@ export const taskUpdate = defineOperation({
       section: task.section,
       sort_order: task.sortOrder,
       status: task.status,
-      ...(task.status && completionBy(task.status, context)),
+      ...completionBy(task.status, context),
     })
     return { outboxPayload: task, value: { id: task.id } }
   },
 })
 
 /** A waiting or cancelled task leaves `completed` as it is. */
-function completionBy(status: string, { intentCreatedAt }: LocalMutationContext) {
+function completionBy(status: string | undefined, { intentCreatedAt }: LocalMutationContext) {
   if (status === 'completed') return { completed: true, completed_at: new Date(intentCreatedAt) }
-  return status === 'todo' || status === 'in_progress' ? { completed: false, completed_at: null } : {}
+  if (status === 'todo' || status === 'in_progress') return { completed: false, completed_at: null }
+  return {}
 }
 
 const setDone = (name: string, schema: typeof CompleteTaskSchema, status: 'completed' | 'todo') =>
