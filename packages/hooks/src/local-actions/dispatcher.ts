@@ -6,7 +6,7 @@ import { useLocalActions } from './use-local-actions.ts'
 type Choose<Input, Value> = (actions: LocalActions) => Invocable<Input, Value>
 
 /**
- * Makes the hook by which screens make one change. What that answers stays the same function as long as the database is
+ * Makes the hook by which screens make one change. The hook returns the same function as long as the database is
  * open. `inputOf`: the change's input from what the screen says.
  */
 export const dispatcher = <Args extends unknown[], Input, Value>(

@@ -28,7 +28,7 @@ export interface ResponseSchema<Data> {
   parse(body: unknown): Data
 }
 
-/** Calls the product server and returns its JSON, checked by `schema` if given. Throws a `ServerError`. */
+/** Calls the product server and returns its JSON, checked by `schema` if given. Throws a `ServerError` if it fails. */
 export function callServer<Data = unknown>(
   path: string,
   { schema, ...request }: ServerRequest & { schema?: ResponseSchema<Data> } = {},

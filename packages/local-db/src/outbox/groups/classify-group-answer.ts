@@ -32,7 +32,7 @@ export function classifyGroupAnswer(
     const { data: refusal } = Refusal.safeParse(body)
     const recovery = refusal && parseGroupRecovery(refusal.data, op, command, scope)
     if (!refusal || !recovery) return unclear('Group rejection omitted matching canonical recovery')
-    // The changes that wait behind this one would go to that group, which the user never chose.
+    // The changes that wait behind this one would go to the resolved group, which the user never chose.
     if (recovery.resolvedGroupId) return unclear('Group alias does not match an acknowledged creation')
     return { kind: 'rejected', code: refusal.code, message: refusal.message ?? 'Group mutation rejected', recovery }
   }

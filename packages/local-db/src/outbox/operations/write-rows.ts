@@ -24,7 +24,7 @@ export async function insertRow<Table extends TableDeclaration>(
 
 /**
  * Changes those of the user's rows that have one of the ids and meet the condition, in one statement. Columns without a
- * value stay. Returns how many rows there are.
+ * value stay. Returns how many rows it has changed.
  */
 export async function updateRows<Table extends TableDeclaration>(
   { localDb, userId, workspaceId, intentCreatedAt }: LocalMutationContext,

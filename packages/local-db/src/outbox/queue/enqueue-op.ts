@@ -3,7 +3,7 @@ import type { SqlRunner } from '../../engine/sql-runner.ts'
 import { CAPTURE_SQL, captureParams, type OutboxIntent } from '../ledger/capture-intent.ts'
 import { ORDERED_SQL, type OutboxOp } from './outbox-op.ts'
 
-/** Puts a change at the end of the queue, with its intent, and returns how it stands there. */
+/** Puts a change at the end of the queue, with its intent, and returns it as it was queued. */
 export async function enqueueOp(
   transaction: Pick<SqlRunner, 'query'>,
   op: OutboxOp,

@@ -15,7 +15,10 @@ export interface OutboxOp {
   nextRetryAt: number
   lastError: string | null
   lastErrorAt: number | null
-  /** "synced" keeps a receipt, "failed" is never sent by itself; "syncing" is as good as "pending". */
+  /**
+   * "syncing": like "pending", but it may be on its way already. "synced": the server has decided, and the change stays
+   * until its rows are read again, or as a receipt. "failed": it is never sent by itself.
+   */
   status: 'pending' | 'syncing' | 'synced' | 'failed'
   /** Nothing uses it. */
   logId: number | null

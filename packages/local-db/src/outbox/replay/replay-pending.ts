@@ -51,7 +51,7 @@ export async function replayPendingIntents(
   for (const intent of memberChanges) if (undone.has(intent.id)) await replay(intent)
 }
 
-/** Returns the rows that the change reaches now and did not before. */
+/** Makes a change again. Returns the rows that it reaches now and did not before. */
 async function replayLocalIntent(context: LocalMutationContext, { id, op, touched }: Intent) {
   const operation = findOperation(op)
   if (!operation) throw new Error(`Pending ${op} requires its domain reconciliation`)

@@ -1,8 +1,8 @@
 import type { SqlRunner } from '../../engine/sql-runner.ts'
 
 /**
- * Of these changes of single members, returns the ids of those that the mirror doesn't show. Of what waits about one person in
- * one group only the last change counts.
+ * Returns the ids of the changes of single members that the mirror doesn't show. Of several about one person in one
+ * group, only the last counts.
  */
 export async function findUndoneMemberChanges(
   transaction: Pick<SqlRunner, 'query'>,

@@ -12,7 +12,7 @@ export interface FlushRun {
   time: Time
   /** Aborts when the sending ends. */
   signal: AbortSignal
-  /** Waits until `until` aborts, at most `delayMs`. Default: until it may be worth to look at the queue again. */
+  /** Waits until `until` aborts, at most `delayMs`. Default: until it may be worth looking at the queue again. */
   pause: (delayMs: number, until?: AbortSignal) => Promise<void>
 }
 

@@ -39,7 +39,7 @@ export function createSettlements(run: FlushRun): Settlements {
     void over.then(() => unfinished.delete(settlement))
     // The server has replaced the group. Later changes still name the old one until this is settled, so they wait.
     if (verdict.recovery?.resolvedGroupId) return over
-    // While an earlier change is still without its rows, the queue has waited for the server already.
+    // The queue waits only once for a slow server: not again while an earlier change still lacks its rows.
     if (earlier.length === 0) await waitBriefly(run, over)
     const isSettled = !unfinished.has(settlement)
     if (!isSettled && !signal.aborted) await markSynced(op, verdict)

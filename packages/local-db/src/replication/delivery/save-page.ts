@@ -15,8 +15,8 @@ import type { SubsetPage } from './subset-page.ts'
 export type Complete = (transaction: LocalDbTransaction) => Promise<void>
 
 /**
- * Writes a page, and that the mirror holds it now. Returns the rows of its slice that only the mirror has: they may be
- * gone or elsewhere by now, and until that is found out the page doesn't count.
+ * Writes a page, and that the mirror holds it now. `missing`: keys of the rows of its slice that only the mirror has.
+ * They may be gone or elsewhere by now, and until that is found out the page doesn't count.
  */
 export async function savePage(
   transaction: LocalDbTransaction,
