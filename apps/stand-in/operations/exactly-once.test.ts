@@ -65,6 +65,12 @@ const IN_ORDER_SQL = `
   SELECT earlier.key AS earlier, later.key AS later FROM _queued AS earlier JOIN _queued AS later
   ON earlier.id < later.id AND (earlier.touched && later.named OR (earlier.op ~ '^group' AND later.op ~ '^group'))`
 
+/** Every change that was queued, and whether it may stay unsent: a draft's next save holds all that this one does. */
+const QUEUED_SQL = `
+  SELECT key, op = 'mail.draftSave' AND (
+    SELECT op FROM _queued AS next WHERE next.id > this.id AND next.touched && this.touched ORDER BY id LIMIT 1
+  ) = 'mail.draftSave' AS is_replaced FROM _queued AS this`
+
 /** Notes every change that was queued, and every commit that took back for the moment what one did to a row. */
 const WATCH_SQL = `
   CREATE TABLE _queued (
@@ -277,10 +283,11 @@ test.for(Array.from({ length: Number(ROUNDS) }, (_, i) => Number(FIRST) + i))(
         )
       ).rows
     const journal = await readJournal('true')
-    const sortedKeys = (rows: { key: string }[]) => rows.map(({ key }) => key).toSorted()
-    expect(sortedKeys(journal)).toEqual(sortedKeys(await read('SELECT key FROM _queued')))
-    expect(journal).toHaveLength(confirmed)
     const places = new Map(journal.map(({ key }, place) => [key, place]))
+    const sortedKeys = (rows: { key: string }[]) => rows.map(({ key }) => key).toSorted()
+    const { rows: queued } = await mirror.engine.query<{ key: string; is_replaced: boolean | null }>(QUEUED_SQL)
+    expect(queued).toHaveLength(confirmed)
+    expect(sortedKeys(journal)).toEqual(sortedKeys(queued.filter(row => places.has(row.key) || !row.is_replaced)))
     const { rows: pairs } = await mirror.engine.query<{ earlier: string; later: string }>(IN_ORDER_SQL)
     expect(pairs.filter(({ earlier, later }) => places.get(earlier)! > places.get(later)!)).toEqual([])
     // The server refuses only what is about something that it has lost meanwhile, and the user can learn of each.
