@@ -3,6 +3,7 @@ import { LocalActionsProvider } from '@zenqo/hooks/local-actions/local-actions-p
 import { LocalActionsContext, useLocalActions } from '@zenqo/hooks/local-actions/use-local-actions.ts'
 import { openTestPage } from '@zenqo/hooks/testing/open-test-page.tsx'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { QUOTE_MARKER } from '../../mail-body/quotes.ts'
 import { useComposeCore } from './use-compose-core.ts'
 import { unsavedDraftsKey } from './unsaved-drafts.ts'
 
@@ -56,6 +57,16 @@ test('a change of format alone is saved', async () => {
   view.result.editor!.chain().selectAll().toggleItalic().run()
   expect(await view.result.close()).toBe(true)
   expect(await saved()).toContain('<em>Hi</em>')
+})
+
+test('a picture is pasted only where the mail can hold it with its quote', async () => {
+  const picture = `<img src="data:image/png;base64,${'A'.repeat(5 * 2 ** 20)}">`
+  const { view } = await openDraft(`<p>Hi</p><blockquote ${QUOTE_MARKER}="">${picture}</blockquote>`)
+  view.result.editor!.view.pasteHTML(picture)
+  view.result.editor!.view.pasteHTML('there')
+  expect(view.result.editor!.view.dom.querySelectorAll('img[src]')).toHaveLength(0)
+  await expect.poll(() => view.result.bodyText).toBe('thereHi')
+  await view.result.close()
 })
 
 test('a key makes no HTML of the mail, which takes long with a picture in it', async () => {

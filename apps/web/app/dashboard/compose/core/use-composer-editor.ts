@@ -33,6 +33,7 @@ export function useComposerEditor(composer: Composer, className: string, placeho
       className,
       placeholder: () => shownPlaceholder.current,
       isPlain: () => composer.getState().values.channel === 'linkedin',
+      quotedHtml: () => composer.getState().values.quote.html,
       onChange(changed) {
         const prose = proseOf(changed)
         composer.change({ prose, body: prose, untouched: null })
