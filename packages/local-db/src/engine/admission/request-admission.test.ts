@@ -10,7 +10,7 @@ const json = (status: number, body: unknown) => Response.json(body, { status })
 const origin = 'app://zenqo'
 const scope = sampleAdmission()
 
-/** Answers requests one after another, and keeps them. */
+/** Returns these responses one after another, and records the requests. */
 function createServer(...answers: (Response | Error)[]) {
   const requests: { url: string; headers: Record<string, string> }[] = []
   const request = async (url: string, init: RequestInit) => {
