@@ -184,7 +184,10 @@ test('a conversation that a link has opened gives the focus back to its own row'
   const [first, , third] = await showImportant()
   await page.locator(`[data-inbox-row-id="${first}"]:visible [data-row-primary-action]`).focus()
   await follow(`thread=${third}`)
-  await page.getByText(/^Reply to /).filter({ visible: true }).waitFor()
+  await page
+    .getByText(/^Reply to /)
+    .filter({ visible: true })
+    .waitFor()
   await page.keyboard.press('Escape')
   await soon(focusedId).toBe(third)
 })
