@@ -12,7 +12,6 @@ export const ASSISTANTS_PATH = '/api/settings/mcp-sessions'
 const CONNECTIONS_REFRESH_MS = 30_000
 const ASSISTANTS_TIMEOUT_MS = 20_000
 
-type LoadOutcome = 'ok' | 'failed' | 'superseded'
 export type ConnectionsStore = ReturnType<typeof createConnectionsStore>
 
 /** What the user has connected, as the server last said. On the Mac every change also goes to the tray. */
@@ -34,23 +33,26 @@ export function createConnectionsStore(scope: AccountScope | null, time = system
     setState(state)
   }
 
-  /** Keeps one load in flight at most: a new one aborts its predecessor. */
+  /** Keeps one load in flight at most: a new one aborts its predecessor, whose caller then waits for the new one. */
   function createLoader(load: (signal: AbortSignal) => Promise<Partial<ConnectionsState>>, onFailure?: () => void) {
-    let current: AbortController | null = null
-    async function refresh(): Promise<LoadOutcome> {
-      if (!scope) return 'superseded'
-      current?.abort()
+    let current: { controller: AbortController; over: Promise<void> } | null = null
+    /** Resolves once the state is as new as this call, or the load has failed. */
+    async function refresh(): Promise<void> {
+      if (!scope) return
+      current?.controller.abort()
       const controller = new AbortController()
-      current = controller
+      current = { controller, over: run(controller) }
+      await current.over
+    }
+    async function run(controller: AbortController): Promise<void> {
       const changes = await load(controller.signal).catch(() => null)
-      if (current !== controller) return 'superseded'
+      if (current?.controller !== controller) return current?.over
       current = null
       if (changes) update(changes)
       else onFailure?.()
-      return changes ? 'ok' : 'failed'
     }
     function abort() {
-      current?.abort()
+      current?.controller.abort()
       current = null
     }
     return { refresh, abort, isIdle: () => current === null }
