@@ -176,10 +176,12 @@ test('a sign-out leaves the theme, the appearance, the session that is over and 
 
 test('the next start finishes the deletion that a sign-out began, unless somebody is signed in by then', async () => {
   const database = await createDatabase()
-  const deletion = vi.spyOn(indexedDB, 'deleteDatabase').mockReturnValue(new EventTarget() as IDBOpenDBRequest)
+  const pendingRequest = new EventTarget()
+  const deletion = vi.spyOn(indexedDB, 'deleteDatabase').mockReturnValue(pendingRequest as IDBOpenDBRequest)
+  const signOuts: Promise<unknown>[] = []
   const beginSignOut = async () => {
     signIn(mara)
-    void tearDownLocalSession(mara)
+    signOuts.push(tearDownLocalSession(mara))
     await vi.waitFor(() => expect(deletion).toHaveBeenCalledWith(database))
     deletion.mockClear()
   }
@@ -194,6 +196,10 @@ test('the next start finishes the deletion that a sign-out began, unless somebod
   deletion.mockRestore()
   await finishSignOut()
   expect(await databaseNames()).not.toContain(database)
+
+  // Otherwise they would go on after their timeout, and empty the storage of a later test.
+  pendingRequest.dispatchEvent(new Event('success'))
+  await Promise.all(signOuts)
 })
 
 /** A host that confirms each clearing of the storage once `answer` settles. */
