@@ -139,7 +139,10 @@ test('snoozes the open mail to a time that is typed, and Escape ends that mode',
   // The focus is back, and nobody has to wait for the rows.
   expect(await hasFocus(more)).toBe(true)
   await snooze()
-  await page.keyboard.type('next tuesday 9am\n')
+  await page.keyboard.type('next tuesday 9am')
+  // An Enter that comes before the field is kept as a space.
+  await soon(() => input().inputValue()).toBe('next tuesday 9am')
+  await page.keyboard.press('Enter')
   await page.getByText('Snoozed.').waitFor()
   await soon(() => stateOf(id)).toMatchObject({ folder: 'snoozed' })
   const { until } = await onServer<{ until: string }>(
