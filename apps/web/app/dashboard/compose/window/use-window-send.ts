@@ -77,7 +77,7 @@ export function useWindowSend({ id, phase }: ComposeSession, core: ComposeCore):
     [`draft:${core.draftId}`],
   )
   // A mail that was not sent can also be opened by its pill. Until it is, the toast stays: the pill may have to make way
-  // for others, and then nothing else tells of the mail.
+  // for others, and then nothing else shows the mail.
   useEffect(() => {
     if (phase === 'open') dismissComposeToast(toastId.current)
   }, [phase])
