@@ -343,6 +343,7 @@ const HOURS = {
   '10:30': '10:30',
   '3-4pm': '15:00',
   'at half past 3': '15:30',
+  'at noon': '12:00',
   'at 3 in the afternoon': '15:00',
   'at 8 in the evening': '20:00',
   'in the afternoon': '15:00',
