@@ -1,3 +1,4 @@
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { expect, test, vi } from 'vitest'
 import { isCompanyEnrichmentClaimLostError } from './server-errors.ts'
 import { createMacServerPort } from './server-port.ts'
@@ -22,11 +23,11 @@ test('a call carries the credential and returns the parsed body', async () => {
   expect(sent).toEqual([
     {
       method: 'POST',
-      url: 'https://zenqo.example/api/x',
+      url: `${API_ORIGIN}/api/x`,
       headers: {
         Authorization: 'DeviceToken secret',
         'Content-Type': 'application/json',
-        Origin: 'https://zenqo.example',
+        Origin: API_ORIGIN,
       },
       body: '{"a":1}',
     },

@@ -1,4 +1,5 @@
 import type { PGlite } from '@electric-sql/pglite'
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import type { TableRows } from '../table-rows.ts'
 import { createCompanies } from './companies.ts'
 import { createMeetings } from './meetings.ts'
@@ -28,7 +29,7 @@ export function createWorld({
   now,
   people: peopleCount = 200,
   threads: threadCount = 150,
-  origin = 'https://zenqo.example',
+  origin = API_ORIGIN,
   seed = 'zenqo',
 }: SampleOptions) {
   const owner = createOwner(seed)

@@ -1,10 +1,11 @@
+import { API_ORIGIN } from '@zenqo/contracts/deployment.ts'
 import { handshake, type ProvisionRequestDetail } from '@zenqo/contracts/extension-handshake.ts'
 import { onTestFinished } from 'vitest'
 
 export const sampleGrant = (serial: number, expiresAt: number) => ({
   protocolVersion: 4,
   grant: String(serial).padStart(43, 'g'),
-  apiBaseUrl: 'https://zenqo.example',
+  apiBaseUrl: API_ORIGIN,
   expiresAt: new Date(expiresAt).toISOString(),
 })
 
