@@ -18,6 +18,7 @@ import {
   type AddressField,
   type DraftValues,
   hasTooManyRecipients,
+  isBlank,
   isEmptyDraft,
   looksSendable,
 } from './draft-values.ts'
@@ -184,6 +185,7 @@ export function useComposeCore(options: ComposeCoreOptions) {
     issueKind: issue?.kind ?? null,
     sendError: issue?.message ?? null,
     blockedMessage,
+    isBlank: isBlank(values),
     isEmpty: isEmptyDraft(values),
     isDirty: isDirty(state),
     wouldLoseEdits: composer.wouldLoseEdits(),
