@@ -1,3 +1,4 @@
+import { decodeIdentityText } from '@zenqo/contracts/identity-text.ts'
 import type { Row } from '../engine/engine.ts'
 import { bool, str, ts } from './read-fields.ts'
 
@@ -8,7 +9,7 @@ export function feedEventDisplay(row: Row) {
   const title = str(row, 'title')
   const createdAt = ts(row, 'created_at')
   if (typeof id !== 'string' || eventType === null || title === null || createdAt === null) return null
-  return {
+  return decodeIdentityText({
     id,
     eventType,
     title,
@@ -21,5 +22,5 @@ export function feedEventDisplay(row: Row) {
     isRead: bool(row, 'is_read'),
     createdAt,
     updatedAt: ts(row, 'updated_at'),
-  }
+  })
 }
