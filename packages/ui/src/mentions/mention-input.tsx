@@ -196,7 +196,7 @@ export function MentionInput({
     const copied = event.clipboardData.getData('text/plain')
     if (!copied || disabled) return
     // A triple click copies a line with its end, which would break the sentence that it is pasted into.
-    const text = isBeforeLine(event.currentTarget) ? copied : copied.replace(/\r?\n$/, '')
+    const text = isBeforeLine(event.currentTarget) ? copied : copied.replace(/\r?\n?$/, '')
     change(() => insertText(event.currentTarget, text))
   }
 
