@@ -24,7 +24,7 @@ export const addressesOf = (chips: readonly Pick<RecipientChip, 'email'>[]) =>
 
 /** Leaves out a name that would show another address than the one that is written to. */
 export function toChip({ email, name }: { email: string; name?: string | null | undefined }): RecipientChip {
-  const shown = shownPersonName(name?.trim().replace(/^"(.*)"$/, '$1'), email)
+  const shown = shownPersonName(name, email)
   return shown ? { email, name: shown } : { email }
 }
 
