@@ -24,7 +24,7 @@ export const directoryRows = ({ userId, workspaceId }: AccountScope) => sql<Dire
 /** Top 20, Nurture, saved groups, then the rest. */
 export const GROUP_ORDER = sql`
   CASE WHEN group_identity = 'top_20' THEN 0 WHEN group_identity = 'nurture' THEN 1 WHEN is_saved THEN 2 ELSE 3 END,
-  name, id`
+  name COLLATE "unicode", id`
 
 export const listGroupDirectory = (scope: AccountScope) =>
   sql<DirectoryRow>`SELECT * FROM (${directoryRows(scope)}) AS directory ORDER BY ${GROUP_ORDER}`
