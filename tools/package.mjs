@@ -10,7 +10,7 @@ await makePackage().catch(error => {
 })
 
 async function makePackage() {
-  preparePackages()
+  await preparePackages()
   const { packageConfiguration } = await import('./package/configuration.mjs')
   const { stage } = await import('./package/stage.mjs')
   const { findPackageProblems } = await import('./package/validate.mjs')

@@ -6,7 +6,7 @@ const FOLDER = join(import.meta.dirname, '../docs/screenshots')
 /** Lets entrance animations end and portraits arrive. */
 const SETTLE_MS = 8000
 
-prepare()
+await prepare()
 const { build } = await import('./build.mjs')
 const { openApplication } = await import('./open-application.mjs')
 await build()

@@ -9,7 +9,7 @@ const LIMIT_MS = 40 * 60 * 1000
 
 /** @typedef {{ passed: number, failed: number, skipped: number }} Count */
 
-prepare()
+await prepare()
 const reports = mkdtempSync(join(tmpdir(), 'zenqo-tests-'))
 const counts = await Promise.all([
   runCheck('formatting', 'oxfmt/bin/oxfmt', '--check', '.'),
