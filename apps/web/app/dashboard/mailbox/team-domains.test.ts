@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseDomains, teamDomainFromAddress } from './team-domains.ts'
+import { companyDomainOf, parseDomains, teamDomainFromAddress } from './team-domains.ts'
 
 test.each([
   ['ann@Mail.Acme.com', 'acme.com'],
@@ -10,6 +10,14 @@ test.each([
   ['@acme.com', ''],
 ])('the team domain of %s is %j', (address, domain) => {
   expect(teamDomainFromAddress(address)).toBe(domain)
+})
+
+test('nobody works at a free-mail service, and a company’s address keeps its whole domain', () => {
+  expect(['ann@Mail.Port.example', 'ann@yahoo.com', null].map(companyDomainOf)).toEqual([
+    'mail.port.example',
+    null,
+    null,
+  ])
 })
 
 test('domains are split at commas, semicolons and spaces, and count once', () => {

@@ -1,3 +1,5 @@
+import { domainOf } from '@zenqo/contracts/domain-of.ts'
+
 /** Free-mail services: everybody at one of them is not a team. */
 const PERSONAL_DOMAINS = new Set(
   `gmail.com googlemail.com outlook.com hotmail.com hotmail.co.uk hotmail.fr live.com msn.com yahoo.com yahoo.co.uk
@@ -23,6 +25,10 @@ export function teamDomainFromAddress(address: string): string {
   const domain = at > 0 ? registrableDomain(address.slice(at + 1)) : ''
   return PERSONAL_DOMAINS.has(domain) ? '' : domain
 }
+
+/** The whole domain of an address at a company; null for a free-mail address: who writes from yahoo.com doesn't work there. */
+export const companyDomainOf = (email: string | null | undefined): string | null =>
+  email && teamDomainFromAddress(email) ? domainOf(email) : null
 
 export const parseDomains = (text: string): string[] => [
   ...new Set(

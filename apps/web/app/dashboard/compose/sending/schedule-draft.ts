@@ -3,7 +3,7 @@ import type { AccountScope } from '@zenqo/local-db/engine/admission/account-scop
 import { isOwnedBy, prepareChatComposer } from './chat-composer.ts'
 import { chatDraftPath } from '../server/paths.ts'
 import { requestReply, textField } from '../server/reply.ts'
-import { type Confirm, prepareRelease } from './release-draft.ts'
+import { type PreparedSend, prepareRelease } from './release-draft.ts'
 import { refused, type SendFailure, SERVER_UNREACHABLE } from './send-result.ts'
 
 const COPY = {
@@ -21,12 +21,12 @@ async function openSavedDraft(draftId: string, owner: AccountScope): Promise<Com
   return isOwnedBy(handoff, owner) && draft.draftId === draftId && draft.channel === 'email' ? handoff : COPY.otherDraft
 }
 
-/** Returns the step that has the server send a saved draft later. Never throws. */
+/** Prepares the server to send a saved draft later. Never throws. */
 export async function prepareSchedule({
   draftId,
   scheduledFor,
   ...owner
-}: AccountScope & { draftId: string; scheduledFor: string }): Promise<Confirm | SendFailure> {
+}: AccountScope & { draftId: string; scheduledFor: string }): Promise<PreparedSend | SendFailure> {
   const opened = await openSavedDraft(draftId, owner).catch(() => SERVER_UNREACHABLE)
   if (typeof opened === 'string') return refused(opened)
   const timed = await prepareChatComposer({ ...owner, draft: opened.draft, scheduledFor })

@@ -9,6 +9,7 @@ import { textNodes } from '../text-nodes.ts'
 const WORD = /[^\s<>]+/g
 const MAX_WORD_LENGTH = 4096
 const LINKED_SCHEME = /^(?:https?|mailto):/i
+/** No word of a language is that long. */
 const LONG_WORD = /\S{60}/
 
 function* addressesIn(text: string) {
