@@ -338,6 +338,8 @@ const DAYS = {
   'the day after tomorrow': 'Sun Mar 8',
   monday: 'Mon Mar 9',
   'next tuesday': 'Tue Mar 10',
+  'next tues': 'Tue Mar 10',
+  'on weds': 'Wed Mar 11',
   'in two weeks': 'Fri Mar 20',
   'a week from monday': 'Mon Mar 16',
   'friday 20th': 'Fri Mar 20',
